@@ -1,0 +1,28 @@
+import Module from 'node:module';
+import { cleanup } from '@testing-library/react';
+import { afterEach, vi } from 'vitest';
+
+// Packages that Node loads itself must find the browser side of React Native too.
+// biome-ignore lint/suspicious/noExplicitAny: Node's loader has no types for this
+const loader = Module as any;
+if (!loader.forWeb) {
+  loader.forWeb = true;
+  const find = loader._resolveFilename;
+  const known = { ...loader._extensions };
+  loader._resolveFilename = (id: string, ...rest: unknown[]) =>
+    find(
+      id === 'react-native'
+        ? 'react-native-web'
+        : id.replace(/^react-native-web\/dist\/(?!cjs)/, 'react-native-web/dist/cjs/'),
+      ...rest,
+    );
+  for (const extension in known) delete loader._extensions[extension];
+  Object.assign(loader._extensions, { '.web.js': known['.js'] }, known);
+  const css = loader.createRequire(import.meta.url)(
+    'react-native-web/dist/exports/StyleSheet/compiler/createReactDOMStyle',
+  );
+  css.default = css;
+  process.env.NODE_ENV = 'development'; // under "test" reanimated takes a path made for Jest
+}
+vi.resetModules(); // files share a worker: stores must not leak into the next one
+afterEach(cleanup);
