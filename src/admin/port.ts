@@ -1,0 +1,2 @@
+/** An administrator can open the server's dashboard. */
+export const adminSupported: boolean = false;

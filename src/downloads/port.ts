@@ -1,0 +1,52 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+
+// Nothing can be downloaded yet: every answer here is the one of a device without downloads.
+
+export type DownloadStatus = {
+  state: 'none' | 'queued' | 'downloading' | 'paused' | 'failed' | 'completed';
+  progress?: number;
+  missing?: boolean;
+};
+
+export type DownloadRecord = {
+  itemId: string;
+  serverId: string;
+  userId: string;
+  state: 'queued' | 'preparing' | 'downloading' | 'paused' | 'failed' | 'cancelled' | 'completed';
+  item: BaseItemDto;
+  group: { id: string; type: 'Series' | 'MusicAlbum' | 'Single' };
+  source?: { kind: string };
+  bytesDone?: number;
+  bytesTotal?: number;
+};
+
+export type DownloadCollection = { id: string; serverId: string; itemIds: string[]; item: BaseItemDto };
+
+const NONE: DownloadStatus = { state: 'none' };
+const NO_RECORDS: Readonly<Record<string, DownloadRecord>> = {};
+const NO_COLLECTIONS: Readonly<Record<string, DownloadCollection>> = {};
+
+export const downloadsSupported: boolean = false;
+
+export const downloadsState = () => ({ records: NO_RECORDS, collections: NO_COLLECTIONS });
+
+export const findDownload = (_itemId: string | null | undefined): DownloadRecord | null => null;
+
+export const downloadedItem = (_itemId: string): BaseItemDto | null => null;
+
+export const downloadedChildren = (_parentId: string | null | undefined): BaseItemDto[] | null => null;
+
+export const useLocalImage = (_id: string | null | undefined, _variant: string): string | null => null;
+
+export const useDownloadStatus = (_id: string | null | undefined): DownloadStatus => NONE;
+
+export const useDownloadsBadge = (): string | null => null;
+
+export const canDownload = (_item: BaseItemDto): boolean => false;
+
+export const removeServerDownloads = async (_serverId: string): Promise<void> => {};
+
+/** The mark that a server plugin puts behind the name of a song that isn't in the library yet. */
+const CATALOG_MARK = /\s+☁\s*$/;
+export const isCatalogSong = (item: BaseItemDto): boolean => CATALOG_MARK.test(item.Name ?? '');
+export const savedName = (name: string): string => name.replace(CATALOG_MARK, '');

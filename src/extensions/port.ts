@@ -1,0 +1,40 @@
+// No extension can be installed yet.
+
+export type ExtensionPage = {
+  id: string;
+  title: string;
+  icon?: string;
+  image?: string;
+  placement: { tab: boolean; library: boolean; home: string[] };
+};
+
+/** The phone tab that an extension's page may take the place of. */
+export type PhoneTab = '(music)' | '(saved)' | '(search)' | '(library)';
+
+export type InstalledExtension = {
+  manifest: { id: string; name: string; baseUrl: string; pages: ExtensionPage[] };
+  enabled: boolean;
+  installedAt: number;
+  tab?: string;
+  phoneTab?: PhoneTab;
+};
+
+const NONE: { list: InstalledExtension[] } = { list: [] };
+
+export const useExtensions = <T>(select: (state: typeof NONE) => T): T => select(NONE);
+export const extensionsState = () => NONE;
+export const pagesOf = (manifest: InstalledExtension['manifest']): ExtensionPage[] => manifest.pages;
+
+/** An extension's own address, resolved against its base; nothing when it leads to another origin. */
+export function urlOnOrigin(base: string, path: string): string | null {
+  if (!path) return null;
+  try {
+    const origin = new URL(base);
+    const whole = /^([a-z][a-z0-9+.-]*:|\/\/)/i.test(path);
+    const folder = origin.href.replace(/[?#].*$/, '').replace(/\/*$/, '/');
+    const url = new URL(whole ? path : path.replace(/^\/+/, ''), folder);
+    return url.origin === origin.origin ? url.href : null;
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,27 @@
+// No IPTV provider can be added yet.
+
+export type StreamCandidate = { url: string; isHls: boolean };
+
+/** What a live or on-demand source resolves to: addresses in the order to try, or why none can play. */
+export type StreamChoice = {
+  candidates: StreamCandidate[];
+  userAgent: string | null;
+  unsupported: string | null;
+};
+
+export type LiveChannelRef = { id: string; name: string; group: string; logo: string | null };
+
+export type LivePlayRequest = {
+  channels: LiveChannelRef[];
+  index: number;
+  source: { providerId: string; resolve(channelId: string): Promise<StreamChoice> };
+};
+
+export type ExternalTitle = { id: string; kind: 'film' | 'episode'; name: string };
+
+export type ExternalPlayRequest = {
+  items: ExternalTitle[];
+  index: number;
+  source: { providerId: string; label: string; resolve(title: ExternalTitle): Promise<StreamChoice> };
+  startSeconds?: number;
+};
