@@ -1,0 +1,25 @@
+import { parseArgs } from 'node:util';
+import { startSandbox } from './start';
+
+const { values } = parseArgs({
+  options: { port: { type: 'string' }, name: { type: 'string' }, size: { type: 'string', default: 'small' } },
+});
+const size = values.size === 'large' ? 'large' : 'small';
+
+const wanted =
+  values.port || values.name
+    ? [{ port: Number(values.port ?? 8096), name: values.name ?? 'Den', size } as const]
+    : ([
+        { port: 8096, name: 'Den', size },
+        { port: 8097, name: 'Barn', size },
+      ] as const);
+
+for (const options of wanted) {
+  startSandbox(options).then(
+    (server) => console.log(`${options.name}  ${server.url}`),
+    (error: unknown) => {
+      console.error(`${options.name}: ${error instanceof Error ? error.message : error}`);
+      process.exitCode = 1;
+    },
+  );
+}
