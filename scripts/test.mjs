@@ -1,0 +1,75 @@
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { run } from './lib/processes.mjs';
+import { serveApp } from './lib/serve.mjs';
+import { bin, buildApp, findChromium, installPackages, root } from './lib/setup.mjs';
+
+// npm test runs all of it; `npm test -- types unit` runs the named parts.
+const results = mkdtempSync(join(tmpdir(), 'quorvane-'));
+const inRoot = { cwd: root };
+const count = { passed: 0, failed: 0, skipped: 0 };
+
+const parts = {
+  lint: async () => (await run(bin('biome'), ['ci', '--error-on-warnings', '.'], inRoot)).ok,
+  types: async () => {
+    await run(bin('expo'), ['customize', 'tsconfig.json'], { ...inRoot, stdio: 'ignore', env: { CI: '1' } });
+    return (await run(bin('tsc'), ['--noEmit', '--project', '.'], inRoot)).ok;
+  },
+  unit: async () => {
+    const file = join(results, 'unit.json');
+    const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${file}`];
+    const { ok } = await run(bin('vitest'), ['run', ...reporters], inRoot);
+    const report = JSON.parse(readFileSync(file, 'utf8'));
+    count.passed += report.numPassedTests;
+    count.failed += report.numFailedTests;
+    count.skipped += report.numPendingTests;
+    return ok;
+  },
+  android: async () => (await buildApp('android')).ok,
+  browser: async () => {
+    const { ok: built, folder } = await buildApp('web');
+    if (!built) return false;
+    const app = await serveApp(folder, 0);
+    const file = join(results, 'browser.json');
+    const { ok } = await run(bin('playwright'), ['test', '--reporter=list,json'], {
+      ...inRoot,
+      env: { APP_URL: app.url, CHROMIUM: (await findChromium()) ?? '', PLAYWRIGHT_JSON_OUTPUT_NAME: file },
+    });
+    app.close();
+    const { stats } = JSON.parse(readFileSync(file, 'utf8'));
+    count.passed += stats.expected + stats.flaky;
+    count.failed += stats.unexpected;
+    count.skipped += stats.skipped;
+    return ok;
+  },
+};
+
+const named = process.argv.slice(2);
+const unknown = named.filter((name) => !(name in parts));
+if (unknown.length) {
+  console.error(`No such part: ${unknown.join(', ')}. There are: ${Object.keys(parts).join(', ')}.`);
+  process.exit(2);
+}
+
+await installPackages();
+const broken = [];
+const begun = Date.now();
+for (const name of named.length ? named : Object.keys(parts)) {
+  console.log(`\n── ${name}`);
+  const ok = await parts[name]().catch((error) => {
+    console.error(error);
+    return false;
+  });
+  if (!ok) broken.push(name);
+}
+rmSync(results, { recursive: true, force: true });
+
+const seconds = Math.round((Date.now() - begun) / 1000);
+console.log(
+  broken.length ? `\nFailed after ${seconds} s: ${broken.join(', ')}` : `\nAll well after ${seconds} s.`,
+);
+console.log(
+  `${count.passed} passed, ${count.failed} failed${count.skipped ? `, ${count.skipped} skipped` : ''}`,
+);
+process.exit(broken.length ? 1 : 0);
