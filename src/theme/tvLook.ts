@@ -1,0 +1,85 @@
+import { create } from 'zustand';
+import { readJson, writeJson } from '@/accounts/stores';
+import { device, startLook } from '@/platform/device';
+import { liteNow } from '@/settings/lite';
+import { isTV } from './flags';
+
+export type TvLook = 'classic' | 'modern';
+export type TvLookChoice = 'auto' | TvLook;
+
+export const TV_LOOK_CHOICES: readonly TvLookChoice[] = ['auto', 'modern', 'classic'];
+export const TV_LOOK_KEY = 'settings.tvLook';
+
+export type TvDeviceFacts = {
+  manufacturer: string | null;
+  brand: string | null;
+  model: string | null;
+  lite: boolean;
+};
+
+export function readTvLookChoice(value: unknown): TvLookChoice {
+  return value === 'classic' || value === 'modern' ? value : 'auto';
+}
+
+export function loadTvLookChoice(): TvLookChoice {
+  try {
+    return readTvLookChoice(readJson<unknown>(TV_LOOK_KEY, 'auto'));
+  } catch {
+    return 'auto';
+  }
+}
+
+export const useTvLookSetting = create<{
+  choice: TvLookChoice;
+  setChoice(choice: TvLookChoice): void;
+}>((set) => ({
+  choice: loadTvLookChoice(),
+  setChoice(choice) {
+    writeJson(TV_LOOK_KEY, choice);
+    set({ choice });
+  },
+}));
+
+export function isFireTv({ manufacturer, brand, model }: TvDeviceFacts): boolean {
+  const isAmazon = (name: string | null) => name?.trim().toLowerCase() === 'amazon';
+  return isAmazon(manufacturer) || isAmazon(brand) || /^aft/i.test(model ?? '');
+}
+
+export function tvLookFor(choice: TvLookChoice, facts: TvDeviceFacts): TvLook {
+  if (choice !== 'auto') return choice;
+  return isFireTv(facts) || facts.lite ? 'classic' : 'modern';
+}
+
+export function tvLookLabel(choice: TvLookChoice, look: TvLook): string {
+  const name = (choice === 'auto' ? look : choice) === 'modern' ? 'Modern' : 'Classic';
+  return choice === 'auto' ? `Auto (${name})` : name;
+}
+
+/** The look that a choice gives on this device, as things stand now. */
+function lookHere(choice: TvLookChoice): TvLook {
+  if (choice === 'auto' && startLook) return startLook;
+  const { manufacturer, brand, modelName } = device;
+  return tvLookFor(choice, { manufacturer, brand, model: modelName, lite: liteNow() });
+}
+
+/** The look in force, decided once for the run. */
+export const tvLook: TvLook = (() => {
+  if (!isTV) return 'classic';
+  try {
+    return lookHere(loadTvLookChoice());
+  } catch {
+    return 'classic';
+  }
+})();
+
+export const isTvModern = tvLook === 'modern';
+
+/** Would this choice change the look at the next start? */
+export function tvLookPending(choice: TvLookChoice): boolean {
+  if (!isTV) return false;
+  try {
+    return lookHere(choice) !== tvLook;
+  } catch {
+    return false;
+  }
+}

@@ -1,0 +1,105 @@
+/** The keys of a TV remote, of a hardware keyboard and of the platform's back key. */
+export type TvKeyName =
+  | 'left'
+  | 'right'
+  | 'up'
+  | 'down'
+  | 'select'
+  | 'playPause'
+  | 'play'
+  | 'pause'
+  | 'rewind'
+  | 'fastForward'
+  | 'channelUp'
+  | 'channelDown'
+  | 'back';
+
+/** "press" is one short press; "holdStart" and "holdEnd" begin and end a long one. */
+export type TvKey = { key: TvKeyName; phase: 'press' | 'holdStart' | 'holdEnd' };
+
+const KEY_DOWN = 0;
+const KEY_UP = 1;
+
+const HOLDS = new Map<string, TvKeyName>([
+  ['longLeft', 'left'],
+  ['longRight', 'right'],
+  ['longUp', 'up'],
+  ['longDown', 'down'],
+  ['longSelect', 'select'],
+  ['longPlayPause', 'playPause'],
+  ['longRewind', 'rewind'],
+  ['longFastForward', 'fastForward'],
+]);
+
+const PRESSES = new Map<string, TvKeyName>([
+  ['left', 'left'],
+  ['right', 'right'],
+  ['up', 'up'],
+  ['down', 'down'],
+  ['select', 'select'],
+  ['playPause', 'playPause'],
+  ['play', 'play'],
+  ['pause', 'pause'],
+  ['rewind', 'rewind'],
+  ['fastForward', 'fastForward'],
+  ['channelUp', 'channelUp'],
+  ['channelDown', 'channelDown'],
+  ['next', 'channelUp'],
+  ['previous', 'channelDown'],
+]);
+
+const KEYBOARD = new Map<string, TvKeyName>([
+  ['ArrowLeft', 'left'],
+  ['ArrowRight', 'right'],
+  ['ArrowUp', 'up'],
+  ['ArrowDown', 'down'],
+  [' ', 'playPause'],
+  ['k', 'playPause'],
+  ['Escape', 'back'],
+  ['PageUp', 'channelUp'],
+  ['PageDown', 'channelDown'],
+]);
+
+/** A short press counts when the key comes up again. */
+export function tvKeyFromEvent(event: { eventType: string; eventKeyAction?: number | null }): TvKey | null {
+  const held = HOLDS.get(event.eventType);
+  if (held) return { key: held, phase: event.eventKeyAction === KEY_UP ? 'holdEnd' : 'holdStart' };
+  const pressed = PRESSES.get(event.eventType);
+  return pressed && event.eventKeyAction !== KEY_DOWN ? { key: pressed, phase: 'press' } : null;
+}
+
+export function tvKeyFromWeb(key: string): TvKeyName | null {
+  return KEYBOARD.get(key) ?? null;
+}
+
+/** Two presses of one key at most this far apart are a double press (ms). */
+export const DOUBLE_PRESS_MS = 400;
+
+export type PressMemory = { key: TvKeyName | null; at: number };
+export const NO_PRESS: PressMemory = { key: null, at: 0 };
+
+/** A third quick press begins a new pair. */
+export function registerPress(
+  memory: PressMemory,
+  key: TvKeyName,
+  at: number,
+  windowMs = DOUBLE_PRESS_MS,
+): { double: boolean; memory: PressMemory } {
+  const gap = at - memory.at;
+  const double = key === memory.key && gap >= 0 && gap <= windowMs;
+  return { double, memory: double ? NO_PRESS : { key, at } };
+}
+
+export function createDoublePress(windowMs = DOUBLE_PRESS_MS) {
+  let memory = NO_PRESS;
+  return {
+    press(key: TvKeyName, at = Date.now()): boolean {
+      const result = registerPress(memory, key, at, windowMs);
+      memory = result.memory;
+      return result.double;
+    },
+    reset() {
+      memory = NO_PRESS;
+    },
+  };
+}
