@@ -1,0 +1,32 @@
+import { usePlayerStore } from '@/playback/store';
+import { isTV } from '@/theme/flags';
+import { spacing } from '@/theme/tokens';
+import { useRoomLabel } from '@/together/port';
+
+// What stands at the bottom of the tabs on a phone, and how far a page must scroll clear of it.
+
+export const TAB_BAR_HEIGHT = 80;
+export const FLOATING_MINI_HEIGHT = 52;
+export const ROOM_BAR_HEIGHT = 40;
+
+/** The tab bar stands below the pages; only the bars that float above it cover them. */
+export const tabBarOverlap = ({
+  tv,
+  floatingMini,
+  roomBar = false,
+}: {
+  tv: boolean;
+  floatingMini: boolean;
+  roomBar?: boolean;
+}): number =>
+  tv
+    ? 0
+    : (floatingMini ? FLOATING_MINI_HEIGHT + spacing.sm : 0) + (roomBar ? ROOM_BAR_HEIGHT + spacing.sm : 0);
+
+export function useTabBarOverlap(): number {
+  const floatingMini = usePlayerStore(({ now, presentation }) => now !== null && presentation === 'mini');
+  return tabBarOverlap({ tv: isTV, floatingMini, roomBar: useRoomLabel() !== null });
+}
+
+/** The bottom padding of a tab's scrolling content. */
+export const useTabBottomPadding = (base = 2 * spacing.huge): number => base + useTabBarOverlap();

@@ -1,0 +1,61 @@
+import { type Href, router, useFocusEffect, useSegments } from 'expo-router';
+import { isPushedRoot } from './groups';
+import { replacedTabNow, useReplacedTab } from './placement';
+import { destinationOf, hostOf, REPLACEABLE_TABS, type ReplaceableTab, TAB_INFO, type TabName } from './tabs';
+
+const groupNamed = (name: TabName): ReplaceableTab =>
+  REPLACEABLE_TABS.find((group) => TAB_INFO[group].name === name) ?? '(library)';
+
+/** Where a tab's first screen is: in the tab, or in the tab that took it in when an extension's page replaced it. */
+export function tabRootHref(name: TabName, replaced: ReplaceableTab | null): string {
+  const group = groupNamed(name);
+  return group === replaced
+    ? `/(tabs)/${hostOf(group)}/more/${name}`
+    : `/(tabs)/${group}/${TAB_INFO[group].root}`;
+}
+
+export const tabRootNow = (name: TabName): string => tabRootHref(name, replacedTabNow());
+
+export const openTabRoot = (name: TabName): void =>
+  router.navigate(tabRootNow(name) as Href, { withAnchor: true });
+
+/**
+ * For the first screen of a tab that can be replaced: whether it stands pushed in another tab. Shown in its own
+ * tab although that is hidden, it moves to its new place.
+ */
+export function useTabRootPlace(group: ReplaceableTab, name: TabName): boolean {
+  const segments: string[] = useSegments();
+  const replaced = useReplacedTab();
+  const pushed = isPushedRoot(group, segments);
+  const misplaced = !pushed && replaced === group && segments.includes(group);
+  useFocusEffect(() => {
+    if (misplaced) router.replace(tabRootHref(name, group) as Href);
+  });
+  return pushed;
+}
+
+const routePathOf = (text: string): string | null => {
+  if (text.startsWith('/')) return text;
+  const url = /^([a-z][a-z0-9+.-]*):\/\/(.*)$/is.exec(text);
+  const [, scheme = '', rest = ''] = url ?? [];
+  if (!url) return null;
+  if (!/^https?$/i.test(scheme)) return `/${rest.replace(/^\/+/, '')}`;
+  const path = rest.slice(rest.search(/[/?#]|$/));
+  return path.startsWith('/') ? path : `/${path}`;
+};
+
+const withoutGroups = (path: string) => path.replace(/\/\([^/]*\)/g, '') || '/';
+
+/** A link into a replaced tab leads to where its screens are now; any other comes back as it is. */
+export function rewriteTabPath(text: string, replaced: ReplaceableTab | null): string {
+  const name = replaced && destinationOf(replaced);
+  const route = name && routePathOf(text);
+  if (!replaced || !name || !route) return text;
+  const [, path = '', suffix = ''] = /^([^?#]*)(.*)$/s.exec(route) ?? [];
+  if (withoutGroups(path).replace(/\/+$/, '') === `/${TAB_INFO[replaced].root}`)
+    return withoutGroups(tabRootHref(name, replaced)) + suffix;
+  const own = `/(tabs)/${replaced}/`;
+  return path.startsWith(own) ? `/(tabs)/${hostOf(replaced)}/${path.slice(own.length)}${suffix}` : text;
+}
+
+export const rewriteSystemPath = (path: string): string => rewriteTabPath(path, replacedTabNow());

@@ -1,0 +1,40 @@
+import type { PhoneTab } from '@/extensions/port';
+
+/** The stacks of the tab tree. "(saved)" is Downloads, "(ext)" the tab of an extension's page. */
+export const TAB_GROUPS = [
+  '(home)',
+  '(library)',
+  '(music)',
+  '(search)',
+  '(saved)',
+  '(ext)',
+  '(live)',
+] as const;
+export type TabGroup = (typeof TAB_GROUPS)[number];
+
+/** The tabs whose place an extension's page can take on a phone. */
+export const REPLACEABLE_TABS = ['(music)', '(saved)', '(search)', '(library)'] as const satisfies PhoneTab[];
+export type ReplaceableTab = PhoneTab;
+export type TabName = 'music' | 'downloads' | 'search' | 'library';
+
+type TabInfo = { name: TabName; root: string; title: string; icon: string };
+
+export const TAB_INFO: Record<ReplaceableTab, TabInfo> = {
+  '(music)': { name: 'music', root: 'music', title: 'Music', icon: 'music.note' },
+  '(saved)': { name: 'downloads', root: 'downloads', title: 'Downloads', icon: 'arrow.down.circle' },
+  '(search)': { name: 'search', root: 'search', title: 'Search', icon: 'magnifyingglass' },
+  '(library)': { name: 'library', root: 'libraries', title: 'Library', icon: 'square.stack' },
+};
+
+export const isReplaceableTab = (value: unknown): value is ReplaceableTab =>
+  (REPLACEABLE_TABS as readonly unknown[]).includes(value);
+
+export const destinationOf = (group: string): TabName | undefined =>
+  isReplaceableTab(group) ? TAB_INFO[group].name : undefined;
+
+/** The stack that takes in the screens of a replaced tab. */
+export const hostOf = (group: TabGroup): '(home)' | '(library)' =>
+  group === '(library)' ? '(home)' : '(library)';
+
+export const tabGroupOfSegments = (segments: readonly string[]): TabGroup | null =>
+  (segments.find((segment) => (TAB_GROUPS as readonly string[]).includes(segment)) as TabGroup) ?? null;
