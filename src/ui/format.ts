@@ -1,0 +1,118 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+
+const TICKS_PER_SECOND = 10_000_000;
+
+type Ticks = number | null | undefined;
+
+export function ticksToSeconds(ticks: Ticks): number {
+  return (ticks || 0) / TICKS_PER_SECOND;
+}
+
+/** "1 h 30 min"; seconds only under a minute. */
+function durationText(seconds: number): string | null {
+  const s = Math.round(seconds);
+  if (!(s > 0)) return null;
+  const hours = Math.floor(s / 3600);
+  const minutes = Math.floor((s % 3600) / 60);
+  if (hours > 0) return minutes > 0 ? `${hours} h ${minutes} min` : `${hours} h`;
+  return minutes > 0 ? `${minutes} min` : `${s} s`;
+}
+
+/** "1:02:05" */
+function clockText(seconds: number): string | null {
+  const s = Math.round(seconds);
+  if (!(s > 0)) return null;
+  const hours = Math.floor(s / 3600);
+  const minutes = Math.floor((s % 3600) / 60);
+  const rest = String(s % 60).padStart(2, '0');
+  return hours > 0 ? `${hours}:${String(minutes).padStart(2, '0')}:${rest}` : `${minutes}:${rest}`;
+}
+
+export function formatDuration(ticks: Ticks): string | null {
+  return durationText(ticksToSeconds(ticks));
+}
+
+export function formatClock(ticks: Ticks): string | null {
+  return clockText(ticksToSeconds(ticks));
+}
+
+export function formatClockSeconds(seconds: number | null | undefined): string | null {
+  return Number.isFinite(seconds) ? clockText(seconds as number) : null;
+}
+
+export function lengthLabel(seconds: number | null | undefined): string | null {
+  const text = Number.isFinite(seconds) ? durationText(seconds as number) : null;
+  return text && `${text} long`;
+}
+
+export function remainingLabel(item: BaseItemDto): string | null {
+  const position = item.UserData?.PlaybackPositionTicks;
+  const length = item.RunTimeTicks;
+  if (!position || !length || position >= length) return null;
+  const text = formatDuration(length - position);
+  return text && `${text} left`;
+}
+
+export function episodeLabel(item: BaseItemDto): string | null {
+  const season = item.ParentIndexNumber;
+  const episode = item.IndexNumber;
+  const parts = [season != null && `S${season}`, episode != null && `E${episode}`].filter(Boolean);
+  return parts.length > 0 ? parts.join(' · ') : null;
+}
+
+/** The watched share for progress bars, null when not begun or finished. */
+export function playedFraction(item: BaseItemDto): number | null {
+  const percentage = item.UserData?.PlayedPercentage;
+  if (percentage && percentage > 0 && percentage < 100) return percentage / 100;
+  const position = item.UserData?.PlaybackPositionTicks ?? 0;
+  const length = item.RunTimeTicks ?? 0;
+  return position > 0 && length > 0 && position < length ? position / length : null;
+}
+
+function seriesYears(item: BaseItemDto): string | null {
+  const from = item.ProductionYear;
+  if (!from) return null;
+  if (item.Status === 'Continuing') return `${from} –`;
+  const until = item.EndDate ? new Date(item.EndDate).getFullYear() : from;
+  return until && until !== from ? `${from} – ${until}` : String(from);
+}
+
+/** The second line of an item's tile. */
+export function subtitleFor(item: BaseItemDto): string | null {
+  switch (item.Type) {
+    case 'Episode':
+      return [item.SeriesName, episodeLabel(item)].filter(Boolean).join(' · ') || null;
+    case 'Audio':
+    case 'MusicAlbum':
+      return item.AlbumArtist ?? item.Artists?.[0] ?? null;
+    case 'Season':
+      return item.SeriesName ?? null;
+    case 'Series':
+      return seriesYears(item);
+    default:
+      return item.ProductionYear ? String(item.ProductionYear) : null;
+  }
+}
+
+/** Decimal sizes: 1 KB is 1000 bytes. */
+export function formatBytes(bytes: number | null | undefined): string {
+  const n = Math.max(0, bytes || 0);
+  if (n < 1e3) return `${Math.round(n)} B`;
+  if (n < 1e6) return `${Math.round(n / 1e3)} KB`;
+  if (n < 1e9) return `${n < 1e7 ? (n / 1e6).toFixed(1) : Math.round(n / 1e6)} MB`;
+  return `${(n / 1e9).toFixed(n < 1e11 ? 1 : 0)} GB`;
+}
+
+export function formatSpeed(bytesPerSecond: number | null | undefined): string {
+  return `${formatBytes(bytesPerSecond)}/s`;
+}
+
+export function formatEta(seconds: number | null | undefined): string | null {
+  if (seconds == null || !Number.isFinite(seconds)) return null;
+  if (seconds < 45) return 'a few seconds left';
+  const all = Math.round(seconds / 60);
+  const hours = Math.floor(all / 60);
+  const minutes = all % 60;
+  if (hours === 0) return `${minutes} min left`;
+  return minutes > 0 ? `${hours} h ${minutes} min left` : `${hours} h left`;
+}

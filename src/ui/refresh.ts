@@ -1,0 +1,54 @@
+import { useEffect, useRef, useState } from 'react';
+
+/** The shortest time the spinner stays, so that a fast refresh doesn't flash. */
+export const MIN_REFRESH_MS = 500;
+
+export type PullRefresh = { readonly busy: boolean; start(task: () => unknown): boolean };
+
+export function createPullRefresh(
+  setRefreshing: (on: boolean) => void,
+  minimumMs = MIN_REFRESH_MS,
+  now: () => number = Date.now,
+): PullRefresh {
+  let busy = false;
+  const run = async (task: () => unknown) => {
+    const startedAt = now();
+    try {
+      await task();
+    } catch {
+      // The screen's own data hooks show what failed.
+    }
+    // A clock set back meanwhile must not hold the spinner for longer than the minimum.
+    const elapsed = Math.max(0, now() - startedAt);
+    await new Promise((done) => setTimeout(done, Math.max(0, minimumMs - elapsed)));
+    busy = false;
+    setRefreshing(false);
+  };
+  return {
+    get busy() {
+      return busy;
+    },
+    start(task) {
+      if (busy) return false;
+      busy = true;
+      setRefreshing(true);
+      void Promise.resolve().then(() => run(task));
+      return true;
+    },
+  };
+}
+
+/** What a screen hands to the pull-to-refresh control. */
+export function usePullRefresh(refresh?: (() => unknown) | null, minimumMs = MIN_REFRESH_MS) {
+  const [refreshing, setRefreshing] = useState(false);
+  const latest = useRef(refresh);
+  useEffect(() => {
+    latest.current = refresh;
+  });
+  const controller = useRef<PullRefresh | null>(null);
+  const [onRefresh] = useState(() => () => {
+    controller.current ??= createPullRefresh(setRefreshing, minimumMs);
+    controller.current.start(() => latest.current?.());
+  });
+  return { refreshing, onRefresh: refresh ? onRefresh : undefined };
+}

@@ -1,0 +1,115 @@
+import { spacing } from '@/theme/tokens';
+
+export type SheetPhase = 'hidden' | 'waiting' | 'shown' | 'leaving';
+export type SheetEvent = 'open' | 'close' | 'clear' | 'left';
+
+const NEXT: Record<SheetPhase, Partial<Record<SheetEvent, SheetPhase>>> = {
+  hidden: { open: 'waiting' },
+  waiting: { close: 'hidden', clear: 'shown' },
+  shown: { close: 'leaving' },
+  leaving: { open: 'shown', left: 'hidden' },
+};
+
+export function nextPhase(phase: SheetPhase, event: SheetEvent): SheetPhase {
+  return NEXT[phase][event] ?? phase;
+}
+
+export function modalUp(phase: SheetPhase): boolean {
+  return phase === 'shown' || phase === 'leaving';
+}
+
+export const DISMISS_DISTANCE = 80;
+
+/** A long drag or a flick down closes the sheet. */
+export function shouldDismiss(translationY: number, velocityY: number): boolean {
+  'worklet';
+  return translationY > DISMISS_DISTANCE || (translationY > 12 && velocityY > 800);
+}
+
+/** The panel's greatest height. Short windows give it all but a strip at the top. */
+export function sheetHeight(windowHeight: number, topInset: number): `${number}%` {
+  if (windowHeight <= 0 || windowHeight >= 500) return '80%';
+  const free = windowHeight - Math.max(topInset, spacing.xl);
+  return `${Math.max(80, Math.floor((100 * free) / windowHeight))}%`;
+}
+
+export type SheetTurns = {
+  leaving(id: number): void;
+  gone(id: number): void;
+  /** Runs the callback once no sheet is on its way out; returns how to cancel it. */
+  whenClear(callback: () => void): () => void;
+};
+
+/** Lets one sheet leave before the next one comes. */
+export function createSheetTurns(): SheetTurns {
+  const leaving = new Set<number>();
+  let waiting: { callback: () => void }[] = [];
+  return {
+    leaving: (id) => void leaving.add(id),
+    gone(id) {
+      if (!leaving.delete(id) || leaving.size > 0) return;
+      const ready = waiting;
+      waiting = [];
+      for (const { callback } of ready) callback();
+    },
+    whenClear(callback) {
+      if (leaving.size === 0) {
+        callback();
+        return () => {};
+      }
+      const entry = { callback };
+      waiting.push(entry);
+      return () => {
+        waiting = waiting.filter((other) => other !== entry);
+      };
+    },
+  };
+}
+
+export const sheetTurns = createSheetTurns();
+
+let lastSheetId = 0;
+export function nextSheetId(): number {
+  lastSheetId += 1;
+  return lastSheetId;
+}
+
+/**
+ * Runs a follow-up (the next sheet, an action, a move to another screen) once the closing sheet is gone.
+ * The timer lets a sheet that was told to close in this same step say first that it is leaving.
+ */
+export function afterSheets(callback: () => void, turns: SheetTurns = sheetTurns): void {
+  setTimeout(() => turns.whenClear(callback), 0);
+}
+
+export type HostStack = {
+  newId(): number;
+  mount(kind: string, id: number): void;
+  unmount(kind: string, id: number): void;
+  isTop(kind: string, id: number): boolean;
+  subscribe(listener: () => void): () => void;
+};
+
+/** Of several mounted hosts of a kind, only the newest draws. */
+export function createHostStack(): HostStack {
+  let lastId = 0;
+  const hosts = new Map<string, number[]>();
+  const listeners = new Set<() => void>();
+  const set = (kind: string, ids: number[]) => {
+    hosts.set(kind, ids);
+    for (const listener of [...listeners]) listener();
+  };
+  const others = (kind: string, id: number) => (hosts.get(kind) ?? []).filter((other) => other !== id);
+  return {
+    newId: () => ++lastId,
+    mount: (kind, id) => set(kind, [...others(kind, id), id]),
+    unmount(kind, id) {
+      if (hosts.get(kind)?.includes(id)) set(kind, others(kind, id));
+    },
+    isTop: (kind, id) => hosts.get(kind)?.at(-1) === id,
+    subscribe(listener) {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+  };
+}

@@ -1,0 +1,53 @@
+import { create } from 'zustand';
+import type { ColorPalette } from '@/theme/tokens';
+import { motion } from '@/theme/tokens';
+import type { IconName } from './icon';
+
+export type ToastAction = { label: string; onPress: () => void };
+export type ToastOptions = { icon?: IconName; action?: ToastAction };
+export type Toast = ToastOptions & { id: number; text: string };
+
+type ToastState = {
+  current: Toast | null;
+  /** Mounted hosts over media; while there is one, the root host draws nothing. */
+  overlays: number;
+  addOverlay(): void;
+  removeOverlay(): void;
+  show(text: string, options?: ToastOptions): void;
+  /** With an id, hides only that toast: an old timer never takes a newer one away. */
+  hide(id?: number): void;
+};
+
+let lastId = 0;
+
+export const useToastStore = create<ToastState>((set) => ({
+  current: null,
+  overlays: 0,
+  addOverlay: () => set((s) => ({ overlays: s.overlays + 1 })),
+  removeOverlay: () => set((s) => ({ overlays: Math.max(0, s.overlays - 1) })),
+  show(text, options) {
+    lastId += 1;
+    set({ current: { id: lastId, text, icon: options?.icon, action: options?.action } });
+  },
+  hide: (id) => set((s) => (id === undefined || s.current?.id === id ? { current: null } : s)),
+}));
+
+/** Tells the outcome of an action. There is one toast at a time; a new one replaces it. */
+export function toast(text: string, options?: ToastOptions) {
+  useToastStore.getState().show(text, options);
+}
+
+export function toastDuration({ action }: Toast, onTv = false): number {
+  if (!action) return motion.duration.toast;
+  return onTv ? 10_000 : 6_000;
+}
+
+export function toastTakesFocus({ action }: Toast, onNativeTv: boolean, textFieldFocused: boolean): boolean {
+  return onNativeTv && !!action && !textFieldFocused;
+}
+
+export type ToastLook = { glass: 'dark' | 'auto'; text: string };
+
+export function toastLook(overMedia: boolean, c: ColorPalette): ToastLook {
+  return overMedia ? { glass: 'dark', text: c.textOnMedia } : { glass: 'auto', text: c.text };
+}
