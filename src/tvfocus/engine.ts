@@ -1,0 +1,265 @@
+import type { RefObject } from 'react';
+import type { View } from 'react-native';
+import { focusedTextInput } from '@/platform/textInput';
+import { requestTVFocus } from '@/platform/tv';
+import { isNativeTV } from '@/theme/flags';
+import type { TvKeyName } from './keys';
+
+// Decides which page holds the focus of a TV's remote, and when a page may take it for itself.
+
+/** The focus of pages is managed. */
+export const tvPageFocus = isNativeTV;
+
+/** A page and its controls know each other by this record; it stays the same while the page is mounted. */
+export type TvPageHandle = {
+  guide: RefObject<View | null>;
+  /** The control that asked for the first focus. */
+  preferred: RefObject<View | null>;
+  /** When the page last gained focus. */
+  openedAt: RefObject<number>;
+};
+
+export const createPageHandle = (): TvPageHandle => ({
+  guide: { current: null },
+  preferred: { current: null },
+  openedAt: { current: 0 },
+});
+
+export function createPageRegistry() {
+  let active: TvPageHandle | null = null;
+  const listeners = new Set<() => void>();
+  const setActive = (page: TvPageHandle | null) => {
+    if (page === active) return;
+    active = page;
+    for (const listener of [...listeners]) listener();
+  };
+  return {
+    active: () => active,
+    focus: (page: TvPageHandle) => setActive(page),
+    blur: (page: TvPageHandle) => {
+      if (page === active) setActive(null);
+    },
+    isHidden: (page: TvPageHandle | null) => page !== null && active !== null && page !== active,
+    subscribe: (listener: () => void) => {
+      listeners.add(listener);
+      return () => {
+        listeners.delete(listener);
+      };
+    },
+  };
+}
+
+export const tvPages = createPageRegistry();
+
+// Rules
+
+/** Why a page wants the focus. */
+export type ClaimReason = 'open' | 'return' | 'controlMounted' | 'firstFocusMounted';
+export type LastKey = { key: TvKeyName | null; at: number };
+
+export const NO_KEY: LastKey = { key: null, at: 0 };
+/** While the viewer walks the side menu, pages behind it leave the focus alone for this long (ms). */
+export const MENU_KEY_MS = 1500;
+const CLAIM_DELAY_MS = 60;
+
+export type ClaimFacts = {
+  reason: ClaimReason;
+  focusOnPage: boolean;
+  focusOnHiddenPage: boolean;
+  focusNowhere: boolean;
+  menuFocused: boolean;
+  last: LastKey;
+  now: number;
+  /** A key was pressed since the page gained focus. */
+  keyedSinceOpen: boolean;
+  textFocused: boolean;
+};
+
+export function pageMayTakeFocus(
+  menuFocused: boolean,
+  last: LastKey,
+  now: number,
+  windowMs = MENU_KEY_MS,
+): boolean {
+  const inMenu = last.key === 'left' || last.key === 'up' || last.key === 'down';
+  const age = now - last.at;
+  return !(menuFocused && inMenu && age >= 0 && age <= windowMs);
+}
+
+export function pageShouldTakeFocus(facts: ClaimFacts): boolean {
+  if (!pageMayTakeFocus(facts.menuFocused, facts.last, facts.now)) return false;
+  const free = facts.focusOnHiddenPage || facts.focusNowhere;
+  switch (facts.reason) {
+    case 'open':
+    case 'return':
+      return true;
+    case 'controlMounted':
+      return !facts.focusOnPage && free;
+    case 'firstFocusMounted':
+      return !facts.textFocused && (free || !facts.keyedSinceOpen);
+  }
+}
+
+/** The guide hands the focus to the control that had it last. */
+export function claimTarget(
+  reason: ClaimReason,
+  focusOnPage: boolean,
+  hasPreferred: boolean,
+): 'guide' | 'preferred' {
+  if (!hasPreferred || reason === 'return') return 'guide';
+  return focusOnPage && reason !== 'firstFocusMounted' ? 'guide' : 'preferred';
+}
+
+// State
+
+let contentControl: View | null = null;
+let contentGuide: View | null = null;
+let menuFocused = false;
+let lastKey = NO_KEY;
+let controlFocused = false;
+let focusPage: TvPageHandle | null = null;
+const mountClaims = new Set<TvPageHandle>();
+
+// A TV sets its clock some time after it was switched on: only this one never jumps.
+const now = () => performance.now();
+
+export function focusView(view: View | null | undefined): boolean {
+  if (!view) return false;
+  try {
+    requestTVFocus(view);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+export function textFieldFocused(): boolean {
+  return focusedTextInput() !== null;
+}
+
+export function focusActivePage(): boolean {
+  return focusView(tvPages.active()?.guide.current ?? contentGuide);
+}
+
+export function setContentGuide(guide: View | null): void {
+  contentGuide = guide;
+}
+
+export function setMenuFocused(focused: boolean): void {
+  menuFocused = focused;
+}
+
+export function isMenuFocused(): boolean {
+  return menuFocused;
+}
+
+export function noteRemoteKey(key: TvKeyName): void {
+  lastKey = { key, at: now() };
+}
+
+export function rememberContentFocus(view: View | null): void {
+  if (tvPageFocus && view) contentControl = view;
+}
+
+export function forgetContentFocus(view: View | null): void {
+  if (!view || view !== contentControl) return;
+  contentControl = null;
+  // Nothing gained focus after it, and a view that is gone no longer tells that it lost it.
+  controlFocused = false;
+}
+
+export function restoreContentFocus(): boolean {
+  return focusView(contentControl);
+}
+
+// Claims
+
+/** The page asks for the focus after a while, if it still may by then. */
+export function claimFocus(
+  page: TvPageHandle,
+  reason: ClaimReason,
+  delayMs = CLAIM_DELAY_MS,
+): ReturnType<typeof setTimeout> {
+  return setTimeout(() => {
+    if (tvPages.active() !== page) return;
+    const textFocused = textFieldFocused();
+    const focusOnPage = controlFocused && focusPage === page;
+    const claims = pageShouldTakeFocus({
+      reason,
+      focusOnPage,
+      focusOnHiddenPage: controlFocused && tvPages.isHidden(focusPage),
+      focusNowhere: !controlFocused && !menuFocused && !textFocused,
+      menuFocused,
+      last: lastKey,
+      now: now(),
+      keyedSinceOpen: lastKey.at > page.openedAt.current,
+      textFocused,
+    });
+    if (!claims) return;
+    const preferred = page.preferred.current;
+    if (claimTarget(reason, focusOnPage, preferred !== null) === 'preferred' && focusView(preferred)) return;
+    focusView(page.guide.current);
+  }, delayMs);
+}
+
+export type PageNavigation = {
+  isFocused(): boolean;
+  addListener(event: string, listener: (event: { data?: unknown }) => void): () => void;
+};
+
+/** Lets a page gain and lose focus with its screen. */
+export function followScreen(page: TvPageHandle, navigation: PageNavigation): () => void {
+  const claims: ReturnType<typeof setTimeout>[] = [];
+  let seen = false;
+  const gain = () => {
+    page.openedAt.current = now();
+    tvPages.focus(page);
+    claims.push(seen ? claimFocus(page, 'return', 0) : claimFocus(page, 'open'));
+    seen = true;
+  };
+  if (navigation.isFocused()) gain();
+  const stops = [
+    navigation.addListener('focus', gain),
+    navigation.addListener('blur', () => tvPages.blur(page)),
+    navigation.addListener('transitionEnd', ({ data }) => {
+      const closing = (data as { closing?: boolean } | undefined)?.closing;
+      if (!closing) claims.push(claimFocus(page, 'open'));
+    }),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+    for (const claim of claims) clearTimeout(claim);
+    tvPages.blur(page);
+  };
+}
+
+// What the controls tell
+
+export function noteControlMounted(page: TvPageHandle | null): void {
+  if (!tvPageFocus || !page || mountClaims.has(page)) return;
+  mountClaims.add(page);
+  setTimeout(() => mountClaims.delete(page), CLAIM_DELAY_MS);
+  claimFocus(page, 'controlMounted');
+}
+
+export function notePreferredControl(page: TvPageHandle | null, view: View | null, preferred: boolean): void {
+  if (!tvPageFocus || !page || !view) return;
+  if (preferred) {
+    page.preferred.current = view;
+    claimFocus(page, 'firstFocusMounted');
+  } else if (page.preferred.current === view) {
+    page.preferred.current = null;
+  }
+}
+
+/** True when the focus was sent on, because the control's page is hidden behind another. */
+export function noteControlFocus(page: TvPageHandle | null, focused: boolean): boolean {
+  if (!tvPageFocus) return false;
+  if (!focused) {
+    if (focusPage === page) controlFocused = false;
+    return false;
+  }
+  controlFocused = true;
+  focusPage = page;
+  return tvPages.isHidden(page) && focusActivePage();
+}
