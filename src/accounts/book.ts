@@ -1,0 +1,214 @@
+import {
+  type AddressKind,
+  addAddress,
+  type ConnectionMode,
+  guessKind,
+  NO_WIFI_RULE,
+  type ServerAddress,
+  sameServerId,
+  type WifiRule,
+} from './addresses';
+
+// Every change gives a new book, or the very same one when nothing changed.
+
+export type SavedUser = { userId: string; userName: string; userImageTag: string | null };
+
+export type SavedServer = {
+  /** As it was written when first saved: other records hang on this very text. */
+  id: string;
+  name: string;
+  version: string | null;
+  addresses: ServerAddress[];
+  mode: ConnectionMode;
+  wifi: WifiRule;
+  lastUrl: string | null;
+  users: SavedUser[];
+};
+
+export type AccountScope = { serverId: string; userId: string };
+
+export type AccountBook = {
+  schemaVersion: typeof ACCOUNTS_SCHEMA_VERSION;
+  servers: SavedServer[];
+  active: AccountScope | null;
+};
+
+export const ACCOUNTS_SCHEMA_VERSION = 1;
+export const EMPTY_ACCOUNTS: AccountBook = {
+  schemaVersion: ACCOUNTS_SCHEMA_VERSION,
+  servers: [],
+  active: null,
+};
+
+export const tokenKey = (serverId: string, userId: string): string => `token.${serverId}.${userId}`;
+export const cacheStorageKey = (scope: AccountScope): string => `rq.${scope.serverId}.${scope.userId}`;
+/** Where versions with a single account kept their request cache. */
+export const LEGACY_CACHE_KEY = 'QUORVANE_QUERY_CACHE';
+
+// Look-ups
+
+export const findServer = (book: AccountBook, serverId: string): SavedServer | null =>
+  book.servers.find((server) => sameServerId(server.id, serverId)) ?? null;
+
+export const findUser = (book: AccountBook, scope: AccountScope | null): SavedUser | null =>
+  (scope && findServer(book, scope.serverId)?.users.find((user) => user.userId === scope.userId)) ?? null;
+
+export const startUrl = (server: SavedServer): string | null =>
+  (server.addresses.find((address) => address.url === server.lastUrl) ?? server.addresses[0])?.url ?? null;
+
+/** The account to fall back to: the active one, else one of the removed account's server, else any. */
+export function nextActive(book: AccountBook, removed: AccountScope | null): AccountScope | null {
+  if (findUser(book, book.active)) return book.active;
+  const neighbour = removed && findServer(book, removed.serverId)?.users[0];
+  if (neighbour) return { serverId: removed.serverId, userId: neighbour.userId };
+  for (const server of book.servers)
+    if (server.users[0]) return { serverId: server.id, userId: server.users[0].userId };
+  return null;
+}
+
+// Changes
+
+function putServer(book: AccountBook, server: SavedServer): AccountBook {
+  const known = findServer(book, server.id);
+  const servers = known
+    ? book.servers.map((it) => (sameServerId(it.id, server.id) ? server : it))
+    : [...book.servers, server];
+  return { ...book, servers };
+}
+
+export type SignIn = {
+  serverId: string;
+  serverName: string;
+  serverVersion: string | null;
+  url: string;
+  user: SavedUser;
+};
+
+export function addSignIn(book: AccountBook, signIn: SignIn): AccountBook {
+  const { url, user } = signIn;
+  const known = findServer(book, signIn.serverId);
+  const server: SavedServer = known
+    ? {
+        ...known,
+        name: signIn.serverName || known.name,
+        version: signIn.serverVersion ?? known.version,
+        addresses: addAddress(known.addresses, url),
+        lastUrl: url,
+        users: known.users.some((it) => it.userId === user.userId)
+          ? known.users.map((it) => (it.userId === user.userId ? user : it))
+          : [...known.users, user],
+      }
+    : {
+        ...newServer(signIn.serverId, signIn.serverName, [{ url, kind: guessKind(url) }]),
+        version: signIn.serverVersion,
+        lastUrl: url,
+        users: [user],
+      };
+  return { ...putServer(book, server), active: { serverId: server.id, userId: user.userId } };
+}
+
+const newServer = (id: string, name: string, addresses: ServerAddress[]): SavedServer => ({
+  id,
+  name: name || 'Jellyfin',
+  version: null,
+  addresses,
+  mode: 'auto',
+  wifi: NO_WIFI_RULE,
+  lastUrl: null,
+  users: [],
+});
+
+export type NewServer = { serverId: string; serverName: string; addresses: ServerAddress[] };
+
+export function addServer(book: AccountBook, { serverId, serverName, addresses }: NewServer): AccountBook {
+  const known = findServer(book, serverId);
+  if (!known)
+    return addresses.length ? putServer(book, newServer(serverId, serverName, [...addresses])) : book;
+  const merged = addresses.reduce((list, { url, kind }) => addAddress(list, url, kind), known.addresses);
+  return merged.length === known.addresses.length ? book : putServer(book, { ...known, addresses: merged });
+}
+
+export function removeUser(book: AccountBook, scope: AccountScope): AccountBook {
+  const server = findServer(book, scope.serverId);
+  if (!server) return book;
+  const users = server.users.filter((user) => user.userId !== scope.userId);
+  const next = putServer(book, { ...server, users });
+  const { active } = book;
+  if (active?.serverId !== scope.serverId || active.userId !== scope.userId) return next;
+  return { ...next, active: nextActive({ ...next, active: null }, scope) };
+}
+
+/** Takes the id as saved. */
+export function removeServer(book: AccountBook, serverId: string): AccountBook {
+  const servers = book.servers.filter((server) => server.id !== serverId);
+  if (servers.length === book.servers.length) return book;
+  const next = { ...book, servers };
+  return book.active?.serverId === serverId
+    ? { ...next, active: nextActive({ ...next, active: null }, null) }
+    : next;
+}
+
+export function updateServer(book: AccountBook, serverId: string, patch: Partial<SavedServer>): AccountBook {
+  const server = findServer(book, serverId);
+  return server ? putServer(book, { ...server, ...patch }) : book;
+}
+
+export function updateUser(book: AccountBook, scope: AccountScope, patch: Partial<SavedUser>): AccountBook {
+  const server = findServer(book, scope.serverId);
+  if (!server) return book;
+  const users = server.users.map((user) => (user.userId === scope.userId ? { ...user, ...patch } : user));
+  return putServer(book, { ...server, users });
+}
+
+// Loading
+
+type Loose = Record<string, unknown>;
+const isRecord = (value: unknown): value is Loose =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+const text = (value: unknown): string | null => (typeof value === 'string' && value ? value : null);
+
+const isKind = (value: unknown): value is AddressKind => value === 'internal' || value === 'external';
+const hasUrl = (value: unknown): value is ServerAddress => isRecord(value) && !!text(value.url);
+const hasUserId = (value: unknown): value is SavedUser => isRecord(value) && !!text(value.userId);
+const isWifiRule = (value: unknown): value is WifiRule =>
+  isRecord(value) && Array.isArray(value.ssids) && value.ssids.every((it) => typeof it === 'string');
+
+/** A damaged entry is left out; the rest of the book stays. */
+export function loadAccounts(stored: unknown, legacy: unknown): AccountBook {
+  if (!isRecord(stored) || !Array.isArray(stored.servers)) return migrateLegacy(legacy) ?? EMPTY_ACCOUNTS;
+  const servers = stored.servers.flatMap((it: unknown) => readServer(it) ?? []);
+  const book: AccountBook = { ...EMPTY_ACCOUNTS, servers };
+  const active = isRecord(stored.active) ? (stored.active as AccountScope) : null;
+  return active && text(active.serverId) && findUser(book, active) ? { ...book, active } : book;
+}
+
+function readServer(value: unknown): SavedServer | null {
+  if (!isRecord(value) || !text(value.id)) return null;
+  if (!Array.isArray(value.addresses) || !Array.isArray(value.users)) return null;
+  const addresses = value.addresses
+    .filter(hasUrl)
+    .map((it) => (isKind(it.kind) ? it : { ...it, kind: guessKind(it.url) }));
+  return {
+    ...(value as SavedServer),
+    name: text(value.name) ?? 'Jellyfin',
+    addresses,
+    users: value.users.filter(hasUserId).map((it) => ({ ...it, userName: text(it.userName) ?? 'User' })),
+    mode: isKind(value.mode) ? value.mode : 'auto',
+    wifi: isWifiRule(value.wifi) ? value.wifi : NO_WIFI_RULE,
+    lastUrl: text(value.lastUrl) ?? addresses[0]?.url ?? null,
+  };
+}
+
+/** Earlier versions kept a single session. */
+export function migrateLegacy(record: unknown): AccountBook | null {
+  if (!isRecord(record)) return null;
+  const [url, serverId, userId] = [text(record.serverUrl), text(record.serverId), text(record.userId)];
+  if (!url || !serverId || !userId) return null;
+  return addSignIn(EMPTY_ACCOUNTS, {
+    serverId,
+    serverName: text(record.serverName) ?? '',
+    serverVersion: text(record.serverVersion),
+    url,
+    user: { userId, userName: text(record.userName) ?? 'User', userImageTag: text(record.userImageTag) },
+  });
+}

@@ -1,0 +1,78 @@
+export type ErrorKind = 'timeout' | 'auth' | 'forbidden' | 'notFound' | 'server' | 'offline' | 'unknown';
+
+export type ErrorInfo = { kind: ErrorKind; status?: number; title: string; message: string };
+
+/** Looks like the HTTP client's own failure without a network. */
+export const offlineError = (): Error => Object.assign(new Error('Network Error'), { code: 'ERR_NETWORK' });
+
+function facts(failure: unknown) {
+  const value = (typeof failure === 'object' && failure !== null ? failure : {}) as {
+    response?: { status?: unknown } | null;
+    status?: unknown;
+    code?: unknown;
+    message?: unknown;
+  };
+  const status = [value.response?.status, value.status].find((it) => typeof it === 'number');
+  const code = typeof value.code === 'string' ? value.code : undefined;
+  const text = [failure, value.message].find((it) => typeof it === 'string') ?? '';
+  return { status, code, text };
+}
+
+export function describeError(failure: unknown): ErrorInfo {
+  const { status, code, text } = facts(failure);
+  if (code === 'ECONNABORTED' || code === 'ETIMEDOUT' || /timeout/i.test(text))
+    return {
+      kind: 'timeout',
+      title: 'The server is slow to answer',
+      message: 'The request took too long. Check the connection and try again.',
+    };
+  if (status === 401)
+    return {
+      kind: 'auth',
+      status,
+      title: 'Sign-in needed',
+      message: 'The server did not accept the credentials. Sign in again.',
+    };
+  if (status === 403)
+    return {
+      kind: 'forbidden',
+      status,
+      title: 'No access',
+      message: 'This account does not have access to this item.',
+    };
+  if (status === 404)
+    return {
+      kind: 'notFound',
+      status,
+      title: 'Not found',
+      message: 'The server does not have this item any more.',
+    };
+  if (status !== undefined && status >= 500)
+    return {
+      kind: 'server',
+      status,
+      title: 'Server error',
+      message: `The server had a problem (HTTP ${status}). Try again in a moment.`,
+    };
+  if (code === 'ERR_NETWORK' || /network/i.test(text) || (status === undefined && code !== undefined))
+    return {
+      kind: 'offline',
+      title: 'Cannot reach the server',
+      message: 'Check that the phone is online and the server is running.',
+    };
+  if (status !== undefined)
+    return {
+      kind: 'unknown',
+      status,
+      title: 'Request failed',
+      message: `The server answered with HTTP ${status}.`,
+    };
+  return { kind: 'unknown', title: 'Request failed', message: text || 'Try again in a moment.' };
+}
+
+/** One line for places that show no more. */
+export function errorText(failure: unknown): string {
+  const { kind, status, title } = describeError(failure);
+  const { text } = facts(failure);
+  return kind === 'unknown' && status === undefined && text.trim() ? text : title;
+}

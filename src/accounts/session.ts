@@ -1,0 +1,255 @@
+import { create } from 'zustand';
+import * as books from './book';
+import {
+  type AccountBook,
+  type AccountScope,
+  cacheStorageKey,
+  findServer,
+  type NewServer,
+  type SavedServer,
+  type SavedUser,
+  startUrl,
+  tokenKey,
+} from './book';
+import { type ApiClient, getApi } from './client';
+import * as probing from './probing';
+import { cacheStorage, readJson, secureStore, storage, writeJson } from './stores';
+import { noteToken } from './wrongServer';
+
+const BOOK_KEY = 'accounts';
+const SESSION_KEY = 'session.active';
+/** A request cache that is just being saved may come after the removal of its account. */
+const CACHE_REMOVED_AGAIN_MS = 2500;
+
+/** The signed-in account. */
+export type Session = {
+  serverUrl: string;
+  /** As the account book holds it. */
+  serverId: string;
+  serverName: string;
+  serverVersion: string | null;
+  userId: string;
+  userName: string;
+  userImageTag: string | null;
+  token: string;
+};
+
+/** What image and stream addresses are built from. */
+export type ImageServer = { baseUrl: string; token: string; serverId: string };
+
+type SessionState = { accounts: AccountBook; session: Session | null };
+
+type SessionActions = {
+  signIn(session: Session): void;
+  /** Forgets the account; another saved one becomes active. */
+  signOut(): void;
+  /** False when the account needs a new sign-in. */
+  switchTo(scope: AccountScope | null): boolean;
+  removeUser(scope: AccountScope): void;
+  removeServer(serverId: string): void;
+  addServer(server: NewServer): void;
+  updateServer(serverId: string, patch: Partial<SavedServer>): void;
+  /** Notes the address that answers now. */
+  setServerUrl(serverId: string, url: string): void;
+  learnAddresses(found: readonly probing.FoundServer[]): void;
+  adoptServer(oldId: string, newId: string, keepOld: boolean): void;
+  updateUser(patch: Partial<SavedUser>): void;
+};
+
+export function tokenFor({ serverId, userId }: AccountScope): string | null {
+  const token = secureStore.get(tokenKey(serverId, userId));
+  if (token) noteToken(token, serverId);
+  return token;
+}
+
+function sessionOf(book: AccountBook, scope: AccountScope | null): Session | null {
+  const server = scope && findServer(book, scope.serverId);
+  const user = books.findUser(book, scope);
+  const url = server && startUrl(server);
+  const token = scope && user && url && tokenFor(scope);
+  if (!server || !user || !url || !token) return null;
+  return {
+    serverUrl: url,
+    serverId: server.id,
+    serverName: server.name,
+    serverVersion: server.version,
+    userId: user.userId,
+    userName: user.userName,
+    userImageTag: user.userImageTag,
+    token,
+  };
+}
+
+function loadState(): SessionState {
+  try {
+    const stored = readJson<unknown>(BOOK_KEY, null);
+    const accounts = books.loadAccounts(stored, stored ? null : readJson<unknown>(SESSION_KEY, null));
+    if (!stored && accounts.active) {
+      const cache = cacheStorage.getString(books.LEGACY_CACHE_KEY);
+      if (cache !== undefined) {
+        cacheStorage.set(cacheStorageKey(accounts.active), cache);
+        cacheStorage.remove(books.LEGACY_CACHE_KEY);
+      }
+      writeJson(BOOK_KEY, accounts);
+    }
+    return { accounts, session: sessionOf(accounts, accounts.active) };
+  } catch {
+    return { accounts: books.EMPTY_ACCOUNTS, session: null };
+  }
+}
+
+function forget(scope: AccountScope): void {
+  secureStore.remove(tokenKey(scope.serverId, scope.userId));
+  const key = cacheStorageKey(scope);
+  cacheStorage.remove(key);
+  setTimeout(() => cacheStorage.remove(key), CACHE_REMOVED_AGAIN_MS);
+}
+
+const isAccount = (session: Session | null, scope: AccountScope | null) =>
+  !!session && session.serverId === scope?.serverId && session.userId === scope.userId;
+
+export const useSessionStore = create<SessionState & SessionActions>()((set, get) => {
+  function commit(accounts: AccountBook, session: Session | null): void {
+    writeJson(BOOK_KEY, accounts);
+    if (session) writeJson(SESSION_KEY, { ...session, token: undefined });
+    else storage.remove(SESSION_KEY);
+    set({ accounts, session });
+  }
+
+  return {
+    ...loadState(),
+
+    signIn(session) {
+      const { accounts } = get();
+      const serverId = findServer(accounts, session.serverId)?.id ?? session.serverId;
+      const { userId, userName, userImageTag, token } = session;
+      secureStore.set(tokenKey(serverId, userId), token);
+      noteToken(token, serverId);
+      const book = books.addSignIn(accounts, {
+        serverId,
+        serverName: session.serverName,
+        serverVersion: session.serverVersion,
+        url: session.serverUrl,
+        user: { userId, userName, userImageTag },
+      });
+      commit(book, { ...session, serverId });
+    },
+
+    signOut() {
+      const { accounts, session, removeUser } = get();
+      if (session) removeUser({ serverId: session.serverId, userId: session.userId });
+      else commit({ ...accounts, active: null }, null);
+    },
+
+    switchTo(scope) {
+      const accounts = { ...get().accounts, active: scope };
+      const session = sessionOf(accounts, scope);
+      if (session) commit(accounts, session);
+      return session !== null;
+    },
+
+    removeUser(scope) {
+      const { accounts, session } = get();
+      forget(scope);
+      const book = books.removeUser(accounts, scope);
+      commit(book, isAccount(session, book.active) ? session : sessionOf(book, book.active));
+    },
+
+    removeServer(serverId) {
+      const { accounts, session } = get();
+      for (const { userId } of findServer(accounts, serverId)?.users ?? []) forget({ serverId, userId });
+      const book = books.removeServer(accounts, serverId);
+      commit(book, session && session.serverId !== serverId ? session : sessionOf(book, book.active));
+    },
+
+    addServer(server) {
+      const { accounts, session } = get();
+      commit(books.addServer(accounts, server), session);
+    },
+
+    updateServer(serverId, patch) {
+      const { accounts, session } = get();
+      const book = books.updateServer(accounts, serverId, patch);
+      commit(book, session?.serverId === serverId ? movedSession(session, book) : session);
+    },
+
+    setServerUrl(serverId, url) {
+      const { accounts, session } = get();
+      const server = findServer(accounts, serverId);
+      if (!server?.addresses.some((address) => address.url === url)) return;
+      const book = probing.markReached(accounts, serverId, url, Date.now());
+      const moves = session?.serverId === serverId && session.serverUrl !== url;
+      if (server.lastUrl === url && book === accounts && !moves) return;
+      commit(
+        books.updateServer(book, serverId, { lastUrl: url }),
+        moves ? { ...session, serverUrl: url } : session,
+      );
+    },
+
+    learnAddresses(found) {
+      const { accounts, session } = get();
+      const book = probing.learnAddresses(accounts, found, Date.now());
+      if (book !== accounts) commit(book, session);
+    },
+
+    adoptServer(oldId, newId, keepOld) {
+      const { accounts, session } = get();
+      const book = probing.adoptServer(accounts, oldId, newId, keepOld);
+      if (book === accounts) return;
+      commit(book, session && findServer(book, session.serverId) ? session : sessionOf(book, book.active));
+    },
+
+    updateUser(patch) {
+      const { accounts, session } = get();
+      if (session) commit(books.updateUser(accounts, session, patch), { ...session, ...patch });
+    },
+  };
+});
+
+/** The session after a change of its server's record: it leaves an address that was removed. */
+function movedSession(session: Session, book: AccountBook): Session {
+  const server = findServer(book, session.serverId);
+  if (!server) return session;
+  const stays = server.addresses.some((address) => address.url === session.serverUrl);
+  const serverUrl = stays ? session.serverUrl : startUrl(server);
+  return serverUrl
+    ? { ...session, serverUrl, serverName: server.name, serverVersion: server.version }
+    : session;
+}
+
+export const useSession = (): Session | null => useSessionStore((state) => state.session);
+export const useAccounts = (): AccountBook => useSessionStore((state) => state.accounts);
+
+export type ApiAccess = {
+  api: ApiClient;
+  session: Session;
+  userId: string;
+  scope: AccountScope;
+  server: ImageServer;
+};
+
+let access: ApiAccess | null = null;
+
+/** Each member stays the same object as long as what it is made of does. */
+function accessOf(session: Session): ApiAccess {
+  if (access?.session === session) return access;
+  const { serverId, serverUrl: baseUrl, userId, token } = session;
+  const api = getApi(baseUrl, token);
+  const scope = access && isAccount(session, access.scope) ? access.scope : { serverId, userId };
+  const known = access?.server;
+  const same = known?.serverId === serverId && known.baseUrl === baseUrl && known.token === token;
+  access = { api, session, userId, scope, server: same ? known : { baseUrl, token, serverId } };
+  return access;
+}
+
+/** For screens that are only there while somebody is signed in. */
+export function useApi(): ApiAccess {
+  const session = useSession();
+  if (!session) throw new Error('useApi() needs a signed-in session');
+  return accessOf(session);
+}
+
+export function useImageServer(): ImageServer | null {
+  const session = useSession();
+  return session && accessOf(session).server;
+}
