@@ -1,0 +1,252 @@
+import { NavigationContext } from 'expo-router/react-navigation';
+import {
+  createContext,
+  type ReactNode,
+  type Ref,
+  type RefObject,
+  use,
+  useEffect,
+  useImperativeHandle,
+  useRef,
+  useState,
+} from 'react';
+import {
+  type BlurEvent,
+  type FocusEvent,
+  type GestureResponderEvent,
+  type PressableProps,
+  type StyleProp,
+  StyleSheet,
+  type View,
+  type ViewStyle,
+} from 'react-native';
+import Animated, {
+  makeMutable,
+  type SharedValue,
+  useAnimatedStyle,
+  useReducedMotion,
+  useSharedValue,
+  withSpring,
+  withTiming,
+} from 'react-native-reanimated';
+import { Pressable } from '@/platform/tv';
+import { easing } from '@/theme/easing';
+import { isTV } from '@/theme/flags';
+import { useTheme } from '@/theme/theme';
+import { mediaColors, motion } from '@/theme/tokens';
+import { tvm } from '@/theme/tv';
+import { isTvModern, tvLook } from '@/theme/tvLook';
+import {
+  forgetContentFocus,
+  noteControlFocus,
+  noteControlMounted,
+  notePreferredControl,
+  rememberContentFocus,
+  type TvPageHandle,
+  tvPageFocus,
+} from '@/tvfocus/engine';
+import { TvPageContext } from '@/tvfocus/page';
+import {
+  dropsDoublePress,
+  grows,
+  hasOverlay,
+  isDoublePress,
+  PRESS_SCALE,
+  restingScale,
+  type TouchKind,
+} from './touchFeel';
+import { KeyboardFocusRing, PressOverlay, TvFocusRing, TvRowHighlight } from './touchLayers';
+
+/** The focus of a TV control as a number between 0 and 1, from which its children draw their own focus look. */
+export const TouchFocusMark = createContext<SharedValue<number> | null>(null);
+
+export type TouchState = { pressed: boolean; hovered: boolean; focused: boolean };
+
+export type TouchableProps = Omit<PressableProps, 'style' | 'children'> & {
+  /** Decides how the control answers to presses and how it shows the focus. */
+  kind?: TouchKind;
+  radius?: number;
+  /** Of the inner view, which grows and shrinks. */
+  style?: StyleProp<ViewStyle> | ((state: TouchState) => StyleProp<ViewStyle>);
+  containerStyle?: StyleProp<ViewStyle>;
+  children?: ReactNode | ((state: TouchState) => ReactNode);
+  /** False when the children draw the focus themselves. */
+  ring?: boolean;
+  /** On a TV the page's focus begins here. */
+  firstFocus?: boolean;
+  /** Drop a second press that comes at once; "tile" and "row" do so by default. */
+  single?: boolean;
+  /** Size of the focused control in the modern TV look. */
+  focusScale?: number;
+  ref?: Ref<View>;
+};
+
+const LOOK = isTV ? tvLook : null;
+const PRESS = { duration: motion.duration.press, easing: easing.standard };
+const HOVER = { duration: motion.duration.fast, easing: easing.standard };
+const FOCUS = isTvModern ? { duration: tvm.motion.focus, easing: easing.standard } : HOVER;
+const BLUR = isTvModern ? { duration: tvm.motion.blur, easing: easing.standard } : HOVER;
+
+const UNFOCUSED = makeMutable(0);
+
+/** The app's one control that can be pressed and focused. */
+export function Touchable({
+  kind = 'plain',
+  radius = 0,
+  style,
+  containerStyle,
+  children,
+  ring = true,
+  firstFocus = false,
+  single = dropsDoublePress(kind),
+  focusScale,
+  disabled,
+  ref,
+  accessibilityState,
+  hasTVPreferredFocus,
+  onPress,
+  onPressIn,
+  onPressOut,
+  onHoverIn,
+  onHoverOut,
+  onFocus,
+  onBlur,
+  ...pressable
+}: TouchableProps) {
+  const isOff = !!disabled;
+  const theme = useTheme();
+  const navigation = use(NavigationContext);
+  const page = use(TvPageContext);
+  const claimsPage = tvPageFocus && page !== null && firstFocus && !isOff;
+  const view = useTvControl(page, isOff, claimsPage);
+  useImperativeHandle(ref, () => view.current as View, [view]);
+
+  const reduceMotion = useReducedMotion();
+  const scale = useSharedValue(1);
+  const scaling = useAnimatedStyle(() => ({ transform: [{ scale: scale.get() }] }));
+  const ownMark = useSharedValue(0);
+  const mark = isOff ? UNFOCUSED : ownMark;
+
+  const [pressed, setPressed] = useState(false);
+  const [hovered, setHovered] = useState(false);
+  const [focused, setFocused] = useState(false);
+  const hasFocus = useRef(false);
+  const lastPress = useRef(Number.NEGATIVE_INFINITY);
+
+  const resting = (isHovered = hovered) =>
+    reduceMotion
+      ? 1
+      : restingScale(kind, LOOK, { hovered: isHovered, focused: hasFocus.current, focusScale });
+
+  const press = (event: GestureResponderEvent) => {
+    if (navigation && !navigation.isFocused()) return;
+    const now = performance.now();
+    if (single && isDoublePress(lastPress.current, now)) return;
+    lastPress.current = now;
+    onPress?.(event);
+  };
+  const pressIn = (event: GestureResponderEvent) => {
+    setPressed(true);
+    if (!reduceMotion) scale.set(withTiming(PRESS_SCALE[kind], PRESS));
+    onPressIn?.(event);
+  };
+  const pressOut = (event: GestureResponderEvent) => {
+    setPressed(false);
+    scale.set(withSpring(resting(), motion.spring.snappy));
+    onPressOut?.(event);
+  };
+  const hover = (isHovered: boolean) => {
+    setHovered(isHovered);
+    scale.set(withTiming(resting(isHovered), HOVER));
+  };
+
+  // The focus of a TV moves without a redraw, unless the caller draws by it.
+  const redraws = !isTV || typeof style === 'function' || typeof children === 'function';
+  const moveFocus = (isFocused: boolean) => {
+    const timing = isFocused ? FOCUS : BLUR;
+    hasFocus.current = isFocused;
+    if (redraws) setFocused(isFocused);
+    if (isTV) ownMark.set(isTvModern ? withTiming(Number(isFocused), timing) : Number(isFocused));
+    scale.set(withTiming(resting(), timing));
+  };
+  const focus = (event: FocusEvent) => {
+    if (noteControlFocus(page, true)) return;
+    moveFocus(true);
+    rememberContentFocus(view.current);
+    onFocus?.(event);
+  };
+  const blur = (event: BlurEvent) => {
+    noteControlFocus(page, false);
+    moveFocus(false);
+    onBlur?.(event);
+  };
+
+  const state = { pressed, hovered, focused };
+  const content = typeof children === 'function' ? children(state) : children;
+  const isRaised = !isTV && !isOff && (hovered || focused) && grows(kind, LOOK);
+  return (
+    <Pressable
+      {...pressable}
+      ref={view}
+      disabled={disabled}
+      accessibilityState={{ disabled: isOff, ...accessibilityState }}
+      hasTVPreferredFocus={hasTVPreferredFocus || (isTV && firstFocus && !claimsPage)}
+      onPress={onPress ? press : undefined}
+      onPressIn={pressIn}
+      onPressOut={pressOut}
+      onHoverIn={(event) => {
+        hover(true);
+        onHoverIn?.(event);
+      }}
+      onHoverOut={(event) => {
+        hover(false);
+        onHoverOut?.(event);
+      }}
+      onFocus={focus}
+      onBlur={blur}
+      style={[containerStyle, isOff && styles.off]}
+    >
+      <Animated.View
+        style={[
+          typeof style === 'function' ? style(state) : style,
+          isRaised && theme.shadow('raised'),
+          scaling,
+        ]}
+      >
+        {isTV && kind === 'row' && <TvRowHighlight mark={mark} radius={radius} />}
+        {isTV ? <TouchFocusMark value={mark}>{content}</TouchFocusMark> : content}
+        {hasOverlay(kind) && pressed && <PressOverlay color={mediaColors.pressOverlay} radius={radius} />}
+        {hasOverlay(kind) && !pressed && hovered && !isTV && (
+          <PressOverlay color={mediaColors.hoverOverlay} radius={radius} />
+        )}
+        {ring && isTV && kind !== 'row' && <TvFocusRing mark={mark} radius={radius} />}
+        {ring && !isTV && focused && !isOff && <KeyboardFocusRing radius={radius} />}
+      </Animated.View>
+    </Pressable>
+  );
+}
+
+/** Tells the focus engine of a control, and gives the ref of its view. */
+function useTvControl(
+  page: TvPageHandle | null,
+  isOff: boolean,
+  claimsPage: boolean,
+): RefObject<View | null> {
+  const view = useRef<View>(null);
+  useEffect(() => {
+    if (!isOff) noteControlMounted(page);
+  }, [page, isOff]);
+  useEffect(() => {
+    if (!claimsPage) return;
+    const control = view.current;
+    notePreferredControl(page, control, true);
+    return () => notePreferredControl(page, control, false);
+  }, [page, claimsPage]);
+  useEffect(() => {
+    const control = view.current;
+    return () => forgetContentFocus(control);
+  }, []);
+  return view;
+}
+
+const styles = StyleSheet.create({ off: { opacity: 0.4 } });
