@@ -22,6 +22,12 @@ export type ExternalTitle = { id: string; kind: 'film' | 'episode'; name: string
 export type ExternalPlayRequest = {
   items: ExternalTitle[];
   index: number;
-  source: { providerId: string; label: string; resolve(title: ExternalTitle): Promise<StreamChoice> };
+  source: {
+    providerId: string;
+    label: string;
+    /** The next title plays at the very end, not with the credits. */
+    nextAtEnd?: boolean;
+    resolve(title: ExternalTitle): Promise<StreamChoice>;
+  };
   startSeconds?: number;
 };

@@ -1,0 +1,86 @@
+import { readDecoders } from '@/platform/decoders';
+import { hasKeyInput } from '@/platform/keyInput';
+import { quorvaneAndroid, quorvaneNative } from '@/platform/nativeModules';
+import { isObject } from '@/sync/stamped';
+
+/** What the device does with one codec. Numbers are 0 where it doesn't tell. */
+export type DecoderInfo = {
+  hardware: boolean;
+  software: boolean;
+  /** In the server's numbering: 51 for H.264 level 5.1, 153 for HEVC level 5.1. */
+  maxLevel: number;
+  tenBit: boolean;
+  maxWidth: number;
+  maxHeight: number;
+};
+export type DecoderReport = { codecs: Partial<Record<string, DecoderInfo>>; hdr: string[]; sdk: number };
+
+const size = (value: unknown) => (typeof value === 'number' && value > 0 ? value : 0);
+
+/** A call to an optional native module: whatever goes wrong inside, the fallback is the answer. */
+function attempt<T>(call: () => T, fallback: T): T {
+  try {
+    return call();
+  } catch {
+    return fallback;
+  }
+}
+
+export function androidDecoders(): DecoderReport | null {
+  const answer = attempt(readDecoders, null);
+  if (!isObject(answer)) return null;
+  const { hdr, sdk, ...codecs } = answer;
+  return {
+    codecs: Object.fromEntries(
+      Object.entries(codecs).flatMap(([codec, it]) =>
+        isObject(it)
+          ? [
+              [
+                codec,
+                {
+                  hardware: it.hardware === true,
+                  software: it.software === true,
+                  maxLevel: size(it.maxLevel),
+                  tenBit: it.tenBit === true,
+                  maxWidth: size(it.maxWidth),
+                  maxHeight: size(it.maxHeight),
+                },
+              ],
+            ]
+          : [],
+      ),
+    ),
+    hdr: Array.isArray(hdr) ? hdr.filter((format) => typeof format === 'string') : [],
+    sdk: typeof sdk === 'number' ? sdk : 0,
+  };
+}
+
+export const hasNativeKeyInput: boolean = hasKeyInput;
+
+export function isHardwareDecodeSupported(codec: string): boolean {
+  const answer = attempt(() => quorvaneNative?.isHardwareDecodeSupported?.(codec), undefined);
+  return answer ?? codec !== 'av1';
+}
+
+/** Keeps a file or folder out of the device's backups. */
+export const excludeFromBackup = (path: string): boolean =>
+  attempt(() => quorvaneNative?.excludeFromBackup?.(path) ?? false, false);
+
+/** Whether leaving the app goes on in a small window. */
+export const setAutoPictureInPicture = (on: boolean): void =>
+  attempt(() => quorvaneAndroid?.setAutoPictureInPicture?.(on), undefined);
+
+/** True only when the player took the setting. */
+export const setAudioPassthrough = (on: boolean): boolean =>
+  attempt(() => quorvaneAndroid?.setAudioPassthrough?.(on) === true, false);
+
+/** Rewrites an MP4 file in place so that a player can seek in it. */
+export async function makeSeekableMp4(path: string): Promise<'done' | 'failed' | 'skipped'> {
+  const native = quorvaneAndroid?.makeSeekableMp4 ? quorvaneAndroid : quorvaneNative;
+  try {
+    const answer = await native?.makeSeekableMp4?.(path);
+    return answer === 'done' || answer === 'failed' ? answer : 'skipped';
+  } catch {
+    return 'failed';
+  }
+}

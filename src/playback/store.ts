@@ -1,0 +1,90 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { create } from 'zustand';
+import type { ExternalPlayRequest, LivePlayRequest } from '@/iptv/port';
+import type { Chapter } from './chapters';
+import type { AutoSkipState, SkipSegment } from './skipRules';
+import { initialAutoSkip } from './skipRules';
+import type { StreamPlan, VideoInfo } from './streamPlan';
+import type { TrickplayInfo } from './trickplay';
+
+/** A cue of a subtitle that the app draws itself. Times in seconds. */
+export type Cue = { start: number; end: number; text: string };
+
+/** A track inside the playing file or stream. */
+export type EmbeddedTrack = {
+  id: string;
+  title: string | null;
+  language: string | null;
+  codec: string | null;
+  isDefault: boolean;
+  isForced: boolean;
+};
+
+export type EmbeddedTracks = {
+  audio: EmbeddedTrack[];
+  subtitles: EmbeddedTrack[];
+  audioId: string | null;
+  subtitleId: string | null;
+};
+
+export type NowPlaying = {
+  kind: 'audio' | 'video';
+  item: BaseItemDto;
+  /** What follows the item, in order. */
+  queue: BaseItemDto[];
+  plan: StreamPlan;
+  segments: SkipSegment[];
+  chapters: Chapter[];
+  trickplay: TrickplayInfo | null;
+  /** The bit rate cap that the user chose for this title; null for automatic. */
+  bitrateChoice: number | null;
+  /** The bit rate cap in force. */
+  bitrate: number;
+  next: BaseItemDto | null;
+  live?: LivePlayRequest;
+  external?: ExternalPlayRequest & {
+    live: boolean;
+    skip?: { scope: string; defaults: Readonly<Record<string, 'auto' | 'ask' | 'off'>> };
+  };
+};
+
+/** What plays, how far it is and how the player is shown. Times in seconds. */
+export type PlayerState = {
+  now: NowPlaying | null;
+  status: 'idle' | 'loading' | 'buffering' | 'ready' | 'ended' | 'error';
+  error: string | null;
+  playing: boolean;
+  position: number;
+  duration: number;
+  buffered: number;
+  rate: number;
+  muted: boolean;
+  presentation: 'hidden' | 'mini' | 'full';
+  pip: boolean;
+  cues: Cue[] | null;
+  video: VideoInfo | null;
+  embedded: EmbeddedTracks | null;
+  autoSkip: AutoSkipState;
+};
+
+export const initialPlayerState: PlayerState = {
+  now: null,
+  status: 'idle',
+  error: null,
+  playing: false,
+  position: 0,
+  duration: 0,
+  buffered: 0,
+  rate: 1,
+  muted: false,
+  presentation: 'hidden',
+  pip: false,
+  cues: null,
+  video: null,
+  embedded: null,
+  autoSkip: initialAutoSkip,
+};
+
+export const usePlayerStore = create<PlayerState>()(() => initialPlayerState);
+export const playerState = usePlayerStore.getState;
+export const setPlayerState = (change: Partial<PlayerState>) => usePlayerStore.setState(change);

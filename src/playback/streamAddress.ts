@@ -1,0 +1,63 @@
+/** Where streams come from. `addresses`: every saved address of the server, each of which may get the token. */
+export type StreamServer = {
+  baseUrl: string;
+  token: string;
+  deviceId: string;
+  addresses?: readonly string[];
+};
+
+export const absolute = (baseUrl: string, path: string): string =>
+  /^https?:\/\//i.test(path) ? path : `${baseUrl.replace(/\/+$/, '')}/${path.replace(/^\/+/, '')}`;
+
+/** The address with the access token as its one and last key; old keys go. */
+export function withStreamAuth(url: string, token: string | null): string {
+  const cut = url.indexOf('?');
+  const path = cut < 0 ? url : url.slice(0, cut);
+  const pieces = cut < 0 ? [] : url.slice(cut + 1).split('&');
+  const kept = pieces.filter((piece) => piece && !/^api_?key=/i.test(piece));
+  if (token) kept.push(`ApiKey=${encodeURIComponent(token)}`);
+  return kept.length ? `${path}?${kept.join('&')}` : path;
+}
+
+const originOf = (url: string) => {
+  try {
+    return new URL(url).origin;
+  } catch {
+    return null;
+  }
+};
+
+/** An address that the server gave, ready to open. One that leads to another host never gets the token. */
+export function streamAddress(
+  { baseUrl, token, addresses = [] }: Omit<StreamServer, 'deviceId'>,
+  path: string,
+): string {
+  const url = absolute(baseUrl, path);
+  const origin = originOf(url);
+  const own = url !== path || [baseUrl, ...addresses].some((it) => origin && originOf(it) === origin);
+  return own ? withStreamAuth(url, token) : url;
+}
+
+/** A query in the order given, without the entries that have no value. */
+export const queryOf = (values: Record<string, string | null | undefined>): string =>
+  Object.entries(values)
+    .flatMap(([name, value]) => (value ? [`${name}=${encodeURIComponent(value)}`] : []))
+    .join('&');
+
+/** The parameters of an address, their names in lower case. */
+export function paramsOf(url: string): Map<string, string> {
+  const params = new Map<string, string>();
+  for (const piece of url.slice(url.indexOf('?') + 1 || url.length).split('&')) {
+    const cut = piece.indexOf('=');
+    if (cut <= 0) continue;
+    try {
+      params.set(
+        decodeURIComponent(piece.slice(0, cut)).toLowerCase(),
+        decodeURIComponent(piece.slice(cut + 1)),
+      );
+    } catch {
+      // not encoded as a whole: of no use
+    }
+  }
+  return params;
+}
