@@ -1,0 +1,6 @@
+// The router reads the address and the stores as soon as it loads: both must be in order by then.
+import './src/platform/history';
+import { kvReady } from './src/platform/kv';
+import { secureReady } from './src/platform/secure';
+
+Promise.all([kvReady, secureReady]).then(() => require('expo-router/entry'));

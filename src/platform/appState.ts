@@ -1,0 +1,13 @@
+import { AppState } from 'react-native';
+
+export type AppVisibility = 'active' | 'inactive' | 'background';
+
+const known = (state: string | null): AppVisibility =>
+  state === 'background' || state === 'inactive' ? state : 'active';
+
+export const currentAppState = (): AppVisibility => known(AppState.currentState);
+
+export function onAppState(listener: (state: AppVisibility) => void): () => void {
+  const subscription = AppState.addEventListener('change', (state) => listener(known(state)));
+  return () => subscription?.remove();
+}

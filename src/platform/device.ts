@@ -1,0 +1,27 @@
+import * as Application from 'expo-application';
+import * as Device from 'expo-device';
+import { Platform } from 'react-native';
+
+export type DeviceFacts = {
+  modelName: string | null;
+  deviceName: string | null;
+  manufacturer: string | null;
+  brand: string | null;
+  /** In bytes. */
+  totalMemory: number | null;
+  appVersion: string | null;
+};
+
+export const device: DeviceFacts = {
+  modelName: Device.modelName,
+  deviceName: Device.deviceName,
+  manufacturer: Device.manufacturer,
+  brand: Device.brand,
+  totalMemory: Device.totalMemory || null,
+  appVersion: Application.nativeApplicationVersion,
+};
+
+export const isNativeTV: boolean = Platform.isTV;
+
+/** The TV look that the start address asks for; a device asks for none. */
+export const startLook: 'modern' | 'classic' | null = null;

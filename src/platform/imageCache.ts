@@ -1,0 +1,5 @@
+import { Image } from 'expo-image';
+
+export function clearImageMemory(): void {
+  Image.clearMemoryCache().catch(() => {});
+}

@@ -1,0 +1,2 @@
+// The browser looks after its own pictures.
+export function clearImageMemory(): void {}

@@ -1,0 +1,1 @@
+export const askLocationPermission = async (): Promise<boolean> => false;

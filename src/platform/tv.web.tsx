@@ -1,0 +1,20 @@
+import { Pressable as WebPressable } from 'react-native';
+import { isNativeTV } from './device';
+import { Pressable as TvPressable } from './web/controls';
+import { focusView, startFocus } from './web/focus';
+import { startRemote } from './web/remote';
+
+export type { TvEvent } from './tv';
+export { TVFocusGuideView } from './web/controls';
+export { onTvEvent, useTVEventHandler } from './web/remote';
+
+// Off TV fingers and the mouse do the work.
+if (isNativeTV) {
+  startFocus();
+  startRemote();
+}
+export const Pressable = isNativeTV ? TvPressable : WebPressable;
+
+export function requestTVFocus(view: unknown): boolean {
+  return view instanceof HTMLElement && focusView(view);
+}

@@ -1,0 +1,78 @@
+import {
+  createVideoPlayer as createNativePlayer,
+  type VideoPlayer as ExpoPlayer,
+  VideoView as ExpoView,
+  type VideoViewProps as ExpoViewProps,
+  isPictureInPictureSupported as isNativePictureInPictureSupported,
+} from 'expo-video';
+import type { Ref } from 'react';
+
+export type {
+  AudioTrack,
+  BufferOptions,
+  SubtitleTrack,
+  VideoPlayerStatus,
+  VideoSource,
+  VideoTrack,
+} from 'expo-video';
+
+/** The part of expo-video's player that every build has. */
+export type VideoPlayer = Pick<
+  ExpoPlayer,
+  | 'playing'
+  | 'status'
+  | 'currentTime'
+  | 'duration'
+  | 'isLive'
+  | 'bufferedPosition'
+  | 'volume'
+  | 'muted'
+  | 'loop'
+  | 'playbackRate'
+  | 'timeUpdateEventInterval'
+  | 'bufferOptions'
+  | 'audioTrack'
+  | 'subtitleTrack'
+  | 'availableAudioTracks'
+  | 'availableSubtitleTracks'
+  | 'videoTrack'
+  | 'staysActiveInBackground'
+  | 'showNowPlayingNotification'
+  | 'allowsExternalPlayback'
+  | 'audioMixingMode'
+  | 'keepScreenOnWhilePlaying'
+  | 'play'
+  | 'pause'
+  | 'replace'
+  | 'addListener'
+  | 'release'
+>;
+
+export type VideoViewHandle = {
+  startPictureInPicture(): Promise<void>;
+  stopPictureInPicture(): Promise<void>;
+};
+export type VideoViewProps = Pick<
+  ExpoViewProps,
+  | 'contentFit'
+  | 'surfaceType'
+  | 'allowsPictureInPicture'
+  | 'startsPictureInPictureAutomatically'
+  | 'onPictureInPictureStart'
+  | 'onPictureInPictureStop'
+  | 'onFirstFrameRender'
+  | 'style'
+  | 'pointerEvents'
+> & { ref?: Ref<VideoViewHandle>; player: VideoPlayer };
+
+/** A player without a source; `release` it when done. */
+export const createVideoPlayer = (): VideoPlayer => createNativePlayer(null);
+
+export const isPictureInPictureSupported = (): boolean => isNativePictureInPictureSupported();
+
+/** The player's picture, without controls. */
+export function VideoView({ player, ref, ...rest }: VideoViewProps) {
+  return (
+    <ExpoView {...rest} ref={ref as Ref<ExpoView>} player={player as ExpoPlayer} nativeControls={false} />
+  );
+}

@@ -1,0 +1,61 @@
+import { useEffect, useEffectEvent, useImperativeHandle, useLayoutEffect, useRef } from 'react';
+import { View } from 'react-native';
+import type { VideoPlayer, VideoViewProps } from './video';
+import { WebVideoPlayer } from './web/videoPlayer';
+
+export const createVideoPlayer = (): VideoPlayer => new WebVideoPlayer();
+
+export const isPictureInPictureSupported = (): boolean => document.pictureInPictureEnabled === true;
+
+export function VideoView({
+  ref,
+  player,
+  contentFit = 'contain',
+  onFirstFrameRender,
+  onPictureInPictureStart,
+  onPictureInPictureStop,
+  style,
+  pointerEvents,
+}: VideoViewProps) {
+  const frame = useRef<View>(null);
+  const { element } = player as WebVideoPlayer;
+  const firstFrame = useEffectEvent(() => onFirstFrameRender?.());
+  const entered = useEffectEvent(() => onPictureInPictureStart?.());
+  const left = useEffectEvent(() => onPictureInPictureStop?.());
+  useImperativeHandle(ref, () => ({
+    async startPictureInPicture() {
+      await element.requestPictureInPicture();
+    },
+    async stopPictureInPicture() {
+      if (document.pictureInPictureElement === element) await document.exitPictureInPicture();
+    },
+  }));
+  useLayoutEffect(() => {
+    (frame.current as unknown as HTMLElement).append(element);
+    return () => element.remove();
+  }, [element]);
+  useLayoutEffect(() => {
+    element.style.objectFit = contentFit;
+  }, [element, contentFit]);
+  useEffect(() => {
+    // Only a real picture brings a frame: a codec that the browser lacks plays on without one.
+    let waiting = 0;
+    const wait = () => {
+      element.cancelVideoFrameCallback(waiting);
+      waiting = element.requestVideoFrameCallback(() => firstFrame());
+    };
+    const enter = () => entered();
+    const leave = () => left();
+    wait();
+    element.addEventListener('emptied', wait);
+    element.addEventListener('enterpictureinpicture', enter);
+    element.addEventListener('leavepictureinpicture', leave);
+    return () => {
+      element.cancelVideoFrameCallback(waiting);
+      element.removeEventListener('emptied', wait);
+      element.removeEventListener('enterpictureinpicture', enter);
+      element.removeEventListener('leavepictureinpicture', leave);
+    };
+  }, [element]);
+  return <View ref={frame} style={style} pointerEvents={pointerEvents} />;
+}

@@ -1,0 +1,135 @@
+import { type ComponentProps, type Ref, useEffect, useLayoutEffect, useRef } from 'react';
+import {
+  type FocusDestination,
+  type FocusGuideMethods,
+  type FocusGuideProps,
+  type GestureResponderEvent,
+  View,
+  Pressable as WebPressable,
+} from 'react-native';
+import { focusView, setFocusRules } from './focus';
+
+const elementOf = (destination: unknown): HTMLElement | null => {
+  const view =
+    destination && typeof destination === 'object' && 'current' in destination
+      ? destination.current
+      : destination;
+  return view instanceof HTMLElement ? view : null;
+};
+
+/** Keeps the view and hands it to the caller's ref too. */
+function useView(ref: Ref<View> | undefined) {
+  const own = useRef<HTMLElement>(null);
+  const attach = (view: View | null) => {
+    own.current = view as unknown as HTMLElement | null;
+    if (typeof ref === 'function') return ref(view);
+    if (ref) ref.current = view;
+  };
+  return [own, attach] as const;
+}
+
+export function TVFocusGuideView({
+  ref,
+  enabled = true,
+  autoFocus,
+  destinations,
+  focusable,
+  safePadding: _,
+  trapFocusUp,
+  trapFocusDown,
+  trapFocusLeft,
+  trapFocusRight,
+  style,
+  ...rest
+}: FocusGuideProps & { ref?: Ref<View & FocusGuideMethods> }) {
+  const [own, attach] = useView(ref as Ref<View>);
+  useLayoutEffect(() => {
+    const view = own.current;
+    if (!view) return;
+    const setDestinations = (to: FocusDestination[] | undefined) =>
+      setFocusRules(view, {
+        autoFocus,
+        destinations: to?.map(elementOf).filter((element) => element !== null),
+        trapFocusUp,
+        trapFocusDown,
+        trapFocusLeft,
+        trapFocusRight,
+      });
+    setDestinations(destinations);
+    Object.assign(view, { setDestinations });
+    view.inert = focusable === false;
+  });
+  return (
+    <View
+      {...rest}
+      ref={attach}
+      style={[{ minWidth: 1, minHeight: 1 }, style, { display: enabled ? 'flex' : 'none' }]}
+    />
+  );
+}
+
+const LONG_PRESS_MS = 500;
+const isKey = (event: GestureResponderEvent) => 'key' in event.nativeEvent;
+
+export function Pressable({
+  ref,
+  hasTVPreferredFocus,
+  nextFocusUp,
+  nextFocusDown,
+  nextFocusLeft,
+  nextFocusRight,
+  onPress,
+  onPressIn,
+  onPressOut,
+  onLongPress,
+  delayLongPress,
+  ...rest
+}: ComponentProps<typeof WebPressable> & { ref?: Ref<View> }) {
+  const [own, attach] = useView(ref);
+  useLayoutEffect(() => {
+    if (!own.current) return;
+    setFocusRules(own.current, {
+      nextFocusUp: elementOf(nextFocusUp),
+      nextFocusDown: elementOf(nextFocusDown),
+      nextFocusLeft: elementOf(nextFocusLeft),
+      nextFocusRight: elementOf(nextFocusRight),
+    });
+  });
+  useEffect(() => {
+    if (hasTVPreferredFocus) focusView(own.current);
+  }, [hasTVPreferredFocus, own]);
+
+  // react-native-web knows no long press of a key.
+  const hold = useRef<{ timer?: ReturnType<typeof setTimeout>; done: boolean }>({ done: false });
+  useEffect(() => () => clearTimeout(hold.current.timer), []);
+  return (
+    <WebPressable
+      {...rest}
+      ref={attach}
+      delayLongPress={delayLongPress}
+      onLongPress={onLongPress}
+      onPressIn={(event) => {
+        clearTimeout(hold.current.timer);
+        hold.current = { done: false };
+        if (onLongPress && isKey(event)) {
+          hold.current.timer = setTimeout(() => {
+            hold.current.done = true;
+            onLongPress(event);
+          }, delayLongPress ?? LONG_PRESS_MS);
+        }
+        onPressIn?.(event);
+      }}
+      onPressOut={(event) => {
+        clearTimeout(hold.current.timer);
+        onPressOut?.(event);
+      }}
+      onPress={
+        onPress &&
+        ((event) => {
+          if (!hold.current.done) onPress(event);
+          hold.current.done = false;
+        })
+      }
+    />
+  );
+}

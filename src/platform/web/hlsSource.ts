@@ -1,0 +1,136 @@
+// An HLS source: hls.js fetches it and feeds the video element.
+import type { default as Hls, HlsConfig } from 'hls.js';
+import type { AudioTrack, BufferOptions, SubtitleTrack, VideoTrack } from '../video';
+
+export type HlsReports = {
+  /** The element can be played and moved. */
+  started(): void;
+  loaded(duration: number): void;
+  audioTracks(): void;
+  subtitleTracks(): void;
+  audioTrack(): void;
+  subtitleTrack(): void;
+  videoTrack(track: VideoTrack | null): void;
+  failed(message: string): void;
+};
+export type HlsRequest = {
+  uri: string;
+  headers?: Record<string, string>;
+  startAt: number;
+  buffer: BufferOptions;
+};
+
+type Rendition = { lang?: string; name: string; default: boolean; autoselect: boolean };
+const trackOf = (rendition: Rendition, index: number) => ({
+  id: String(index),
+  language: rendition.lang ?? '',
+  label: rendition.name,
+  name: rendition.name,
+  isDefault: rendition.default,
+  autoSelect: rendition.autoselect,
+});
+
+function configFor({ headers, startAt, buffer }: HlsRequest): Partial<HlsConfig> {
+  const config: Partial<HlsConfig> = { startPosition: startAt || -1, backBufferLength: 30 };
+  if (buffer.preferredForwardBufferDuration) {
+    config.maxBufferLength = buffer.preferredForwardBufferDuration;
+    config.maxMaxBufferLength = buffer.preferredForwardBufferDuration;
+  }
+  if (buffer.maxBufferBytes) config.maxBufferSize = Number(buffer.maxBufferBytes);
+  if (headers) {
+    config.xhrSetup = (request, url) => {
+      request.open('GET', url, true);
+      for (const [name, value] of Object.entries(headers)) {
+        // A page may not choose its User-Agent.
+        if (name.toLowerCase() !== 'user-agent') request.setRequestHeader(name, value);
+      }
+    };
+  }
+  return config;
+}
+
+export class HlsSource {
+  audioTracks: AudioTrack[] = [];
+  subtitleTracks: SubtitleTrack[] = [];
+  private levels: VideoTrack[] = [];
+  private started = false;
+  private recovered = false;
+
+  private constructor(
+    private hls: Hls,
+    private reports: HlsReports,
+  ) {}
+
+  /** hls.js is large: it is fetched when the first HLS source plays. */
+  static async open(element: HTMLVideoElement, request: HlsRequest, reports: HlsReports): Promise<HlsSource> {
+    const { default: HlsPlayer } = await import('hls.js');
+    const source = new HlsSource(new HlsPlayer(configFor(request)), reports);
+    source.listen(HlsPlayer);
+    source.hls.subtitleDisplay = true;
+    source.hls.loadSource(request.uri);
+    source.hls.attachMedia(element);
+    return source;
+  }
+
+  private listen(HlsPlayer: typeof Hls) {
+    const { hls, reports } = this;
+    const { Events, ErrorTypes } = HlsPlayer;
+    hls.on(Events.MANIFEST_PARSED, () => {
+      this.started = true;
+      this.levels = hls.levels.map((level, index) => ({
+        id: String(index),
+        url: level.uri,
+        size: { width: level.width, height: level.height },
+        mimeType: level.videoCodec ?? null,
+        isSupported: true,
+        bitrate: level.bitrate,
+        averageBitrate: level.averageBitrate || null,
+        peakBitrate: level.maxBitrate,
+        frameRate: level.frameRate || null,
+        videoRange: level.videoRange === 'PQ' ? 'pq' : level.videoRange === 'HLG' ? 'hlg' : 'sdr',
+      }));
+      reports.started();
+    });
+    hls.on(Events.AUDIO_TRACKS_UPDATED, (_event, data) => {
+      this.audioTracks = data.audioTracks.map(trackOf);
+      reports.audioTracks();
+    });
+    hls.on(Events.SUBTITLE_TRACKS_UPDATED, (_event, data) => {
+      this.subtitleTracks = data.subtitleTracks.map(trackOf);
+      reports.subtitleTracks();
+    });
+    hls.once(Events.LEVEL_LOADED, (_event, data) =>
+      reports.loaded(data.details.live ? Number.POSITIVE_INFINITY : data.details.totalduration),
+    );
+    hls.on(Events.LEVEL_SWITCHED, (_event, data) => reports.videoTrack(this.levels[data.level] ?? null));
+    hls.on(Events.AUDIO_TRACK_SWITCHED, () => reports.audioTrack());
+    hls.on(Events.SUBTITLE_TRACK_SWITCH, () => reports.subtitleTrack());
+    hls.on(Events.ERROR, (_event, data) => {
+      if (!data.fatal) return;
+      // Before the manifest is parsed recovering does nothing, and the player would load for ever.
+      if (data.type === ErrorTypes.MEDIA_ERROR && this.started && !this.recovered) {
+        this.recovered = true;
+        hls.recoverMediaError();
+        return;
+      }
+      reports.failed(data.response?.code ? `${data.details} ${data.response.code}` : data.details);
+    });
+  }
+
+  get audioTrack(): AudioTrack | null {
+    return this.audioTracks[this.hls.audioTrack] ?? null;
+  }
+  set audioTrack(track: AudioTrack | null) {
+    if (track) this.hls.audioTrack = Number(track.id);
+  }
+  get subtitleTrack(): SubtitleTrack | null {
+    return this.subtitleTracks[this.hls.subtitleTrack] ?? null;
+  }
+  set subtitleTrack(track: SubtitleTrack | null) {
+    this.hls.subtitleTrack = track ? Number(track.id) : -1;
+  }
+
+  close() {
+    this.hls.destroy();
+  }
+}

@@ -1,0 +1,103 @@
+// The keyboard as the TV's remote: which keys it has, and what a long press is, as Android TV reports them.
+import { useEffect } from 'react';
+import type { TvEvent } from '../tv';
+import { isEditable } from './editable';
+import { moveFocus } from './focus';
+import type { Direction } from './geometry';
+
+const KEYS: Record<string, string> = {
+  ArrowUp: 'up',
+  ArrowDown: 'down',
+  ArrowLeft: 'left',
+  ArrowRight: 'right',
+  Enter: 'select',
+  ' ': 'select',
+  ContextMenu: 'menu',
+  PageUp: 'channelUp',
+  PageDown: 'channelDown',
+  MediaPlayPause: 'playPause',
+  MediaPlay: 'play',
+  MediaPause: 'pause',
+  MediaStop: 'stop',
+  MediaRewind: 'rewind',
+  MediaFastForward: 'fastForward',
+  MediaTrackNext: 'next',
+  MediaTrackPrevious: 'previous',
+};
+const HAS_LONG_PRESS = /^(up|down|left|right|select|playPause|rewind|fastForward|channelUp|channelDown)$/;
+const LONG_PRESS_MS = 500;
+
+const listeners = new Set<(event: TvEvent) => void>();
+
+export function onTvEvent(listener: (event: TvEvent) => void): () => void {
+  const own = (event: TvEvent) => listener(event);
+  listeners.add(own);
+  return () => void listeners.delete(own);
+}
+
+export function useTVEventHandler(handler: (event: TvEvent) => void): void {
+  useEffect(() => onTvEvent(handler), [handler]);
+}
+
+function tell(eventType: string, eventKeyAction: 0 | 1) {
+  for (const listener of [...listeners]) listener({ eventType, eventKeyAction });
+}
+
+let held: { key: string; long: boolean; timer: ReturnType<typeof setTimeout> } | undefined;
+
+function letGo() {
+  if (!held) return;
+  clearTimeout(held.timer);
+  const { key, long } = held;
+  held = undefined;
+  tell(long ? longName(key) : key, 1);
+}
+
+const longName = (key: string) => `long${key.charAt(0).toUpperCase()}${key.slice(1)}`;
+
+function press(key: string) {
+  letGo();
+  const timer = setTimeout(() => {
+    if (!held || !HAS_LONG_PRESS.test(key)) return;
+    held.long = true;
+    tell(longName(key), 0);
+  }, LONG_PRESS_MS);
+  held = { key, long: false, timer };
+  tell(key, 0);
+}
+
+/** Does the text caret use this key? At the ends of the text it goes on to the next control. */
+function movesCaret(event: KeyboardEvent): boolean {
+  const field = event.target;
+  if (!(field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement) || !isEditable(field))
+    return false;
+  const back = event.key === 'ArrowLeft' || event.key === 'ArrowUp';
+  if (field instanceof HTMLInputElement && /Up|Down/.test(event.key)) return false;
+  if (field.selectionStart === null) return field.value !== '';
+  return back ? field.selectionEnd !== 0 : field.selectionStart !== field.value.length;
+}
+
+export function startRemote(): void {
+  // On the way down: text fields and pressables keep their keys to themselves.
+  addEventListener(
+    'keydown',
+    (event) => {
+      const key = KEYS[event.key];
+      const typing = isEditable(event.target);
+      if (!key || (typing && event.key === ' ')) return;
+      if (!event.repeat) press(key);
+      if (event.key.startsWith('Arrow')) {
+        if (movesCaret(event)) return;
+        event.preventDefault();
+        moveFocus(event.key.slice('Arrow'.length) as Direction);
+      } else if (event.repeat && key === 'select' && !typing) {
+        // A long press may have brought another control under the finger: it isn't meant.
+        event.preventDefault();
+        event.stopImmediatePropagation();
+      }
+    },
+    true,
+  );
+  addEventListener('keyup', (event) => KEYS[event.key] === held?.key && letGo(), true);
+  addEventListener('blur', (event) => event.target === window && letGo());
+}
