@@ -60,6 +60,13 @@ import { KeyboardFocusRing, PressOverlay, TvFocusRing, TvRowHighlight } from './
 /** The focus of a TV control as a number between 0 and 1, from which its children draw their own focus look. */
 export const TouchFocusMark = createContext<SharedValue<number> | null>(null);
 
+const UNFOCUSED = makeMutable(0);
+
+/** The mark of the control around; at rest where there is none. */
+export function useFocusMark(): SharedValue<number> {
+  return use(TouchFocusMark) ?? UNFOCUSED;
+}
+
 export type TouchState = { pressed: boolean; hovered: boolean; focused: boolean };
 
 export type TouchableProps = Omit<PressableProps, 'style' | 'children'> & {
@@ -86,8 +93,6 @@ const PRESS = { duration: motion.duration.press, easing: easing.standard };
 const HOVER = { duration: motion.duration.fast, easing: easing.standard };
 const FOCUS = isTvModern ? { duration: tvm.motion.focus, easing: easing.standard } : HOVER;
 const BLUR = isTvModern ? { duration: tvm.motion.blur, easing: easing.standard } : HOVER;
-
-const UNFOCUSED = makeMutable(0);
 
 /** The app's one control that can be pressed and focused. */
 export function Touchable({

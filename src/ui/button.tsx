@@ -1,0 +1,155 @@
+import { ActivityIndicator, type StyleProp, StyleSheet, Text, type ViewStyle } from 'react-native';
+import { font, scaled } from '@/theme/text';
+import { useTheme } from '@/theme/theme';
+import { type ColorPalette, dark, iconSize, radius, sizes, spacing, type } from '@/theme/tokens';
+import { tvm, u } from '@/theme/tv';
+import { isTvModern } from '@/theme/tvLook';
+import { Icon, type IconName } from './icon';
+import { Touchable } from './touchable';
+import { actionFont, PlateIcon, TvActionBox, TvPlateText } from './tvPlates';
+
+type ButtonVariant = 'primary' | 'tonal' | 'tonalAccent' | 'small' | 'smallTonal' | 'text';
+
+type ButtonProps = {
+  title: string;
+  onPress: () => void;
+  variant?: ButtonVariant;
+  icon?: IconName;
+  /** Shows a spinner and takes no presses. */
+  loading?: boolean;
+  disabled?: boolean;
+  style?: StyleProp<ViewStyle>;
+  containerStyle?: StyleProp<ViewStyle>;
+  accessibilityLabel?: string;
+  /** On a TV the platform's focus begins here. */
+  preferredFocus?: boolean;
+};
+
+type BodyProps = Required<Pick<ButtonProps, 'title' | 'variant' | 'loading'>> &
+  Pick<ButtonProps, 'icon' | 'style'>;
+
+export function Button({
+  title,
+  onPress,
+  variant = 'primary',
+  icon,
+  loading = false,
+  disabled = false,
+  style,
+  containerStyle,
+  accessibilityLabel = title,
+  preferredFocus = false,
+}: ButtonProps) {
+  const { c } = useTheme();
+  const isOff = disabled || loading;
+  const control = {
+    onPress,
+    disabled: isOff,
+    hasTVPreferredFocus: preferredFocus,
+    accessibilityRole: 'button',
+    accessibilityLabel,
+    accessibilityState: { disabled: isOff, busy: loading },
+  } as const;
+  if (isTvModern) {
+    return (
+      <Touchable {...control} ring={false} containerStyle={[styles.start, containerStyle]}>
+        <ModernBody title={title} variant={variant} icon={icon} loading={loading} style={style} />
+      </Touchable>
+    );
+  }
+  const { size, fill, pressedFill, corner } = LOOKS[variant];
+  return (
+    <Touchable
+      {...control}
+      kind={variant === 'text' ? 'plain' : 'button'}
+      radius={corner}
+      containerStyle={containerStyle}
+      style={({ pressed }) => [
+        styles.body,
+        SIZES[size].box,
+        { borderRadius: corner },
+        fill && pressedFill && { backgroundColor: c[pressed ? pressedFill : fill] },
+        style,
+      ]}
+    >
+      <Content title={title} variant={variant} icon={icon} loading={loading} />
+    </Touchable>
+  );
+}
+
+function Content({ title, variant, icon, loading }: BodyProps) {
+  const { c } = useTheme();
+  const { size, ink } = LOOKS[variant];
+  const color = c[ink];
+  if (loading) return <ActivityIndicator color={color} />;
+  return (
+    <>
+      {icon && <Icon name={icon} size={SIZES[size].icon} color={color} weight="semibold" />}
+      <Text numberOfLines={1} style={[SIZES[size].label, { color }]}>
+        {title}
+      </Text>
+    </>
+  );
+}
+
+function ModernBody({ title, variant, icon, loading, style }: BodyProps) {
+  const primary = variant === 'primary' || variant === 'small';
+  const rest = primary ? dark.onAccent : dark.text;
+  return (
+    <TvActionBox primary={primary} style={style}>
+      {loading ? (
+        <ActivityIndicator color={rest} />
+      ) : (
+        <>
+          {icon && <PlateIcon name={icon} size={u(tvm.size.actionIcon)} rest={rest} />}
+          <TvPlateText style={[actionFont, primary && styles.bold]} rest={rest}>
+            {title}
+          </TvPlateText>
+        </>
+      )}
+    </TvActionBox>
+  );
+}
+
+type Look = {
+  size: 'large' | 'small' | 'text';
+  fill?: keyof ColorPalette;
+  pressedFill?: keyof ColorPalette;
+  ink: keyof ColorPalette;
+  corner: number;
+};
+
+const accent = { fill: 'accent', pressedFill: 'accentPressed' } as const;
+const tonal = { fill: 'surface2', pressedFill: 'surface3' } as const;
+const LOOKS: Record<ButtonVariant, Look> = {
+  primary: { ...accent, size: 'large', ink: 'onAccent', corner: radius.lg },
+  small: { ...accent, size: 'small', ink: 'onAccent', corner: radius.pill },
+  tonal: { ...tonal, size: 'large', ink: 'text', corner: radius.lg },
+  tonalAccent: { ...tonal, size: 'large', ink: 'accent', corner: radius.lg },
+  smallTonal: { ...tonal, size: 'small', ink: 'text', corner: radius.pill },
+  text: { size: 'text', ink: 'accent', corner: radius.lg },
+};
+
+const SIZES = {
+  large: {
+    box: { minHeight: scaled(sizes.buttonHeight), paddingHorizontal: scaled(spacing.xl) },
+    label: font(type.headline),
+    icon: scaled(iconSize.sm),
+  },
+  small: {
+    box: { minHeight: scaled(sizes.buttonSmall), paddingHorizontal: scaled(spacing.lg) },
+    label: font({ ...type.subheadline, fontWeight: '600' }),
+    icon: scaled(iconSize.sm - 2),
+  },
+  text: {
+    box: { minHeight: scaled(sizes.iconButton), paddingHorizontal: spacing.sm },
+    label: font(type.body),
+    icon: scaled(iconSize.sm),
+  },
+};
+
+const styles = StyleSheet.create({
+  start: { alignSelf: 'flex-start' },
+  body: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: spacing.sm },
+  bold: { fontWeight: '700' },
+});

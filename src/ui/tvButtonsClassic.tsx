@@ -1,0 +1,124 @@
+import type { ReactNode } from 'react';
+import { StyleSheet, View } from 'react-native';
+import Animated, { interpolateColor, useAnimatedStyle } from 'react-native-reanimated';
+import { font, scaled } from '@/theme/text';
+import { useTheme } from '@/theme/theme';
+import { iconSize, mediaColors, radius, spacing, type } from '@/theme/tokens';
+import { tv } from '@/theme/tv';
+import { Icon, type IconName } from './icon';
+import { useFocusMark } from './touchable';
+import { barWidth } from './tvPlates';
+
+// The bodies of the classic look's buttons: translucent at rest, white with the focus.
+
+const REST = mediaColors.tvButtonRest;
+const CLEAR = mediaColors.tvButtonClear;
+
+function useFill(rest: string) {
+  const mark = useFocusMark();
+  return useAnimatedStyle(() => ({
+    backgroundColor: interpolateColor(mark.get(), [0, 1], [rest, mediaColors.white]),
+    transform: [{ scale: 1 + (tv.focusScale - 1) * mark.get() }],
+  }));
+}
+
+function ClassicLabel({ children }: { children: ReactNode }) {
+  const mark = useFocusMark();
+  const blend = useAnimatedStyle(() => ({
+    color: interpolateColor(mark.get(), [0, 1], [mediaColors.white, mediaColors.tvButtonFocusText]),
+  }));
+  return (
+    <Animated.Text numberOfLines={1} style={[font(type.headline), blend]}>
+      {children}
+    </Animated.Text>
+  );
+}
+
+function ClassicIcon({ name, size = scaled(iconSize.sm) }: { name: IconName; size?: number }) {
+  const mark = useFocusMark();
+  const restOpacity = useAnimatedStyle(() => ({ opacity: 1 - mark.get() }));
+  const focusOpacity = useAnimatedStyle(() => ({ opacity: mark.get() }));
+  return (
+    <View style={{ width: size, height: size }}>
+      <Animated.View style={restOpacity}>
+        <Icon name={name} size={size} color={mediaColors.white} weight="semibold" />
+      </Animated.View>
+      <Animated.View style={[styles.over, focusOpacity]}>
+        <Icon name={name} size={size} color={mediaColors.tvButtonFocusText} weight="semibold" />
+      </Animated.View>
+    </View>
+  );
+}
+
+export function ClassicButtonBody({
+  label,
+  icon,
+  progress = null,
+}: {
+  label: string;
+  icon?: IconName;
+  progress?: number | null;
+}) {
+  const { c } = useTheme();
+  const fill = useFill(REST);
+  const title = (
+    <>
+      {icon && <ClassicIcon name={icon} />}
+      <ClassicLabel>{label}</ClassicLabel>
+    </>
+  );
+  if (progress === null) return <Animated.View style={[styles.bar, fill]}>{title}</Animated.View>;
+  return (
+    <Animated.View style={[styles.bar, styles.tall, fill]}>
+      <View style={styles.column}>
+        <View style={styles.title}>{title}</View>
+        <View style={styles.track}>
+          <View style={{ height: '100%', width: barWidth(progress), backgroundColor: c.accent }} />
+        </View>
+      </View>
+    </Animated.View>
+  );
+}
+
+export function ClassicIconButtonBody({
+  icon,
+  size,
+  active = false,
+  plain = false,
+}: {
+  icon: IconName;
+  size: number;
+  active?: boolean;
+  plain?: boolean;
+}) {
+  const fill = useFill(plain ? CLEAR : REST);
+  const diameter = scaled(size);
+  const circle = { width: diameter, height: diameter, borderRadius: diameter / 2 };
+  return (
+    <View style={styles.iconColumn}>
+      <Animated.View style={[styles.circle, circle, fill]}>
+        <ClassicIcon name={icon} size={Math.round(diameter * 0.46)} />
+      </Animated.View>
+      <View style={[styles.dot, { opacity: active ? 1 : 0 }]} />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  over: { position: 'absolute', top: 0, left: 0 },
+  bar: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: spacing.sm,
+    paddingHorizontal: scaled(18),
+    height: scaled(40),
+    borderRadius: radius.sm,
+  },
+  tall: { height: scaled(52) },
+  column: { gap: scaled(6) },
+  title: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
+  track: { height: 4, borderRadius: 2, backgroundColor: mediaColors.tvTrack, overflow: 'hidden' },
+  iconColumn: { alignItems: 'center', gap: scaled(4) },
+  circle: { alignItems: 'center', justifyContent: 'center' },
+  dot: { width: 5, height: 5, borderRadius: 3, backgroundColor: mediaColors.white },
+});

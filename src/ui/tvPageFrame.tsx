@@ -1,0 +1,56 @@
+import type { ReactNode, Ref } from 'react';
+import { ScrollView, Text, View } from 'react-native';
+import { dark } from '@/theme/tokens';
+import { tvFont, tvm, u } from '@/theme/tv';
+
+export const TV_TITLE_GAP = u(28);
+/** What pages leave below a toolbar. */
+export const TV_TOOLBAR_GAP = u(28);
+/** Items have a padding of their own: the row begins this much earlier, so that the first label meets the margin. */
+export const TV_TOOLBAR_SHIFT = u(tvm.size.toolbarPadX);
+
+const titleStyle = { ...tvFont(tvm.type.pageTitle), color: dark.text, marginBottom: TV_TITLE_GAP };
+
+export function TvPageTitle({ title, top = u(20) }: { title: string; top?: number }) {
+  return (
+    <Text accessibilityRole="header" numberOfLines={1} style={[titleStyle, { marginTop: top }]}>
+      {title}
+    </Text>
+  );
+}
+
+/** A row of toolbar items or tabs from edge to edge of the page. */
+export function TvToolbarRow({
+  children,
+  inset,
+  tabs = false,
+  ref,
+}: {
+  children: ReactNode;
+  /** The page's side margin. */
+  inset: number;
+  /** Leaves room for the lines under tabs. */
+  tabs?: boolean;
+  ref?: Ref<ScrollView>;
+}) {
+  return (
+    <View style={{ flexGrow: 0, marginHorizontal: -inset }}>
+      <ScrollView
+        ref={ref}
+        horizontal
+        showsHorizontalScrollIndicator={false}
+        style={{ flexGrow: 0 }}
+        contentContainerStyle={{
+          flexDirection: 'row',
+          alignItems: 'center',
+          gap: u(tvm.size.toolbarGap),
+          paddingLeft: inset - TV_TOOLBAR_SHIFT,
+          paddingRight: inset,
+          paddingBottom: tabs ? u(tvm.size.underlineGap + tvm.size.underline) : 0,
+        }}
+      >
+        {children}
+      </ScrollView>
+    </View>
+  );
+}
