@@ -84,18 +84,23 @@ function loadState(): SessionState {
   try {
     const stored = readJson<unknown>(BOOK_KEY, null);
     const accounts = books.loadAccounts(stored, stored ? null : readJson<unknown>(SESSION_KEY, null));
-    if (!stored && accounts.active) {
-      const cache = cacheStorage.getString(books.LEGACY_CACHE_KEY);
-      if (cache !== undefined) {
-        cacheStorage.set(cacheStorageKey(accounts.active), cache);
-        cacheStorage.remove(books.LEGACY_CACHE_KEY);
-      }
-      writeJson(BOOK_KEY, accounts);
-    }
+    if (!stored && accounts.active) keepMigrated(accounts, accounts.active);
     return { accounts, session: sessionOf(accounts, accounts.active) };
   } catch {
     return { accounts: books.EMPTY_ACCOUNTS, session: null };
   }
+}
+
+/** The book of an app that knew a single session; a device that refuses the write migrates again next time. */
+function keepMigrated(accounts: AccountBook, scope: AccountScope): void {
+  try {
+    const cache = cacheStorage.getString(books.LEGACY_CACHE_KEY);
+    if (cache !== undefined) {
+      cacheStorage.set(cacheStorageKey(scope), cache);
+      cacheStorage.remove(books.LEGACY_CACHE_KEY);
+    }
+    writeJson(BOOK_KEY, accounts);
+  } catch {}
 }
 
 function forget(scope: AccountScope): void {

@@ -1,0 +1,103 @@
+import { AxiosError, type AxiosResponse, type InternalAxiosRequestConfig } from 'axios';
+import { afterEach, expect, test, vi } from 'vitest';
+import {
+  type ApiClient,
+  dropApi,
+  getApi,
+  pathId,
+  setNetworkErrorHandler,
+  setUnauthorizedHandler,
+} from './client';
+import { describeError } from './errors';
+import { noteProbe, noteToken } from './wrongServer';
+
+const HOME = 'http://192.168.1.10:8096';
+const AWAY = 'https://den.example.org/media';
+
+const unauthorized = vi.fn();
+const networkError = vi.fn();
+setUnauthorizedHandler(unauthorized);
+setNetworkErrorHandler(networkError);
+
+const sent: { url: string; auth: unknown }[] = [];
+afterEach(() => {
+  sent.length = 0;
+  vi.clearAllMocks();
+});
+
+/** Answers in place of a server: a status, or the code of a failure without an answer. */
+function answer(api: ApiClient, outcome: number | string = 200): ApiClient {
+  api.http.defaults.adapter = async (config: InternalAxiosRequestConfig) => {
+    sent.push({ url: api.http.getUri(config), auth: config.headers.get('Authorization') });
+    if (typeof outcome === 'string') throw new AxiosError('failed', outcome, config);
+    const response = { data: {}, status: outcome, config, headers: {}, statusText: '' } as AxiosResponse;
+    if (outcome >= 400) throw new AxiosError('refused', undefined, config, null, response);
+    return response;
+  };
+  return api;
+}
+
+test('a token keeps its client while the address changes, and shows itself there only', async () => {
+  const api = answer(getApi(HOME, 'moving'));
+  await api.get('/Items', { ids: ['a', 'b'], userId: null, recursive: true });
+  expect(getApi(AWAY, 'moving')).toBe(api);
+  await api.get('/Items');
+  for (const url of [`${AWAY}?x=1`, `${HOME}/Items`, `${AWAY}2/Items`, 'https://other.example.org/']) {
+    await api.http.get(url, { headers: { Authorization: 'left over' } });
+  }
+  expect(sent.map(({ url, auth }) => [url, /Token="moving"/.test(String(auth ?? ''))])).toEqual([
+    [`${HOME}/Items?ids=a&ids=b&recursive=true`, true],
+    [`${AWAY}/Items`, true],
+    [`${AWAY}?x=1`, true],
+    [`${HOME}/Items`, false],
+    [`${AWAY}2/Items`, false],
+    ['https://other.example.org/', false],
+  ]);
+  expect(sent.slice(3).map(({ auth }) => auth ?? null)).toEqual([null, null, null]);
+  dropApi(AWAY, 'moving');
+  expect(getApi(AWAY, 'moving')).not.toBe(api);
+});
+
+test('a refusal names the token that was refused, and only one that was sent', async () => {
+  const api = answer(getApi(HOME, 'dead'), 401);
+  await expect(api.get('/Items')).rejects.toMatchObject({ response: { status: 401 } });
+  expect(unauthorized.mock.calls).toEqual([[{ token: 'dead', baseUrl: HOME }]]);
+  await expect(api.http.get('https://subtitles.example.org/a.srt')).rejects.toThrow();
+  await expect(answer(getApi(HOME, null), 401).post('/Users/AuthenticateByName', {})).rejects.toThrow();
+  expect(sent[2]?.auth).toMatch(/^MediaBrowser Client="Quorvane", .*Version="[^"]*"$/);
+  expect(unauthorized).toHaveBeenCalledTimes(1);
+});
+
+test.each([
+  ['ERR_NETWORK', 1],
+  ['ECONNABORTED', 1],
+  ['ERR_CANCELED', 0],
+])('%s reaches the network handler %i times', async (code, times) => {
+  await expect(answer(getApi(HOME, 'offline'), code).get('/Items')).rejects.toMatchObject({ code });
+  expect(networkError).toHaveBeenCalledTimes(times);
+});
+
+test("no token goes to a stranger's server at a known address", async () => {
+  noteToken('mine', 'den');
+  const api = answer(getApi(HOME, 'mine'));
+  const guest = answer(getApi(HOME, 'theirs'));
+  noteProbe('den', { url: HOME, ok: false, reason: 'wrong-server' });
+  noteProbe('den', { url: HOME, ok: false, reason: 'timeout' });
+  const failure = await api.get('/Items').catch((it: unknown) => it);
+  expect(describeError(failure).kind).toBe('offline');
+  await guest.get('/Items');
+  expect(sent).toHaveLength(1);
+  noteProbe('den', { url: HOME, ok: true, ms: 5 });
+  await api.get('/Items');
+  expect(sent).toHaveLength(2);
+});
+
+test('an id stays one segment of the path', () => {
+  expect(['a1', '../Users?x#y', '..', '', 'é'].map(pathId)).toEqual([
+    'a1',
+    '..%2FUsers%3Fx%23y',
+    '-',
+    '-',
+    '%C3%A9',
+  ]);
+});

@@ -1,0 +1,158 @@
+import { renderHook } from '@testing-library/react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+const kept = vi.hoisted(() => ({ values: new Map<string, string>(), refuses: '' }));
+vi.mock('@/platform/kv', () => ({
+  openStore: (name: string) => ({
+    getString: (key: string) => kept.values.get(`${name}/${key}`),
+    set(key: string, value: string) {
+      if (key === kept.refuses) throw new Error('The device is full');
+      kept.values.set(`${name}/${key}`, value);
+    },
+    remove: (key: string) => kept.values.delete(`${name}/${key}`),
+  }),
+}));
+vi.mock('@/platform/secure', () => ({
+  getItem: (key: string) => kept.values.get(`secure/${key}`) ?? null,
+  setItem: (key: string, value: string) => kept.values.set(`secure/${key}`, value),
+  deleteItem: (key: string) => kept.values.delete(`secure/${key}`),
+}));
+
+/** The app starts again: what its stores hold is all that is left. */
+async function start() {
+  vi.resetModules();
+  const module = await import('./session');
+  return { ...module, store: module.useSessionStore.getState };
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  kept.values.clear();
+  kept.refuses = '';
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+const HOME = 'http://den:8096';
+const AWAY = 'https://den.example.org';
+const account = (userId: string, serverId = 'den') => ({
+  serverUrl: HOME,
+  serverId,
+  serverName: 'Den',
+  serverVersion: '10.11.11',
+  userId,
+  userName: userId,
+  userImageTag: null,
+  token: `secret-${userId}`,
+});
+
+test('a sign-in lasts, under the saved spelling of the server, with the token in the secure store only', async () => {
+  const first = await start();
+  first.store().signIn(account('mara'));
+  first.store().signIn(account('kim', 'D-EN'));
+  const { store } = await start();
+  expect(store().session).toEqual(account('kim'));
+  expect(store().accounts.servers).toHaveLength(1);
+  const plain = [...kept.values].filter(([key]) => !key.startsWith('secure/'));
+  expect(plain.map(([key]) => key)).toEqual(['quorvane/accounts', 'quorvane/session.active']);
+  expect(JSON.stringify(plain)).not.toContain('secret');
+});
+
+test('a sign-out forgets the account and falls back to the next one', async () => {
+  const { store } = await start();
+  store().signIn(account('mara'));
+  store().signIn(account('kim'));
+  kept.values.set('quorvane-query-cache/rq.den.kim', 'films');
+  store().signOut();
+  kept.values.set('quorvane-query-cache/rq.den.kim', 'films saved by a late write');
+  expect(store().session?.userId).toBe('mara');
+  vi.runAllTimers();
+  expect([...kept.values].filter(([key, value]) => /kim/.test(key + value))).toEqual([]);
+  store().signOut();
+  expect(store().session).toBeNull();
+  expect(store().accounts).toMatchObject({ active: null, servers: [{ users: [] }] });
+  expect(kept.values.has('quorvane/session.active')).toBe(false);
+});
+
+test('only an account with a token can be switched to', async () => {
+  const { store, tokenFor } = await start();
+  store().signIn(account('mara'));
+  store().signIn(account('kim'));
+  const [mara, kim] = [
+    { serverId: 'den', userId: 'mara' },
+    { serverId: 'den', userId: 'kim' },
+  ];
+  expect(store().switchTo(mara)).toBe(true);
+  expect(store().session?.token).toBe('secret-mara');
+  kept.values.delete('secure/token.den.kim');
+  const before = store();
+  expect([store().switchTo(kim), store().switchTo(null), tokenFor(kim)]).toEqual([false, false, null]);
+  expect(store()).toBe(before);
+  store().removeUser(kim);
+  expect(store().session).toBe(before.session);
+});
+
+test('the session follows the address that answers, and leaves one that was removed', async () => {
+  const { store } = await start();
+  store().signIn(account('mara'));
+  store().learnAddresses([{ serverId: 'den', url: AWAY }]);
+  store().setServerUrl('den', 'http://stranger');
+  expect(store().session?.serverUrl).toBe(HOME);
+  store().setServerUrl('den', AWAY);
+  expect(store().session?.serverUrl).toBe(AWAY);
+  const settled = store();
+  store().setServerUrl('den', AWAY);
+  expect(store()).toBe(settled);
+  store().updateServer('den', { name: 'Attic', addresses: [{ url: HOME, kind: 'internal' }] });
+  expect(store().session).toMatchObject({ serverUrl: HOME, serverName: 'Attic' });
+  store().updateServer('den', { addresses: [] });
+  expect(store().session?.serverUrl).toBe(HOME);
+});
+
+test('removing a server removes its accounts, tokens and caches', async () => {
+  const { store } = await start();
+  store().signIn(account('ben', 'barn'));
+  store().signIn(account('mara'));
+  store().removeServer('den');
+  expect(store().session?.userId).toBe('ben');
+  expect([...kept.values.keys()].filter((key) => key.includes('mara'))).toEqual([]);
+});
+
+test('a store that refuses the write leaves everything as it was', async () => {
+  const { store } = await start();
+  store().signIn(account('mara'));
+  kept.refuses = 'accounts';
+  expect(() => store().signIn(account('kim'))).toThrow('full');
+  expect(store().session?.userId).toBe('mara');
+  expect((await start()).store().session?.userId).toBe('mara');
+});
+
+test('the single account of an earlier version is taken over with its cache', async () => {
+  const { token, ...legacy } = account('mara');
+  kept.values.set('quorvane/session.active', JSON.stringify(legacy));
+  kept.values.set('secure/token.den.mara', token);
+  kept.values.set('quorvane-query-cache/QUORVANE_QUERY_CACHE', 'films');
+  const { store } = await start();
+  expect(store().session).toMatchObject({ userId: 'mara', token });
+  expect(kept.values.get('quorvane-query-cache/rq.den.mara')).toBe('films');
+  expect(kept.values.has('quorvane/accounts')).toBe(true);
+});
+
+test('a screen gets the same objects until they change', async () => {
+  const { store, useApi, useImageServer } = await start();
+  expect(renderHook(useImageServer).result.current).toBeNull();
+  expect(() => renderHook(useApi)).toThrow('useApi() needs a signed-in session');
+  store().signIn(account('mara'));
+  const { result, rerender } = renderHook(useApi);
+  const first = result.current;
+  rerender();
+  expect(result.current).toBe(first);
+  store().learnAddresses([{ serverId: 'den', url: AWAY }]);
+  store().setServerUrl('den', AWAY);
+  rerender();
+  expect(result.current.scope).toBe(first.scope);
+  expect(result.current.api).toBe(first.api);
+  expect(result.current.api.baseUrl).toBe(AWAY);
+  expect(result.current.server).toEqual({ baseUrl: AWAY, token: 'secret-mara', serverId: 'den' });
+});

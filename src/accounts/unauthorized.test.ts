@@ -1,0 +1,46 @@
+import axios from 'axios';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { useSessionStore } from './session';
+import { endDeadSession } from './unauthorized';
+
+const baseUrl = 'http://den';
+const rejected = { token: 'kim-token', baseUrl };
+const ownServer = async () => ({ id: 'den' });
+const usersMe = (status: number) => vi.spyOn(axios, 'get').mockResolvedValue({ status });
+
+beforeEach(() => {
+  for (const userId of ['ben', 'mara', 'kim'])
+    useSessionStore.getState().signIn({
+      serverUrl: baseUrl,
+      serverId: 'den',
+      serverName: 'Den',
+      serverVersion: null,
+      userId,
+      userName: userId,
+      userImageTag: null,
+      token: `${userId}-token`,
+    });
+});
+const users = () => useSessionStore.getState().accounts.servers[0]?.users.map((user) => user.userId);
+
+test('ten refusals of one dead token end that session and no other', async () => {
+  const asked = usersMe(401);
+  const ended = await Promise.all(Array.from({ length: 10 }, () => endDeadSession(rejected, ownServer)));
+  expect(ended.filter((session) => session?.userId === 'kim')).toHaveLength(1);
+  expect(await endDeadSession(rejected, ownServer)).toBeNull();
+  expect(users()).toEqual(['ben', 'mara']);
+  expect(asked).toHaveBeenCalledTimes(1);
+  expect(asked.mock.calls[0]?.[1]?.headers?.Authorization).toContain('Token="kim-token"');
+});
+
+test.each([
+  ['the token is good', rejected, ownServer, 200],
+  ['the user may not watch at this hour', rejected, ownServer, 403],
+  ["another home's server answers", rejected, async () => ({ id: 'stranger' }), 401],
+  ['the server has gone', rejected, () => Promise.reject(new Error('gone')), 401],
+  ['it was the token of another account', { ...rejected, token: 'mara-token' }, ownServer, 401],
+])('the session stays when %s', async (_case, refusal, probe, status) => {
+  usersMe(status);
+  expect(await endDeadSession(refusal, probe)).toBeNull();
+  expect(users()).toEqual(['ben', 'mara', 'kim']);
+});

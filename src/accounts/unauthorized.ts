@@ -1,0 +1,48 @@
+import axios from 'axios';
+import type { RejectedToken } from './client';
+import { buildAuthHeader, clientIdentity } from './identity';
+import { type ProbeFetch, probeOne } from './probing';
+import { type Session, useSessionStore } from './session';
+import { noteProbe } from './wrongServer';
+
+const TIMEOUT_MS = 10_000;
+
+let checking = false;
+
+/**
+ * Signs the session out when its token is dead, and gives that session back. A 401 alone does not say so: another
+ * home's server may have answered, and servers answer 401 to a good token too, for an item its user may not see.
+ */
+export async function endDeadSession(
+  { token, baseUrl }: RejectedToken,
+  probe: ProbeFetch,
+): Promise<Session | null> {
+  const current = () => {
+    const { session } = useSessionStore.getState();
+    return session?.token === token ? session : null;
+  };
+  const session = current();
+  if (!session || checking) return null;
+  checking = true;
+  try {
+    const found = await probeOne(baseUrl, session.serverId, probe, TIMEOUT_MS);
+    noteProbe(session.serverId, found);
+    if (!found.ok || !(await isRefused(baseUrl, token))) return null;
+    const ended = current();
+    if (ended) useSessionStore.getState().signOut();
+    return ended;
+  } finally {
+    checking = false;
+  }
+}
+
+/** Asked outside the API client, whose own 401 would start the next check. */
+async function isRefused(baseUrl: string, token: string): Promise<boolean> {
+  const headers = { Authorization: buildAuthHeader(clientIdentity(), token) };
+  try {
+    const options = { headers, timeout: TIMEOUT_MS, validateStatus: () => true };
+    return (await axios.get(`${baseUrl}/Users/Me`, options)).status === 401;
+  } catch {
+    return false;
+  }
+}
