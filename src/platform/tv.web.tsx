@@ -1,6 +1,5 @@
-import { Pressable as WebPressable } from 'react-native';
 import { isNativeTV } from './device';
-import { Pressable as TvPressable } from './web/controls';
+import { TouchPressable, Pressable as TvPressable } from './web/controls';
 import { focusView, startFocus } from './web/focus';
 import { startRemote } from './web/remote';
 
@@ -13,7 +12,7 @@ if (isNativeTV) {
   startFocus();
   startRemote();
 }
-export const Pressable = isNativeTV ? TvPressable : WebPressable;
+export const Pressable = isNativeTV ? TvPressable : TouchPressable;
 
 export function requestTVFocus(view: unknown): boolean {
   return view instanceof HTMLElement && focusView(view);

@@ -11,6 +11,7 @@ import {
   useState,
 } from 'react';
 import {
+  type AccessibilityState,
   type BlurEvent,
   type FocusEvent,
   type GestureResponderEvent,
@@ -193,8 +194,8 @@ export function Touchable({
     <Pressable
       {...pressable}
       ref={view}
-      disabled={disabled}
-      accessibilityState={{ disabled: isOff, ...accessibilityState }}
+      disabled={isOff}
+      {...ariaState(accessibilityState)}
       hasTVPreferredFocus={hasTVPreferredFocus || (isTV && firstFocus && !claimsPage)}
       onPress={onPress ? press : undefined}
       onPressIn={pressIn}
@@ -230,6 +231,15 @@ export function Touchable({
     </Pressable>
   );
 }
+
+/** Under these names every platform reads the state out. */
+const ariaState = (state: AccessibilityState = {}) => ({
+  'aria-busy': state.busy,
+  'aria-checked': state.checked,
+  'aria-disabled': state.disabled,
+  'aria-expanded': state.expanded,
+  'aria-selected': state.selected,
+});
 
 /** Tells the focus engine of a control, and gives the ref of its view. */
 function useTvControl(

@@ -68,6 +68,21 @@ export function TVFocusGuideView({
   );
 }
 
+/** Off TV. On a device fingers and the mouse press without giving the focus: only a keyboard's counts. */
+export function TouchPressable({
+  onFocus,
+  ...rest
+}: ComponentProps<typeof WebPressable> & { ref?: Ref<View> }) {
+  return (
+    <WebPressable
+      {...rest}
+      onFocus={(event) => {
+        if ((event.target as unknown as HTMLElement).matches(':focus-visible')) onFocus?.(event);
+      }}
+    />
+  );
+}
+
 const LONG_PRESS_MS = 500;
 const isKey = (event: GestureResponderEvent) => 'key' in event.nativeEvent;
 
