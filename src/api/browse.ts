@@ -1,0 +1,301 @@
+import type {
+  BaseItemDto,
+  BaseItemKind,
+  ItemFields,
+  ItemSortBy,
+  MediaType,
+  QueryFiltersLegacy,
+  RecommendationDto,
+  SortOrder,
+} from '@jellyfin/sdk/lib/generated-client/models';
+import { type ApiClient, pathId, type Query, type RequestOptions } from '@/accounts/client';
+
+// What list requests ask for, and the shape of their answers
+
+export const ITEM_FIELDS: readonly ItemFields[] = [
+  'PrimaryImageAspectRatio',
+  'ChildCount',
+  'Trickplay',
+  'CanDelete',
+  'ProviderIds',
+];
+
+/** The `/Genres` endpoint takes these alone. */
+const LOOKS = {
+  fields: ITEM_FIELDS,
+  enableImageTypes: ['Primary', 'Thumb', 'Backdrop'],
+  imageTypeLimit: 1,
+} satisfies Query;
+export const LIST_OPTIONS = { ...LOOKS, enableUserData: true } satisfies Query;
+
+export type ItemPage = { items: BaseItemDto[]; total: number; startIndex: number };
+
+type QueryResult = { Items?: BaseItemDto[] | null; TotalRecordCount?: number; StartIndex?: number };
+
+export const fetchItems = async (
+  api: ApiClient,
+  path: string,
+  query: Query,
+  options?: RequestOptions,
+): Promise<BaseItemDto[]> => (await api.get<QueryResult>(path, query, options)).Items ?? [];
+
+export async function fetchPage(api: ApiClient, path: string, query: Query): Promise<ItemPage> {
+  const answer = await api.get<QueryResult>(path, query);
+  const items = answer.Items ?? [];
+  return { items, total: answer.TotalRecordCount ?? items.length, startIndex: answer.StartIndex ?? 0 };
+}
+
+/**
+ * The server pages playlists first and then takes out other people's private ones, so a page can come back
+ * nearly empty. They are asked for without paging, and the whole answer is the only page.
+ */
+export async function fetchPlaylists(api: ApiClient, query: Query): Promise<ItemPage> {
+  const items = await fetchItems(api, '/Items', { ...query, includeItemTypes: ['Playlist'] });
+  return { items, total: items.length, startIndex: 0 };
+}
+
+export const BEST_FIRST = {
+  sortBy: ['CommunityRating', 'SortName'],
+  sortOrder: ['Descending', 'Ascending'],
+} satisfies Query;
+
+// Home
+
+export const getViews = (api: ApiClient, userId: string): Promise<BaseItemDto[]> =>
+  fetchItems(api, '/UserViews', { userId });
+
+export const getResume = (api: ApiClient, userId: string, mediaType: MediaType): Promise<BaseItemDto[]> =>
+  fetchItems(api, '/UserItems/Resume', {
+    userId,
+    mediaTypes: [mediaType],
+    limit: 20,
+    enableTotalRecordCount: false,
+    ...LIST_OPTIONS,
+  });
+
+/** Of one series the half watched episode counts too; the home row has another row for those. */
+export const getNextUp = (api: ApiClient, userId: string, seriesId?: string): Promise<BaseItemDto[]> =>
+  fetchItems(api, '/Shows/NextUp', {
+    userId,
+    seriesId,
+    limit: 20,
+    enableTotalRecordCount: false,
+    enableResumable: seriesId !== undefined,
+    ...LIST_OPTIONS,
+  });
+
+export const getLatest = (api: ApiClient, userId: string, parentId: string): Promise<BaseItemDto[]> =>
+  api.get('/Items/Latest', { userId, parentId, limit: 20, ...LIST_OPTIONS });
+
+const RECOMMENDED = 12;
+
+/**
+ * The server fills every category with the same films. Where a category says which film it goes by, the
+ * films like that one take their place.
+ */
+export async function getMovieRecommendations(api: ApiClient, userId: string): Promise<RecommendationDto[]> {
+  const categories = await api.get<RecommendationDto[] | null>('/Movies/Recommendations', {
+    userId,
+    categoryLimit: 4,
+    itemLimit: RECOMMENDED,
+    fields: ITEM_FIELDS,
+  });
+  const filled = (categories ?? []).map(async (category) => {
+    const { CategoryId, RecommendationType: type } = category;
+    if (!CategoryId || (type !== 'SimilarToRecentlyPlayed' && type !== 'SimilarToLikedItem')) return category;
+    const similar = await getSimilar(api, userId, CategoryId);
+    return { ...category, Items: similar.slice(0, RECOMMENDED) };
+  });
+  const settled = await Promise.allSettled(filled);
+  return settled.flatMap((it) => (it.status === 'fulfilled' ? it.value : []));
+}
+
+export const getShortMoviePool = (api: ApiClient, userId: string, limit: number): Promise<BaseItemDto[]> =>
+  fetchItems(api, '/Items', {
+    userId,
+    includeItemTypes: ['Movie'],
+    recursive: true,
+    filters: ['IsUnplayed'],
+    ...BEST_FIRST,
+    limit,
+    enableTotalRecordCount: false,
+    ...LIST_OPTIONS,
+  });
+
+/** The server may give every genre the totals of the whole library: then no genre keeps counts of its own. */
+export async function getVideoGenres(api: ApiClient, userId: string): Promise<BaseItemDto[]> {
+  const genres = await fetchItems(api, '/Genres', {
+    userId,
+    includeItemTypes: ['Movie', 'Series'],
+    fields: ['ItemCounts'],
+    enableImages: false,
+    enableTotalRecordCount: false,
+  });
+  const [first, ...others] = genres;
+  const alike = others.every(
+    (it) => it.MovieCount === first?.MovieCount && it.SeriesCount === first?.SeriesCount,
+  );
+  if (!others.length || !alike) return genres;
+  return genres.map(({ MovieCount, SeriesCount, ...genre }) => ({
+    ...genre,
+    ChildCount: (MovieCount ?? 0) + (SeriesCount ?? 0),
+  }));
+}
+
+export const getGenreVideos = (
+  api: ApiClient,
+  userId: string,
+  genreId: string,
+  limit: number,
+): Promise<BaseItemDto[]> =>
+  fetchItems(api, '/Items', {
+    userId,
+    genreIds: [genreId],
+    includeItemTypes: ['Movie', 'Series'],
+    recursive: true,
+    ...BEST_FIRST,
+    limit,
+    enableTotalRecordCount: false,
+    ...LIST_OPTIONS,
+  });
+
+// Libraries
+
+export type LibraryQuery = {
+  parentId: string;
+  includeItemTypes: BaseItemKind[];
+  sortBy: ItemSortBy;
+  sortOrder: SortOrder;
+  /** "played", "unplayed"; anything else is all. */
+  played: string;
+  favorites: boolean;
+  genres: string[];
+  years: number[];
+};
+
+/** The keys that stand for a sort field of the screens, in the server's words for this list. */
+function librarySort(sortBy: ItemSortBy, onlyType: BaseItemKind | undefined): string[] {
+  if (sortBy === 'DatePlayed' && onlyType === 'Series') return ['SeriesDatePlayed', 'SortName'];
+  // A second key undoes the shuffle where the server sorts in memory.
+  return sortBy === 'SortName' || sortBy === 'Random' ? [sortBy] : [sortBy, 'SortName'];
+}
+
+export function getLibraryPage(
+  api: ApiClient,
+  userId: string,
+  query: LibraryQuery,
+  startIndex: number,
+  limit: number,
+): Promise<ItemPage> {
+  const { includeItemTypes, played, favorites } = query;
+  const onlyType = includeItemTypes.length === 1 ? includeItemTypes[0] : undefined;
+  const filters = [
+    played === 'played' && 'IsPlayed',
+    played === 'unplayed' && 'IsUnplayed',
+    favorites && 'IsFavorite',
+  ].filter((it) => it !== false);
+  const request: Query = {
+    userId,
+    parentId: query.parentId || undefined,
+    includeItemTypes,
+    recursive: true,
+    sortBy: librarySort(query.sortBy, onlyType),
+    sortOrder: [query.sortOrder],
+    filters,
+    genres: query.genres,
+    years: query.years,
+    ...LIST_OPTIONS,
+  };
+  if (onlyType === 'Playlist') return fetchPlaylists(api, request);
+  return fetchPage(api, '/Items', { ...request, startIndex, limit, enableTotalRecordCount: true });
+}
+
+export const getFilters = (
+  api: ApiClient,
+  userId: string,
+  parentId: string,
+  includeItemTypes: readonly BaseItemKind[],
+): Promise<QueryFiltersLegacy> =>
+  api.get('/Items/Filters', { userId, parentId: parentId || undefined, includeItemTypes });
+
+// Items and what belongs to them
+
+export const getItem = (api: ApiClient, userId: string, itemId: string): Promise<BaseItemDto> =>
+  api.get(`/Items/${pathId(itemId)}`, { userId });
+
+export async function getItemsByIds(
+  api: ApiClient,
+  userId: string,
+  ids: readonly string[],
+): Promise<BaseItemDto[]> {
+  if (!ids.length) return [];
+  return fetchItems(api, '/Items', { userId, ids, enableTotalRecordCount: false, ...LIST_OPTIONS });
+}
+
+export const getSeasons = (api: ApiClient, userId: string, seriesId: string): Promise<BaseItemDto[]> =>
+  fetchItems(api, `/Shows/${pathId(seriesId)}/Seasons`, { userId, ...LIST_OPTIONS });
+
+export const getEpisodes = (
+  api: ApiClient,
+  userId: string,
+  seriesId: string,
+  seasonId: string,
+): Promise<BaseItemDto[]> =>
+  fetchItems(api, `/Shows/${pathId(seriesId)}/Episodes`, {
+    seasonId,
+    userId,
+    ...LIST_OPTIONS,
+    fields: [...ITEM_FIELDS, 'Overview'],
+  });
+
+export type ChildrenKind =
+  'tracks' | 'playlist' | 'artistAlbums' | 'artistAppearsOn' | 'artistSongs' | 'personItems' | 'items';
+
+const NEWEST_ALBUMS = {
+  includeItemTypes: ['MusicAlbum'],
+  recursive: true,
+  sortBy: ['ProductionYear', 'SortName'],
+  sortOrder: ['Descending', 'Ascending'],
+} satisfies Query;
+
+const CHILDREN: Record<Exclude<ChildrenKind, 'playlist'>, (parentId: string) => Query> = {
+  tracks: (parentId) => ({ parentId, sortBy: ['ParentIndexNumber', 'IndexNumber', 'SortName'] }),
+  artistAlbums: (id) => ({ albumArtistIds: [id], ...NEWEST_ALBUMS }),
+  artistAppearsOn: (id) => ({ contributingArtistIds: [id], ...NEWEST_ALBUMS, limit: 50 }),
+  artistSongs: (id) => ({
+    artistIds: [id],
+    includeItemTypes: ['Audio'],
+    recursive: true,
+    sortBy: ['PlayCount', 'SortName'],
+    sortOrder: ['Descending', 'Ascending'],
+    limit: 20,
+  }),
+  personItems: (id) => ({
+    personIds: [id],
+    includeItemTypes: ['Movie', 'Series'],
+    recursive: true,
+    sortBy: ['PremiereDate', 'SortName'],
+    sortOrder: ['Descending', 'Ascending'],
+  }),
+  items: (parentId) => ({ parentId, sortBy: ['PremiereDate', 'SortName'] }),
+};
+
+export const getChildren = (
+  api: ApiClient,
+  userId: string,
+  parentId: string,
+  kind: ChildrenKind,
+): Promise<BaseItemDto[]> =>
+  kind === 'playlist'
+    ? fetchItems(api, `/Playlists/${pathId(parentId)}/Items`, { userId, ...LIST_OPTIONS })
+    : fetchItems(api, '/Items', { userId, ...CHILDREN[kind](parentId), ...LIST_OPTIONS });
+
+export const getLocalTrailers = async (
+  api: ApiClient,
+  userId: string,
+  itemId: string,
+): Promise<BaseItemDto[]> =>
+  (await api.get<BaseItemDto[] | null>(`/Items/${pathId(itemId)}/LocalTrailers`, { userId })) ?? [];
+
+export const getSimilar = (api: ApiClient, userId: string, itemId: string): Promise<BaseItemDto[]> =>
+  fetchItems(api, `/Items/${pathId(itemId)}/Similar`, { userId, limit: 16, fields: ITEM_FIELDS });

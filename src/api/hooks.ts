@@ -1,0 +1,274 @@
+import type { BaseItemDto, BaseItemKind, MediaType } from '@jellyfin/sdk/lib/generated-client/models';
+import { keepPreviousData, useInfiniteQuery, useQuery } from '@tanstack/react-query';
+import type { AccountScope } from '@/accounts/book';
+import type { ApiClient } from '@/accounts/client';
+import { type ApiAccess, useApi } from '@/accounts/session';
+import { downloadedChildren, downloadedItem } from '@/downloads/port';
+import { serverOrLocal } from '@/net/reachability';
+import {
+  type ChildrenKind,
+  getChildren,
+  getEpisodes,
+  getFilters,
+  getGenreVideos,
+  getItem,
+  getLatest,
+  getLibraryPage,
+  getLocalTrailers,
+  getMovieRecommendations,
+  getNextUp,
+  getResume,
+  getSeasons,
+  getShortMoviePool,
+  getSimilar,
+  getVideoGenres,
+  getViews,
+  type LibraryQuery,
+} from './browse';
+import { queryClient, queryKeys } from './cache';
+import { distinctPages, hidesFinished, nextPage, unfinishedPages } from './pages';
+import { getControllableSessions } from './remote';
+import { type BrowseQuery, browseItems, search } from './search';
+
+export const LIBRARY_PAGE_SIZE = 60;
+export const PREFETCH_STALE_MS = 60_000;
+
+const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
+
+export function useViews() {
+  const { api, userId, scope } = useApi();
+  return useQuery({
+    queryKey: queryKeys.views(scope),
+    queryFn: () => getViews(api, userId),
+    staleTime: 5 * MINUTE,
+  });
+}
+
+export function useResume(mediaType: MediaType) {
+  const { api, userId, scope } = useApi();
+  return useQuery({
+    queryKey: queryKeys.resume(scope, mediaType),
+    queryFn: () => getResume(api, userId, mediaType),
+  });
+}
+
+export function useNextUp(seriesId?: string) {
+  const { api, userId, scope } = useApi();
+  return useQuery({
+    queryKey: queryKeys.nextUp(scope, seriesId),
+    queryFn: () => getNextUp(api, userId, seriesId),
+  });
+}
+
+export function useLatest(parentId: string) {
+  const { api, userId, scope } = useApi();
+  return useQuery({
+    queryKey: queryKeys.latest(scope, parentId),
+    queryFn: () => getLatest(api, userId, parentId),
+  });
+}
+
+const itemQuery = (api: ApiClient, userId: string, scope: AccountScope, itemId: string) => ({
+  queryKey: queryKeys.item(scope, itemId),
+  queryFn: () =>
+    serverOrLocal(
+      () => getItem(api, userId, itemId),
+      () => downloadedItem(itemId),
+    ),
+});
+
+/** The placeholder, usually the tile's own item, stands in while the whole one loads. */
+export function useItem(itemId?: string, placeholder?: BaseItemDto) {
+  const { api, userId, scope } = useApi();
+  return useQuery({
+    ...itemQuery(api, userId, scope, itemId ?? ''),
+    enabled: !!itemId,
+    placeholderData: placeholder?.Id === itemId ? placeholder : undefined,
+  });
+}
+
+/** Loads an item before its page is opened. */
+export function usePrefetchItem(): (item: BaseItemDto) => void {
+  const { api, userId, scope } = useApi();
+  return ({ Id }) => {
+    if (!Id) return;
+    void queryClient.prefetchQuery({ ...itemQuery(api, userId, scope, Id), staleTime: PREFETCH_STALE_MS });
+  };
+}
+
+export function useFilters(parentId: string, includeItemTypes: readonly BaseItemKind[]) {
+  const { api, userId, scope } = useApi();
+  return useQuery({
+    queryKey: queryKeys.filters(scope, parentId),
+    queryFn: () => getFilters(api, userId, parentId, includeItemTypes),
+    staleTime: 30 * MINUTE,
+  });
+}
+
+export function useSeasons(seriesId?: string) {
+  const { api, userId, scope } = useApi();
+  return useQuery({
+    queryKey: queryKeys.seasons(scope, seriesId ?? ''),
+    queryFn: () => getSeasons(api, userId, seriesId ?? ''),
+    enabled: !!seriesId,
+  });
+}
+
+export function useEpisodes(seriesId?: string, seasonId?: string) {
+  const { api, userId, scope } = useApi();
+  return useQuery({
+    queryKey: queryKeys.episodes(scope, seriesId ?? '', seasonId ?? ''),
+    queryFn: () =>
+      serverOrLocal(
+        () => getEpisodes(api, userId, seriesId ?? '', seasonId ?? ''),
+        () => downloadedChildren(seasonId),
+      ),
+    enabled: !!seriesId && !!seasonId,
+  });
+}
+
+const DOWNLOADABLE: readonly ChildrenKind[] = ['tracks', 'playlist', 'items'];
+
+export function useChildren(parentId: string | undefined, kind: ChildrenKind, enabled = true) {
+  const { api, userId, scope } = useApi();
+  return useQuery({
+    queryKey: queryKeys.children(scope, parentId ?? '', kind),
+    queryFn: () =>
+      serverOrLocal(
+        () => getChildren(api, userId, parentId ?? '', kind),
+        () => (DOWNLOADABLE.includes(kind) ? downloadedChildren(parentId) : null),
+      ),
+    enabled: enabled && !!parentId,
+  });
+}
+
+export function useSimilar(itemId?: string, enabled = true) {
+  const { api, userId, scope } = useApi();
+  return useQuery({
+    queryKey: queryKeys.similar(scope, itemId ?? ''),
+    queryFn: () => getSimilar(api, userId, itemId ?? ''),
+    enabled: enabled && !!itemId,
+  });
+}
+
+export function useLocalTrailers(itemId?: string, enabled = true) {
+  const { api, userId, scope } = useApi();
+  return useQuery({
+    queryKey: queryKeys.localTrailers(scope, itemId ?? ''),
+    queryFn: () => getLocalTrailers(api, userId, itemId ?? ''),
+    enabled: enabled && !!itemId,
+  });
+}
+
+export function useMovieRecommendations(enabled = true) {
+  const { api, userId, scope } = useApi();
+  return useQuery({
+    queryKey: queryKeys.recommendations(scope),
+    queryFn: () => getMovieRecommendations(api, userId),
+    staleTime: 12 * HOUR,
+    enabled,
+  });
+}
+
+export function useShortMoviePool(limit: number, enabled = true) {
+  const { api, userId, scope } = useApi();
+  return useQuery({
+    queryKey: queryKeys.shortMovies(scope),
+    queryFn: () => getShortMoviePool(api, userId, limit),
+    staleTime: HOUR,
+    enabled,
+  });
+}
+
+export function useVideoGenres(enabled = true) {
+  const { api, userId, scope } = useApi();
+  return useQuery({
+    queryKey: queryKeys.videoGenres(scope),
+    queryFn: () => getVideoGenres(api, userId),
+    staleTime: 24 * HOUR,
+    enabled,
+  });
+}
+
+/** The day is part of the key: a new day asks anew. */
+export function useGenreOfDayItems(day: string, genreId: string | undefined, limit: number, enabled = true) {
+  const { api, userId, scope } = useApi();
+  return useQuery({
+    queryKey: queryKeys.genreOfDay(scope, day, genreId ?? ''),
+    queryFn: () => getGenreVideos(api, userId, genreId ?? '', limit),
+    staleTime: 6 * HOUR,
+    enabled: enabled && !!genreId,
+  });
+}
+
+/** The pages hold no item twice, so their items can be joined as they are. */
+export function useLibrary(query: LibraryQuery, enabled = true) {
+  const { api, userId, scope } = useApi();
+  return useInfiniteQuery({
+    queryKey: queryKeys.library(scope, query),
+    queryFn: ({ pageParam }) => getLibraryPage(api, userId, query, pageParam, LIBRARY_PAGE_SIZE),
+    initialPageParam: 0,
+    getNextPageParam: nextPage,
+    select: hidesFinished(query) ? unfinishedPages : distinctPages,
+    placeholderData: keepPreviousData,
+    enabled,
+  });
+}
+
+export function useSearch(text: string, genre?: string) {
+  const { api, userId, scope } = useApi();
+  const term = text.trim();
+  return useQuery({
+    queryKey: queryKeys.search(scope, term, genre),
+    queryFn: ({ signal }) => search(api, userId, term, signal, genre),
+    staleTime: 5 * MINUTE,
+    placeholderData: keepPreviousData,
+    enabled: term.length >= 2 || !!genre,
+  });
+}
+
+export type BrowseRow = { key: string; title: string; query: BrowseQuery };
+export type BrowsedRow = { key: string; title: string; items: BaseItemDto[] };
+
+async function loadRows(
+  { api, userId }: ApiAccess,
+  rows: readonly BrowseRow[],
+  signal: AbortSignal,
+): Promise<BrowsedRow[]> {
+  const answers = await Promise.allSettled(rows.map(({ query }) => browseItems(api, userId, query, signal)));
+  const [first] = answers;
+  if (first?.status === 'rejected' && answers.every(({ status }) => status === 'rejected'))
+    throw first.reason;
+  return rows.flatMap(({ key, title }, i) => {
+    const answer = answers[i];
+    return answer?.status === 'fulfilled' && answer.value.length ? { key, title, items: answer.value } : [];
+  });
+}
+
+export function useBrowseRows(key: string, rows: readonly BrowseRow[], enabled = true) {
+  const access = useApi();
+  return useQuery({
+    queryKey: queryKeys.searchBrowse(access.scope, key),
+    queryFn: ({ signal }) => loadRows(access, rows, signal),
+    staleTime: 10 * MINUTE,
+    enabled,
+  });
+}
+
+export function useRemoteSessions({
+  enabled = true,
+  pollMs = false,
+}: {
+  enabled?: boolean;
+  pollMs?: number | false;
+} = {}) {
+  const { api, userId, scope } = useApi();
+  return useQuery({
+    queryKey: queryKeys.remoteSessions(scope),
+    queryFn: () => getControllableSessions(api, userId),
+    staleTime: 0,
+    refetchInterval: pollMs,
+    enabled,
+  });
+}

@@ -1,0 +1,260 @@
+import type { BaseItemDto, ItemSortBy, LyricDto, SortOrder } from '@jellyfin/sdk/lib/generated-client/models';
+import { type ApiClient, pathId, type Query } from '@/accounts/client';
+import { describeError } from '@/accounts/errors';
+import { fetchItems, fetchPage, fetchPlaylists, ITEM_FIELDS, type ItemPage, LIST_OPTIONS } from './browse';
+
+// Songs to play
+
+const DISC_ORDER = ['ParentIndexNumber', 'IndexNumber', 'SortName'];
+
+/** The songs of anything that holds songs. A genre can be narrowed to one library. */
+export async function getAudioTracks(
+  api: ApiClient,
+  userId: string,
+  item: BaseItemDto,
+  parentId?: string,
+): Promise<BaseItemDto[]> {
+  const id = item.Id ?? '';
+  const details = { userId, ...LIST_OPTIONS, fields: [...ITEM_FIELDS, 'MediaSources', 'Chapters', 'Genres'] };
+  const songs = { ...details, includeItemTypes: ['Audio'], recursive: true, limit: 500 };
+  switch (item.Type) {
+    case 'Audio':
+    case 'AudioBook':
+      return [item];
+    case 'Playlist': {
+      const entries = await fetchItems(api, `/Playlists/${pathId(id)}/Items`, details);
+      return entries.filter((entry) => entry.MediaType === 'Audio');
+    }
+    case 'MusicArtist':
+      return fetchItems(api, '/Items', {
+        ...songs,
+        artistIds: [id],
+        sortBy: ['ProductionYear', 'Album', ...DISC_ORDER],
+        sortOrder: ['Descending', 'Ascending', 'Ascending', 'Ascending', 'Ascending'],
+      });
+    case 'MusicGenre':
+    case 'Genre':
+      return fetchItems(api, '/Items', {
+        ...songs,
+        parentId: parentId || undefined,
+        genreIds: [id],
+        sortBy: ['Album', ...DISC_ORDER],
+      });
+    default:
+      return fetchItems(api, '/Items', {
+        ...details,
+        parentId: id,
+        recursive: true,
+        mediaTypes: ['Audio'],
+        sortBy: DISC_ORDER,
+      });
+  }
+}
+
+function mixPath({ Type, Id }: BaseItemDto): string {
+  const id = pathId(Id ?? '');
+  switch (Type) {
+    case 'MusicArtist':
+      return `/Artists/${id}/InstantMix`;
+    case 'MusicAlbum':
+      return `/Albums/${id}/InstantMix`;
+    case 'Playlist':
+      return `/Playlists/${id}/InstantMix`;
+    case 'Audio':
+      return `/Songs/${id}/InstantMix`;
+    default:
+      return `/Items/${id}/InstantMix`;
+  }
+}
+
+export async function getInstantMix(
+  api: ApiClient,
+  userId: string,
+  seed: BaseItemDto,
+): Promise<BaseItemDto[]> {
+  const query = { userId, limit: 100, ...LIST_OPTIONS, fields: [...ITEM_FIELDS, 'MediaSources'] };
+  const mix =
+    seed.Type === 'MusicGenre' || seed.Type === 'Genre'
+      ? await fetchItems(api, '/MusicGenres/InstantMix', { id: seed.Id, ...query })
+      : await fetchItems(api, mixPath(seed), query);
+  return mix.filter((item) => item.MediaType === 'Audio' || item.Type === 'Audio');
+}
+
+export async function getLyrics(api: ApiClient, itemId: string): Promise<LyricDto | null> {
+  try {
+    return await api.get<LyricDto>(`/Audio/${pathId(itemId)}/Lyrics`);
+  } catch (error) {
+    if (describeError(error).kind === 'notFound') return null;
+    throw error;
+  }
+}
+
+// The pages of a music library
+
+export type MusicTabKind =
+  'albums' | 'artists' | 'authors' | 'genres' | 'playlists' | 'songs' | 'liked' | 'audiobooks';
+
+export type MusicOptions = { sortBy: ItemSortBy; sortOrder: SortOrder; favorites: boolean };
+export const DEFAULT_MUSIC_OPTIONS: MusicOptions = {
+  sortBy: 'SortName',
+  sortOrder: 'Ascending',
+  favorites: false,
+};
+
+const SONG_SORTS: Partial<Record<ItemSortBy, ItemSortBy[]>> = {
+  SortName: ['Name'],
+  Name: ['Name'],
+  Album: ['Album', 'SortName'],
+  Artist: ['Artist', 'Album', 'SortName'],
+};
+
+/** Only the first key follows the wanted order. */
+export function musicSort(
+  tab: MusicTabKind,
+  sortBy: ItemSortBy,
+  sortOrder: SortOrder,
+): { sortBy: ItemSortBy[]; sortOrder: SortOrder[] } {
+  const songs = tab === 'songs' || tab === 'liked';
+  const general: ItemSortBy[] = sortBy === 'SortName' ? [sortBy] : [sortBy, 'SortName'];
+  const keys = songs ? (SONG_SORTS[sortBy] ?? [sortBy, 'Name']) : general;
+  return { sortBy: keys, sortOrder: keys.map((_, i) => (i ? 'Ascending' : sortOrder)) };
+}
+
+export function getMusicPage(
+  api: ApiClient,
+  userId: string,
+  parentId: string,
+  tab: MusicTabKind,
+  startIndex: number,
+  limit: number,
+  options: MusicOptions = DEFAULT_MUSIC_OPTIONS,
+): Promise<ItemPage> {
+  const { favorites } = options;
+  const list: Query = {
+    userId,
+    ...LIST_OPTIONS,
+    ...musicSort(tab, options.sortBy, options.sortOrder),
+  };
+  const paging = { parentId, startIndex, limit, enableTotalRecordCount: true };
+  const isFavorite = favorites || undefined;
+  const filters = favorites || tab === 'liked' ? ['IsFavorite'] : undefined;
+  const items = (includeItemTypes: string[]) =>
+    fetchPage(api, '/Items', { ...list, ...paging, filters, includeItemTypes, recursive: true });
+  switch (tab) {
+    case 'artists':
+    case 'authors': {
+      const fields = [...ITEM_FIELDS, 'ItemCounts'];
+      return fetchPage(api, '/Artists/AlbumArtists', { ...list, ...paging, isFavorite, fields });
+    }
+    case 'genres':
+      return fetchPage(api, '/Genres', { ...list, ...paging, isFavorite, enableUserData: undefined });
+    case 'playlists':
+      return fetchPlaylists(api, { ...list, filters, mediaTypes: ['Audio'], recursive: true });
+    case 'songs':
+    case 'liked':
+      return items(['Audio']);
+    case 'audiobooks':
+      return items(['AudioBook', 'MusicAlbum']);
+    default:
+      return items(['MusicAlbum']);
+  }
+}
+
+// The rows of a music library
+
+export type PlayedOrder = 'recent' | 'most';
+
+export const getPlayedSongs = (
+  api: ApiClient,
+  userId: string,
+  parentId: string,
+  order: PlayedOrder,
+): Promise<BaseItemDto[]> =>
+  fetchItems(api, '/Items', {
+    userId,
+    parentId,
+    includeItemTypes: ['Audio', 'AudioBook'],
+    recursive: true,
+    filters: ['IsPlayed'],
+    sortBy: order === 'recent' ? ['DatePlayed', 'SortName'] : ['PlayCount', 'DatePlayed'],
+    sortOrder: ['Descending', 'Descending'],
+    limit: 20,
+    enableTotalRecordCount: false,
+    ...LIST_OPTIONS,
+  });
+
+export type MusicShelf =
+  'playPool' | 'newReleases' | 'favouriteAlbums' | 'favouriteArtists' | 'playlists' | 'genres';
+
+export async function getMusicShelf(
+  api: ApiClient,
+  userId: string,
+  parentId: string,
+  shelf: MusicShelf,
+  limit = 24,
+): Promise<BaseItemDto[]> {
+  const row = { userId, parentId, enableTotalRecordCount: false, limit, ...LIST_OPTIONS };
+  switch (shelf) {
+    case 'playPool':
+      return fetchItems(api, '/Items', {
+        ...row,
+        includeItemTypes: ['Audio'],
+        recursive: true,
+        filters: ['IsPlayed'],
+        sortBy: ['PlayCount', 'DatePlayed'],
+        sortOrder: ['Descending', 'Descending'],
+        fields: [...ITEM_FIELDS, 'Genres'],
+      });
+    case 'newReleases':
+      return fetchItems(api, '/Items', {
+        ...row,
+        includeItemTypes: ['MusicAlbum'],
+        recursive: true,
+        sortBy: ['PremiereDate', 'ProductionYear', 'SortName'],
+        sortOrder: ['Descending', 'Descending', 'Ascending'],
+      });
+    case 'favouriteAlbums':
+      return fetchItems(api, '/Items', {
+        ...row,
+        includeItemTypes: ['MusicAlbum'],
+        recursive: true,
+        isFavorite: true,
+        sortBy: ['SortName'],
+      });
+    case 'favouriteArtists':
+      return fetchItems(api, '/Artists/AlbumArtists', { ...row, isFavorite: true, sortBy: ['SortName'] });
+    case 'playlists': {
+      const { items } = await fetchPlaylists(api, {
+        userId,
+        mediaTypes: ['Audio'],
+        recursive: true,
+        sortBy: ['DateCreated', 'SortName'],
+        sortOrder: ['Descending', 'Ascending'],
+        ...LIST_OPTIONS,
+      });
+      return items.slice(0, limit);
+    }
+    case 'genres':
+      return fetchItems(api, '/Genres', {
+        ...row,
+        enableUserData: undefined,
+        fields: [...ITEM_FIELDS, 'ItemCounts'],
+      });
+  }
+}
+
+export const getGenreItems = (
+  api: ApiClient,
+  userId: string,
+  parentId: string | undefined,
+  genreId: string,
+): Promise<BaseItemDto[]> =>
+  fetchItems(api, '/Items', {
+    userId,
+    parentId: parentId || undefined,
+    genreIds: [genreId],
+    includeItemTypes: ['MusicAlbum'],
+    recursive: true,
+    sortBy: ['SortName'],
+    ...LIST_OPTIONS,
+  });

@@ -1,0 +1,105 @@
+import { keepPreviousData, useInfiniteQuery, useQuery } from '@tanstack/react-query';
+import { useApi } from '@/accounts/session';
+import { getItemsByIds } from './browse';
+import { queryKeys } from './cache';
+import { LIBRARY_PAGE_SIZE } from './hooks';
+import {
+  DEFAULT_MUSIC_OPTIONS,
+  getGenreItems,
+  getMusicPage,
+  getMusicShelf,
+  getPlayedSongs,
+  type MusicOptions,
+  type MusicShelf,
+  type MusicTabKind,
+  type PlayedOrder,
+} from './music';
+import { getOnDemandArtistTop, getOnDemandHome } from './onDemand';
+import { distinctPages, nextPage } from './pages';
+
+const ONDEMAND_LIMIT = 20;
+const HALF_HOUR = 30 * 60_000;
+const SIX_HOURS = 6 * 60 * 60_000;
+
+/** The pages hold no item twice, so their items can be joined as they are. */
+export function useMusicTab(
+  libraryId: string | undefined,
+  tab: MusicTabKind,
+  options: MusicOptions = DEFAULT_MUSIC_OPTIONS,
+  enabled = true,
+) {
+  const { api, userId, scope } = useApi();
+  return useInfiniteQuery({
+    queryKey: queryKeys.music(scope, libraryId ?? '', tab, options),
+    queryFn: ({ pageParam }) =>
+      getMusicPage(api, userId, libraryId ?? '', tab, pageParam, LIBRARY_PAGE_SIZE, options),
+    initialPageParam: 0,
+    getNextPageParam: nextPage,
+    select: distinctPages,
+    enabled: enabled && !!libraryId,
+  });
+}
+
+export function usePlayedSongs(libraryId: string | undefined, order: PlayedOrder) {
+  const { api, userId, scope } = useApi();
+  return useQuery({
+    queryKey: queryKeys.played(scope, libraryId ?? '', order),
+    queryFn: () => getPlayedSongs(api, userId, libraryId ?? '', order),
+    enabled: !!libraryId,
+  });
+}
+
+export function useMusicShelf(
+  libraryId: string | undefined,
+  shelf: MusicShelf,
+  limit?: number,
+  enabled = true,
+) {
+  const { api, userId, scope } = useApi();
+  return useQuery({
+    queryKey: queryKeys.musicHome(scope, libraryId ?? '', shelf, limit?.toString()),
+    queryFn: () => getMusicShelf(api, userId, libraryId ?? '', shelf, limit),
+    staleTime: shelf === 'genres' ? SIX_HOURS : undefined,
+    enabled: enabled && !!libraryId,
+  });
+}
+
+export function useMusicItemsByIds(libraryId: string, shelf: string, ids: readonly string[], enabled = true) {
+  const { api, userId, scope } = useApi();
+  return useQuery({
+    queryKey: queryKeys.musicHome(scope, libraryId, shelf, ids.join(',')),
+    queryFn: () => getItemsByIds(api, userId, ids),
+    placeholderData: keepPreviousData,
+    enabled: enabled && ids.length > 0,
+  });
+}
+
+export function useGenreItems(libraryId?: string, genreId?: string) {
+  const { api, userId, scope } = useApi();
+  return useQuery({
+    queryKey: queryKeys.children(scope, `${libraryId ?? ''}:${genreId ?? ''}`, 'genre'),
+    queryFn: () => getGenreItems(api, userId, libraryId, genreId ?? ''),
+    enabled: !!genreId,
+  });
+}
+
+/** The data is null where the server has no such plugin. */
+export function useOnDemandHome(enabled = true) {
+  const { api, scope } = useApi();
+  return useQuery({
+    queryKey: queryKeys.onDemandHome(scope),
+    queryFn: () => getOnDemandHome(api, ONDEMAND_LIMIT),
+    staleTime: HALF_HOUR,
+    enabled,
+  });
+}
+
+export function useOnDemandArtistTop(artistId?: string, enabled = true) {
+  const { api, scope } = useApi();
+  return useQuery({
+    queryKey: queryKeys.onDemandArtistTop(scope, artistId ?? ''),
+    queryFn: () => getOnDemandArtistTop(api, artistId ?? '', ONDEMAND_LIMIT),
+    staleTime: HALF_HOUR,
+    enabled: enabled && !!artistId,
+  });
+}

@@ -1,0 +1,83 @@
+import type { BaseItemDto, MediaType } from '@jellyfin/sdk/lib/generated-client/models';
+import { type ApiClient, pathId } from '@/accounts/client';
+import { fetchItems, fetchPlaylists, ITEM_FIELDS, LIST_OPTIONS } from './browse';
+import { deleteItem } from './userData';
+
+const MAX_PLAYLISTS = 200;
+const entriesPath = (playlistId: string) => `/Playlists/${pathId(playlistId)}/Items`;
+
+/** The newest first. */
+export async function getPlaylists(
+  api: ApiClient,
+  userId: string,
+  mediaType?: MediaType,
+): Promise<BaseItemDto[]> {
+  const { items } = await fetchPlaylists(api, {
+    userId,
+    recursive: true,
+    sortBy: ['DateCreated', 'SortName'],
+    sortOrder: ['Descending', 'Ascending'],
+    mediaTypes: mediaType && [mediaType],
+    ...LIST_OPTIONS,
+  });
+  return items.slice(0, MAX_PLAYLISTS);
+}
+
+/** Gives the new playlist's id. Nobody else sees the playlist. */
+export async function createPlaylist(
+  api: ApiClient,
+  userId: string,
+  name: string,
+  itemIds: readonly string[],
+  mediaType: MediaType,
+): Promise<string> {
+  const { Id } = await api.post<{ Id?: string }>('/Playlists', {
+    Name: name,
+    Ids: itemIds,
+    UserId: userId,
+    MediaType: mediaType,
+    IsPublic: false,
+  });
+  if (!Id) throw new Error('The server did not make the playlist.');
+  return Id;
+}
+
+export const getPlaylistEntries = (
+  api: ApiClient,
+  userId: string,
+  playlistId: string,
+): Promise<BaseItemDto[]> =>
+  fetchItems(api, entriesPath(playlistId), { userId, fields: ITEM_FIELDS, enableUserData: false });
+
+export const addToPlaylist = async (
+  api: ApiClient,
+  userId: string,
+  playlistId: string,
+  ids: readonly string[],
+): Promise<void> => {
+  await api.post(entriesPath(playlistId), undefined, { ids, userId });
+};
+
+/** Entries are named by their `PlaylistItemId`. */
+export const removeFromPlaylist = async (
+  api: ApiClient,
+  playlistId: string,
+  entryIds: readonly string[],
+): Promise<void> => {
+  await api.delete(entriesPath(playlistId), { entryIds });
+};
+
+export const movePlaylistItem = async (
+  api: ApiClient,
+  playlistId: string,
+  entryId: string,
+  newIndex: number,
+): Promise<void> => {
+  await api.post(`${entriesPath(playlistId)}/${pathId(entryId)}/Move/${newIndex}`);
+};
+
+export const renamePlaylist = async (api: ApiClient, playlistId: string, name: string): Promise<void> => {
+  await api.post(`/Playlists/${pathId(playlistId)}`, { Name: name });
+};
+
+export const deletePlaylist = deleteItem;

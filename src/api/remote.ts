@@ -1,0 +1,81 @@
+import type {
+  ClientCapabilitiesDto,
+  GeneralCommandMessage,
+  PlayMessage,
+  PlaystateCommand,
+  PlaystateMessage,
+  SessionInfoDto,
+} from '@jellyfin/sdk/lib/generated-client/models';
+import { type ApiClient, pathId } from '@/accounts/client';
+import { subscribeSocket } from './socket';
+
+/** A session that was active within this time can still be controlled. */
+const ACTIVE_WITHIN_S = 960;
+const sessionPath = (sessionId: string) => `/Sessions/${pathId(sessionId)}`;
+
+// Controlling another player
+
+export const getControllableSessions = async (api: ApiClient, userId: string): Promise<SessionInfoDto[]> =>
+  (await api.get<SessionInfoDto[] | null>('/Sessions', {
+    controllableByUserId: userId,
+    activeWithinSeconds: ACTIVE_WITHIN_S,
+  })) ?? [];
+
+export async function remotePlay(
+  api: ApiClient,
+  sessionId: string,
+  itemIds: readonly string[],
+  startPositionTicks?: number,
+): Promise<void> {
+  const query = { playCommand: 'PlayNow', itemIds, startPositionTicks };
+  await api.post(`${sessionPath(sessionId)}/Playing`, undefined, query);
+}
+
+export async function remotePlaystate(
+  api: ApiClient,
+  sessionId: string,
+  command: PlaystateCommand,
+  seekPositionTicks?: number,
+): Promise<void> {
+  await api.post(`${sessionPath(sessionId)}/Playing/${pathId(command)}`, undefined, { seekPositionTicks });
+}
+
+export async function remoteSetVolume(api: ApiClient, sessionId: string, volume: number): Promise<void> {
+  const command = { Name: 'SetVolume', Arguments: { Volume: String(Math.round(volume)) } };
+  await api.post(`${sessionPath(sessionId)}/Command`, command);
+}
+
+export async function remoteToggleMute(api: ApiClient, sessionId: string): Promise<void> {
+  await api.post(`${sessionPath(sessionId)}/Command/ToggleMute`);
+}
+
+// Being controlled
+
+export type Capabilities = Pick<
+  ClientCapabilitiesDto,
+  'PlayableMediaTypes' | 'SupportedCommands' | 'SupportsMediaControl' | 'SupportsPersistentIdentifier'
+>;
+
+export async function postCapabilities(api: ApiClient, capabilities: Capabilities): Promise<void> {
+  const { PlayableMediaTypes, SupportedCommands, SupportsMediaControl, SupportsPersistentIdentifier } =
+    capabilities;
+  await api.post('/Sessions/Capabilities/Full', {
+    PlayableMediaTypes,
+    SupportedCommands,
+    SupportsMediaControl,
+    SupportsPersistentIdentifier,
+  });
+}
+
+export type RemoteCommand =
+  | (PlayMessage & { MessageType: 'Play' })
+  | (PlaystateMessage & { MessageType: 'Playstate' })
+  | (GeneralCommandMessage & { MessageType: 'GeneralCommand' });
+
+export const subscribeRemoteCommands = (
+  api: ApiClient,
+  handler: (command: RemoteCommand) => void,
+): (() => void) =>
+  subscribeSocket(api, ['Play', 'Playstate', 'GeneralCommand'], (message) =>
+    handler(message as RemoteCommand),
+  );

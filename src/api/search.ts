@@ -1,0 +1,102 @@
+import type {
+  BaseItemDto,
+  BaseItemKind,
+  ItemSortBy,
+  SortOrder,
+} from '@jellyfin/sdk/lib/generated-client/models';
+import type { ApiClient, Query } from '@/accounts/client';
+import { BEST_FIRST, fetchItems, LIST_OPTIONS } from './browse';
+
+export const SEARCH_TYPES: readonly BaseItemKind[] = [
+  'Movie',
+  'Series',
+  'Episode',
+  'BoxSet',
+  'MusicAlbum',
+  'Audio',
+  'Playlist',
+  'Video',
+  'MusicVideo',
+];
+
+/** Artists first, then titles, then people. With a genre: only films and series of that genre. */
+export async function search(
+  api: ApiClient,
+  userId: string,
+  text: string,
+  signal?: AbortSignal,
+  genre?: string,
+): Promise<BaseItemDto[]> {
+  if (genre) return searchGenre(api, userId, text, signal, genre);
+  const request = { userId, searchTerm: text };
+  const [artists, items, people] = await Promise.all([
+    fetchItems(api, '/Artists', { ...request, limit: 12, ...LIST_OPTIONS }, { signal }),
+    fetchItems(
+      api,
+      '/Items',
+      { ...request, recursive: true, includeItemTypes: SEARCH_TYPES, limit: 60, ...LIST_OPTIONS },
+      { signal },
+    ),
+    fetchItems(api, '/Persons', { ...request, limit: 12, enableImageTypes: ['Primary'] }, { signal }),
+  ]);
+  return [...artists, ...items, ...people];
+}
+
+function searchGenre(
+  api: ApiClient,
+  userId: string,
+  text: string,
+  signal: AbortSignal | undefined,
+  genre: string,
+): Promise<BaseItemDto[]> {
+  const choice: Query = text ? { searchTerm: text, limit: 60 } : { ...BEST_FIRST, limit: 100 };
+  return fetchItems(
+    api,
+    '/Items',
+    {
+      userId,
+      genres: [genre],
+      recursive: true,
+      includeItemTypes: ['Movie', 'Series'],
+      ...choice,
+      ...LIST_OPTIONS,
+    },
+    { signal },
+  );
+}
+
+/** One row of what the search screen shows before anything is typed. */
+export type BrowseQuery = {
+  types: BaseItemKind[];
+  sortBy: ItemSortBy[];
+  sortOrder: SortOrder[];
+  limit: number;
+};
+
+export const browseItems = (
+  api: ApiClient,
+  userId: string,
+  { types, sortBy, sortOrder, limit }: BrowseQuery,
+  signal?: AbortSignal,
+): Promise<BaseItemDto[]> =>
+  fetchItems(
+    api,
+    '/Items',
+    { userId, recursive: true, includeItemTypes: types, sortBy, sortOrder, limit, ...LIST_OPTIONS },
+    { signal },
+  );
+
+/** The newest videos, or what was last listened to. */
+export const getPickerItems = (api: ApiClient, userId: string, kind: string): Promise<BaseItemDto[]> =>
+  fetchItems(api, '/Items', {
+    userId,
+    ...(kind === 'video'
+      ? { includeItemTypes: ['Movie', 'Episode', 'Video', 'MusicVideo'], sortBy: ['DateCreated'] }
+      : { includeItemTypes: ['Audio', 'AudioBook'], sortBy: ['DatePlayed'] }),
+    filters: kind === 'audio' ? ['IsPlayed'] : undefined,
+    recursive: true,
+    sortOrder: ['Descending'],
+    limit: 20,
+    enableTotalRecordCount: false,
+    ...LIST_OPTIONS,
+  });

@@ -1,0 +1,114 @@
+import type { ApiClient } from '@/accounts/client';
+
+const FIRST_RETRY_MS = 1000;
+const LAST_RETRY_MS = 60_000;
+const KEEP_ALIVE = 'KeepAlive';
+
+export type SocketMessage = { MessageType: string; Data?: unknown };
+type Listener = { types: readonly string[]; tell: (message: SocketMessage) => void };
+
+/**
+ * The server's messages to one account. One connection serves all subscriptions: of several, the server would
+ * use only the one it heard from last. It is open while anybody subscribes.
+ */
+class ServerSocket {
+  #listeners = new Set<Listener>();
+  #openListeners = new Set<() => void>();
+  #socket: WebSocket | null = null;
+  #retry: ReturnType<typeof setTimeout> | undefined;
+  #alive: ReturnType<typeof setInterval> | undefined;
+  #failures = 0;
+  #heard = false;
+
+  constructor(readonly api: ApiClient) {}
+
+  subscribe(types: readonly string[], tell: Listener['tell']): () => void {
+    const listener = { types, tell };
+    this.#listeners.add(listener);
+    if (!this.#socket) this.#connect();
+    return () => {
+      this.#listeners.delete(listener);
+      if (!this.#listeners.size) this.#disconnect();
+    };
+  }
+
+  onOpen(listener: () => void): () => void {
+    this.#openListeners.add(listener);
+    return () => {
+      this.#openListeners.delete(listener);
+    };
+  }
+
+  #connect(): void {
+    clearTimeout(this.#retry);
+    const { baseUrl, token } = this.api;
+    const address = `${baseUrl.replace(/^http/, 'ws')}/socket?ApiKey=${encodeURIComponent(token ?? '')}`;
+    const socket = new WebSocket(address);
+    this.#socket = socket;
+    let refused = false;
+    socket.onopen = () => {
+      this.#failures = 0;
+      for (const listener of this.#openListeners) listener();
+    };
+    socket.onmessage = ({ data }) => this.#receive(String(data));
+    // Android tells why: a token that the server refuses is not worth another try.
+    socket.onerror = (event) => {
+      refused = /\b403\b/.test(String((event as { message?: unknown }).message));
+    };
+    socket.onclose = () => {
+      if (this.#socket !== socket) return;
+      this.#disconnect();
+      if (refused || !this.#listeners.size) return;
+      const delay = Math.min(FIRST_RETRY_MS * 2 ** this.#failures++, LAST_RETRY_MS);
+      this.#retry = setTimeout(() => this.#connect(), delay);
+    };
+  }
+
+  #disconnect(): void {
+    clearTimeout(this.#retry);
+    clearInterval(this.#alive);
+    const socket = this.#socket;
+    this.#socket = null;
+    socket?.close();
+  }
+
+  #receive(text: string): void {
+    this.#heard = true;
+    const message = JSON.parse(text) as SocketMessage;
+    if (message.MessageType === 'ForceKeepAlive') this.#keepAlive(Number(message.Data) || 60);
+    for (const { types, tell } of this.#listeners) if (types.includes(message.MessageType)) tell(message);
+  }
+
+  /** Each sign of life is answered, so silence means that the connection is gone. */
+  #keepAlive(seconds: number): void {
+    clearInterval(this.#alive);
+    const greet = () => this.#socket?.send(JSON.stringify({ MessageType: KEEP_ALIVE }));
+    greet();
+    this.#alive = setInterval(() => {
+      if (this.#heard) greet();
+      else this.#reconnect();
+      this.#heard = false;
+    }, seconds * 500);
+  }
+
+  #reconnect(): void {
+    this.#disconnect();
+    this.#connect();
+  }
+}
+
+const sockets = new WeakMap<ApiClient, ServerSocket>();
+
+export function subscribeSocket(
+  api: ApiClient,
+  types: readonly string[],
+  tell: Listener['tell'],
+): () => void {
+  const socket = sockets.get(api) ?? new ServerSocket(api);
+  sockets.set(api, socket);
+  return socket.subscribe(types, tell);
+}
+
+/** Also called when the connection comes back. Only a client that somebody subscribed on has one. */
+export const onSocketOpen = (api: ApiClient, listener: () => void): (() => void) =>
+  sockets.get(api)?.onOpen(listener) ?? (() => {});

@@ -1,0 +1,30 @@
+import { type ApiClient, pathId } from '@/accounts/client';
+
+/** The server marks the episodes of a series one by one. */
+const SERIES_TIMEOUT_MS = 120_000;
+
+export async function setFavorite(
+  api: ApiClient,
+  userId: string,
+  itemId: string,
+  favourite: boolean,
+): Promise<void> {
+  const path = `/UserFavoriteItems/${pathId(itemId)}`;
+  await (favourite ? api.post(path, undefined, { userId }) : api.delete(path, { userId }));
+}
+
+export async function setPlayed(
+  api: ApiClient,
+  userId: string,
+  itemId: string,
+  played: boolean,
+): Promise<void> {
+  const path = `/UserPlayedItems/${pathId(itemId)}`;
+  const options = { timeout: SERIES_TIMEOUT_MS };
+  await (played ? api.post(path, undefined, { userId }, options) : api.delete(path, { userId }, options));
+}
+
+/** Removes the item's files from the server's disk. */
+export const deleteItem = async (api: ApiClient, itemId: string): Promise<void> => {
+  await api.delete(`/Items/${pathId(itemId)}`);
+};

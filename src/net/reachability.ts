@@ -1,0 +1,109 @@
+import { create } from 'zustand';
+import { setNetworkErrorHandler } from '@/accounts/client';
+import { describeError } from '@/accounts/errors';
+import { useSessionStore } from '@/accounts/session';
+import { onAppState } from '@/platform/appState';
+import { onNetworkChange } from '@/platform/network';
+import { checkConnection } from './connection';
+
+const TICK_MS = 10_000;
+const CHECK_EVERY_MS = 120_000;
+const CHECK_EVERY_OFFLINE_MS = 30_000;
+const REPORT_IGNORED_MS = 5000;
+
+type OnlineState = {
+  /** Whether the session's server answered last; null before the first check of this account. */
+  reachable: boolean | null;
+  checkedAt: number;
+  /** Grows with each loss of the connection, so that one loss can be told from the next. */
+  offlineCount: number;
+};
+
+export const useOnlineStore = create<OnlineState>()(() => ({
+  reachable: null,
+  checkedAt: 0,
+  offlineCount: 0,
+}));
+
+export const isOffline = (): boolean => useOnlineStore.getState().reachable === false;
+export const useOffline = (): boolean => useOnlineStore((state) => state.reachable === false);
+
+const sessionServer = () => useSessionStore.getState().session?.serverId;
+
+export async function checkServer(): Promise<boolean> {
+  const serverId = sessionServer();
+  if (serverId === undefined) return true;
+  const reachable = await checkConnection(serverId);
+  if (sessionServer() !== serverId) return reachable;
+  useOnlineStore.setState((state) => ({
+    reachable,
+    checkedAt: Date.now(),
+    offlineCount: state.offlineCount + (!reachable && state.reachable !== false ? 1 : 0),
+  }));
+  return reachable;
+}
+
+/** Also true after the clock was set back: the last check may seem to lie ahead. */
+function lastCheckIsOlderThan(ms: number): boolean {
+  const age = Date.now() - useOnlineStore.getState().checkedAt;
+  return age < 0 || age >= ms;
+}
+
+export function reportNetworkError(): void {
+  if (lastCheckIsOlderThan(REPORT_IGNORED_MS + 1)) void checkServer();
+}
+
+let started = false;
+
+/** Keeps an eye on the session's server for the life of the app. */
+export function startReachability(): void {
+  if (started) return;
+  started = true;
+  void checkServer();
+  setNetworkErrorHandler(reportNetworkError);
+  watchNetwork();
+  useSessionStore.subscribe(({ session }, { session: before }) => {
+    if (session?.serverId === before?.serverId && session?.userId === before?.userId) return;
+    useOnlineStore.setState({ reachable: null, checkedAt: 0 });
+    void checkServer();
+  });
+  onAppState((state) => {
+    if (state === 'active') void checkServer();
+  });
+  setInterval(() => {
+    if (lastCheckIsOlderThan(isOffline() ? CHECK_EVERY_OFFLINE_MS : CHECK_EVERY_MS)) void checkServer();
+  }, TICK_MS);
+}
+
+function watchNetwork(): void {
+  let told = false;
+  try {
+    onNetworkChange(() => {
+      // The first call only tells what the network is.
+      if (told) void checkServer();
+      told = true;
+    });
+  } catch {
+    // The other occasions for a check remain.
+  }
+}
+
+export function isNetworkError(error: unknown): boolean {
+  const { kind } = describeError(error);
+  return kind === 'offline' || kind === 'timeout';
+}
+
+/** The server's answer, or the device's own copy while the server can't be reached. */
+export async function serverOrLocal<T>(server: () => Promise<T>, local: () => T | null): Promise<T> {
+  const known = isOffline() ? local() : null;
+  if (known !== null) return known;
+  try {
+    return await server();
+  } catch (error) {
+    if (!isNetworkError(error)) throw error;
+    reportNetworkError();
+    const copy = local();
+    if (copy === null) throw error;
+    return copy;
+  }
+}
