@@ -1,6 +1,7 @@
 import { type ReactNode, type Ref, useImperativeHandle, useRef } from 'react';
 import type { StyleProp, ViewStyle } from 'react-native';
-import PagerView from 'react-native-pager-view';
+import PagerView, { type PagerViewOnPageScrollEvent } from 'react-native-pager-view';
+import Animated, { type SharedValue, useEvent } from 'react-native-reanimated';
 
 export type PagedViewHandle = { setPage(page: number): void; setPageWithoutAnimation(page: number): void };
 export type PagedViewProps = {
@@ -8,25 +9,35 @@ export type PagedViewProps = {
   initialPage?: number;
   /** May the user swipe? */
   scrollEnabled?: boolean;
-  /** `position` is the page at the left, `offset` (0 to 1) how far the next one has come in. */
-  onPageScroll?: (at: { position: number; offset: number }) => void;
+  /** Follows the swipe: 1.5 is halfway between the second page and the third. */
+  position?: SharedValue<number>;
   onPageSelected?: (at: { position: number }) => void;
   style?: StyleProp<ViewStyle>;
   /** One child for each page. */
   children: ReactNode;
 };
 
-export function PagedView({ ref, onPageScroll, onPageSelected, ...rest }: PagedViewProps) {
+const AnimatedPager = Animated.createAnimatedComponent(PagerView);
+
+export function PagedView({ ref, position, onPageSelected, ...rest }: PagedViewProps) {
   const pager = useRef<PagerView>(null);
   useImperativeHandle(ref, () => ({
     setPage: (page) => pager.current?.setPage(page),
     setPageWithoutAnimation: (page) => pager.current?.setPageWithoutAnimation(page),
   }));
+  // Read on the UI thread, so that what follows the swipe keeps up with it.
+  const onPageScroll = useEvent<PagerViewOnPageScrollEvent>(
+    (event) => {
+      'worklet';
+      position?.set(event.position + event.offset);
+    },
+    ['onPageScroll'],
+  );
   return (
-    <PagerView
+    <AnimatedPager
       {...rest}
       ref={pager}
-      onPageScroll={(event) => onPageScroll?.(event.nativeEvent)}
+      onPageScroll={onPageScroll}
       onPageSelected={(event) => onPageSelected?.(event.nativeEvent)}
     />
   );

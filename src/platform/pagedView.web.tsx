@@ -7,7 +7,7 @@ export function PagedView({
   ref,
   initialPage = 0,
   scrollEnabled = true,
-  onPageScroll,
+  position,
   onPageSelected,
   style,
   children,
@@ -36,7 +36,7 @@ export function PagedView({
     if (!element) return;
     const scrolled = () => {
       const at = element.scrollLeft / Math.max(1, element.clientWidth);
-      onPageScroll?.({ position: Math.floor(at), offset: at - Math.floor(at) });
+      position?.set(at);
       const nearest = Math.round(at);
       if (nearest === page.current || Math.abs(at - nearest) > 0.02) return;
       page.current = nearest;

@@ -1,5 +1,13 @@
-import type { ViewStyle } from 'react-native';
-import type { IconName } from './icon';
+import { Text, type ViewStyle } from 'react-native';
+import { isTV } from '@/theme/flags';
+import { font, scaled } from '@/theme/text';
+import { useTheme } from '@/theme/theme';
+import { dark, iconSize, radius, sizes, spacing, type } from '@/theme/tokens';
+import { tvFocusBleed, tvFont, tvm, u } from '@/theme/tv';
+import { isTvModern } from '@/theme/tvLook';
+import { Icon, type IconName } from './icon';
+import { Touchable } from './touchable';
+import { PlateIcon, TvFocusPlate, TvPlateText } from './tvPlates';
 
 export type ChipProps = {
   label: string;
@@ -10,11 +18,68 @@ export type ChipProps = {
   accessibilityLabel?: string;
 };
 
-export function Chip(_props: ChipProps) {
-  return null;
+const line = { flexDirection: 'row', alignItems: 'center' } as const;
+
+function ClassicChip({ label, icon, selected, onPress, accessibilityLabel = label }: ChipProps) {
+  const { c } = useTheme();
+  const color = selected ? c.bg : c.text;
+  return (
+    <Touchable
+      kind="button"
+      radius={radius.pill}
+      onPress={onPress}
+      accessibilityRole="button"
+      accessibilityLabel={accessibilityLabel}
+      accessibilityState={{ selected: !!selected }}
+      style={({ pressed }) => ({
+        ...line,
+        gap: spacing.xs + 2,
+        height: scaled(sizes.chipHeight),
+        paddingHorizontal: scaled(spacing.md),
+        borderRadius: radius.pill,
+        backgroundColor: selected ? c.text : pressed ? c.surface3 : c.surface2,
+      })}
+    >
+      {icon && <Icon name={icon} size={scaled(iconSize.sm - 3)} color={color} weight="semibold" />}
+      <Text numberOfLines={1} style={{ ...font(type.subheadline), fontWeight: '500', color }}>
+        {label}
+      </Text>
+    </Touchable>
+  );
 }
+
+function ModernChip({ label, icon, selected, onPress, accessibilityLabel = label }: ChipProps) {
+  const rest = selected === false ? dark.text2 : dark.text;
+  const shownIcon = selected ? 'checkmark' : icon;
+  const weight = selected === undefined ? undefined : ({ fontWeight: selected ? '700' : '500' } as const);
+  return (
+    <Touchable
+      ring={false}
+      onPress={onPress}
+      accessibilityRole="button"
+      accessibilityLabel={accessibilityLabel}
+      accessibilityState={{ selected: !!selected }}
+      style={{
+        ...line,
+        gap: u(14),
+        height: u(tvm.size.toolbarItemHeight),
+        paddingHorizontal: u(tvm.size.toolbarPadX),
+      }}
+    >
+      <TvFocusPlate />
+      {shownIcon && <PlateIcon name={shownIcon} size={u(24)} rest={rest} />}
+      <TvPlateText rest={rest} style={[tvFont(tvm.type.toolbar), weight]}>
+        {label}
+      </TvPlateText>
+    </Touchable>
+  );
+}
+
+/** A small pill for a filter, an order or a recent search. */
+export const Chip = isTvModern ? ModernChip : ClassicChip;
 
 /** What a horizontal row of chips needs around them on a TV; null elsewhere. */
 export function chipRowTV(): ViewStyle | null {
-  return null;
+  if (isTvModern) return { paddingVertical: 0, gap: u(tvm.size.toolbarGap) };
+  return isTV ? { paddingVertical: tvFocusBleed(scaled(sizes.chipHeight)), gap: spacing.xl } : null;
 }

@@ -1,9 +1,10 @@
 import type { BaseItemDto, ImageType } from '@jellyfin/sdk/lib/generated-client/models';
 import { withApiKey } from '@/accounts/identity';
 import type { ImageServer } from '@/accounts/session';
+import type { TileShape } from '@/theme/layout';
 import { type GeneratedArt, generatedArt } from './art';
 
-export type TileShape = 'poster' | 'thumb' | 'square' | 'circle';
+export type { TileShape } from '@/theme/layout';
 export type ImageVariant = 'poster' | 'square' | 'landscape' | 'backdrop';
 
 export const SHAPES: Record<TileShape, { variant: ImageVariant; aspect: number }> = {

@@ -1,7 +1,21 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import type { StyleProp, ViewStyle } from 'react-native';
-import { View } from 'react-native';
-import type { ImageVariant } from './imageRules';
+import { Image } from 'expo-image';
+import { memo, useState } from 'react';
+import { PixelRatio, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { useImageServer } from '@/accounts/session';
+import { useLocalImage } from '@/downloads/port';
+import { useLite } from '@/settings/lite';
+import { isTV } from '@/theme/flags';
+import { useTheme } from '@/theme/theme';
+import { mediaColors, motion, radius } from '@/theme/tokens';
+import { GeneratedArtView } from './artView';
+import {
+  generatedImage,
+  type ImageVariant,
+  imageSource,
+  type ResolvedImage,
+  resolveImage,
+} from './imageRules';
 
 export type ItemImageProps = {
   item: BaseItemDto;
@@ -17,6 +31,73 @@ export type ItemImageProps = {
   hairline?: boolean;
 };
 
-export function ItemImage({ width, aspectRatio, style }: ItemImageProps) {
-  return <View style={[{ width, height: width / aspectRatio }, style]} />;
+/** The picture saved with a download, else the server's, else one made of the item's name. */
+function usePicture({ item, variant, width, requestWidth = width, aspectRatio }: ItemImageProps) {
+  const server = useImageServer();
+  const saved = useLocalImage(item.Id, variant);
+  const [failed, setFailed] = useState<string | null>(null);
+
+  const pixels = PixelRatio.getPixelSizeForLayoutSize(requestWidth);
+  const found = resolveImage(item, variant, { width: pixels, height: pixels / aspectRatio }, server);
+  const blurhash = found.kind === 'remote' ? found.blurhash : undefined;
+  const picture: ResolvedImage = saved ? { kind: 'remote', source: 'Download', uri: saved, blurhash } : found;
+  const broken = picture.kind === 'remote' && picture.uri === failed;
+  return { picture: broken ? generatedImage(item) : picture, server, setFailed };
 }
+
+// Lists scroll by hundreds of these: a tile that is drawn again must not draw its picture again.
+export const ItemImage = memo(function ItemImage(props: ItemImageProps) {
+  const { item, variant, width, aspectRatio, circle = false, hairline = true } = props;
+  const { c, scheme } = useTheme();
+  const lite = useLite();
+  const { picture, server, setFailed } = usePicture(props);
+
+  const height = width / aspectRatio;
+  const borderRadius = circle ? width / 2 : (props.rounded ?? radius.md);
+  const { columns, rows } = (picture.kind === 'remote' && picture.crop) || { columns: 1, rows: 1 };
+  return (
+    <View style={[styles.box, { width, height, borderRadius, backgroundColor: c.surface2 }, props.style]}>
+      {picture.kind === 'generated' ? (
+        <GeneratedArtView
+          art={picture}
+          width={width}
+          height={height}
+          circle={circle}
+          showTitle={!props.hideArtTitle}
+          showIcon={variant !== 'backdrop'}
+          name={item.Name}
+        />
+      ) : (
+        <Image
+          source={imageSource(picture.uri, server)}
+          style={{ width: width * columns, height: height * rows }}
+          contentFit="cover"
+          placeholder={picture.blurhash ? { blurhash: picture.blurhash } : null}
+          placeholderContentFit="cover"
+          transition={motion.duration.fast}
+          recyclingKey={item.Id ?? picture.uri}
+          cachePolicy="memory-disk"
+          decodeFormat={lite ? 'rgb' : 'argb'}
+          onError={() => setFailed(picture.uri)}
+          accessible={false}
+        />
+      )}
+      {hairline && !isTV && (
+        <View
+          style={[
+            styles.outline,
+            {
+              borderRadius,
+              borderColor: scheme === 'light' ? mediaColors.tileHairlineLight : mediaColors.tileHairlineDark,
+            },
+          ]}
+        />
+      )}
+    </View>
+  );
+});
+
+const styles = StyleSheet.create({
+  box: { overflow: 'hidden' },
+  outline: { ...StyleSheet.absoluteFill, borderWidth: 0.5, pointerEvents: 'none' },
+});

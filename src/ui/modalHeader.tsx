@@ -1,3 +1,10 @@
+import { Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { font } from '@/theme/text';
+import { createStyles, useStyles } from '@/theme/theme';
+import { radius, sizes, spacing, type } from '@/theme/tokens';
+import { Touchable } from './touchable';
+
 export type ModalHeaderProps = {
   title: string;
   onClose: () => void;
@@ -6,6 +13,40 @@ export type ModalHeaderProps = {
   modal?: boolean;
 };
 
-export function ModalHeader(_props: ModalHeaderProps) {
-  return null;
+/** The title bar of screens that open as modal pages. */
+export function ModalHeader({ title, onClose, closeLabel = 'Done', modal = true }: ModalHeaderProps) {
+  const styles = useStyles(makeStyles);
+  const { top } = useSafeAreaInsets();
+  return (
+    <View style={[styles.bar, { paddingTop: (modal ? spacing.sm : top) + spacing.xs }]}>
+      <Text accessibilityRole="header" numberOfLines={1} style={styles.title}>
+        {title}
+      </Text>
+      <Touchable
+        hitSlop={10}
+        radius={radius.sm}
+        onPress={onClose}
+        accessibilityRole="button"
+        accessibilityLabel={closeLabel}
+      >
+        <Text style={styles.close}>{closeLabel}</Text>
+      </Touchable>
+    </View>
+  );
 }
+
+const makeStyles = createStyles(({ c }) => ({
+  bar: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: spacing.md,
+    paddingHorizontal: spacing.lg,
+    paddingBottom: spacing.sm,
+    minHeight: sizes.settingsRow,
+    borderBottomWidth: sizes.hairline,
+    borderBottomColor: c.separator,
+    backgroundColor: c.bgGrouped,
+  },
+  title: { ...font(type.headline), color: c.text, flex: 1 },
+  close: { ...font(type.headline), color: c.accent },
+}));

@@ -1,7 +1,24 @@
-import type { ReactNode } from 'react';
-import type { AccessibilityRole } from 'react-native';
-import { View } from 'react-native';
-import { createStyles } from '@/theme/theme';
+import { type ReactNode, useEffect, useLayoutEffect, useState, useSyncExternalStore } from 'react';
+import { type AccessibilityRole, Modal, StyleSheet, View } from 'react-native';
+import { GestureHandlerRootView } from 'react-native-gesture-handler';
+import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { isTV } from '@/theme/flags';
+import { font, scaled } from '@/theme/text';
+import { createStyles, useStyles } from '@/theme/theme';
+import { radius, sizes, spacing, type } from '@/theme/tokens';
+import { tvFont, tvm, u } from '@/theme/tv';
+import { isTvModern } from '@/theme/tvLook';
+import { SheetPanel } from './sheetPanel';
+import {
+  createHostStack,
+  modalUp,
+  nextPhase,
+  nextSheetId,
+  type SheetEvent,
+  type SheetPhase,
+  sheetTurns,
+} from './sheetRules';
+import { Touchable } from './touchable';
 
 export { afterSheets } from './sheetRules';
 
@@ -18,13 +35,74 @@ export type SheetProps = {
   children?: ReactNode;
 };
 
-export function Sheet(_props: SheetProps) {
-  return null;
+/** An exit that never reports its end. */
+const EXIT_FALLBACK_MS = 500;
+/** Between a sheet's end and the next one's start. */
+const PAUSE_MS = 80;
+
+/** Goes through the phases of a sheet, one sheet after the other. */
+function useSheetPhase(visible: boolean) {
+  const [id] = useState(nextSheetId);
+  const [phase, setPhase] = useState<SheetPhase>('hidden');
+  const [seen, setSeen] = useState(false);
+  const [send] = useState(() => (event: SheetEvent) => setPhase((old) => nextPhase(old, event)));
+  if (visible !== seen) {
+    setSeen(visible);
+    send(visible ? 'open' : 'close');
+  }
+  // Before the effects of a sheet that opens in the same step, which asks whether one is leaving.
+  useLayoutEffect(() => {
+    if (phase === 'leaving') sheetTurns.leaving(id);
+  }, [phase, id]);
+  useEffect(() => {
+    if (phase === 'waiting') return sheetTurns.whenClear(() => send('clear'));
+    if (phase === 'shown') sheetTurns.gone(id);
+    if (phase === 'hidden') setTimeout(() => sheetTurns.gone(id), PAUSE_MS);
+    if (phase === 'leaving') {
+      const timer = setTimeout(() => send('left'), EXIT_FALLBACK_MS);
+      return () => clearTimeout(timer);
+    }
+  }, [phase, id, send]);
+  useEffect(() => () => sheetTurns.gone(id), [id]);
+  return { phase, send };
+}
+
+/** The app's one sheet: comes up from the bottom edge, on a TV in the middle. */
+export function Sheet(props: SheetProps) {
+  const { visible, onClose } = props;
+  const { phase, send } = useSheetPhase(visible);
+  // The owner may clear its data as it closes the sheet, which then leaves as it last looked.
+  const [held, setHeld] = useState(props);
+  if (visible && held !== props) setHeld(props);
+  const content = visible ? props : held;
+
+  return (
+    <Modal
+      visible={modalUp(phase)}
+      transparent
+      animationType="none"
+      statusBarTranslucent
+      navigationBarTranslucent
+      onRequestClose={onClose}
+    >
+      <SafeAreaProvider>
+        <GestureHandlerRootView style={styles.fill}>
+          <SheetPanel
+            {...content}
+            onClose={onClose}
+            leaving={phase === 'leaving'}
+            onLeft={() => send('left')}
+          />
+        </GestureHandlerRootView>
+      </SafeAreaProvider>
+    </Modal>
+  );
 }
 
 export type SheetRowProps = {
   children: ReactNode;
   onPress: () => void;
+  /** No separator under the row. */
   last?: boolean;
   accessibilityLabel: string;
   accessibilityRole?: AccessibilityRole;
@@ -32,13 +110,88 @@ export type SheetRowProps = {
   preferredFocus?: boolean;
 };
 
-export function SheetRow({ children }: SheetRowProps) {
-  return <View>{children}</View>;
+export function SheetRow({
+  children,
+  onPress,
+  last,
+  accessibilityLabel,
+  accessibilityRole = 'button',
+  checked,
+  preferredFocus,
+}: SheetRowProps) {
+  const styles = useStyles(makeRowStyles);
+  const touch = {
+    kind: 'row',
+    onPress,
+    accessibilityRole,
+    accessibilityLabel,
+    accessibilityState: checked === undefined ? undefined : { checked },
+    hasTVPreferredFocus: preferredFocus,
+  } as const;
+  if (isTvModern) {
+    return (
+      <Touchable {...touch} style={styles.modernRow}>
+        <View style={styles.modernLine}>{children}</View>
+      </Touchable>
+    );
+  }
+  return (
+    <Touchable
+      {...touch}
+      style={({ pressed, hovered, focused }) => [
+        styles.row,
+        (pressed || hovered || (focused && !isTV)) && styles.lit,
+      ]}
+    >
+      <View style={[styles.line, !last && styles.separated]}>{children}</View>
+    </Touchable>
+  );
 }
 
-/** Styles for what stands in a sheet: the card of a list and the label of a row. */
-export const makeSheetStyles = createStyles(() => ({ group: {}, rowText: {} }));
+const hosts = createHostStack();
 
-export function useTopHost(_kind: string): boolean {
-  return true;
+/** For a host that several screens mount: true for the newest of its kind, which alone draws. */
+export function useTopHost(kind: string): boolean {
+  const [id] = useState(hosts.newId);
+  useEffect(() => {
+    hosts.mount(kind, id);
+    return () => hosts.unmount(kind, id);
+  }, [kind, id]);
+  return useSyncExternalStore(hosts.subscribe, () => hosts.isTop(kind, id));
 }
+
+/** The card of a list in a sheet, and the label of a row. */
+export const makeSheetStyles = createStyles(({ c }) => ({
+  group: isTvModern ? {} : { backgroundColor: c.surface, borderRadius: radius.lg, overflow: 'hidden' },
+  rowText: {
+    flex: 1,
+    color: c.text,
+    ...(isTvModern
+      ? { ...tvFont(tvm.type.body), fontSize: u(30), lineHeight: u(36), fontWeight: '500' }
+      : font(type.body)),
+  },
+}));
+
+const makeRowStyles = createStyles(({ c }) => ({
+  row: { backgroundColor: c.surface, paddingLeft: spacing.lg },
+  lit: { backgroundColor: c.surface3 },
+  line: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: spacing.md,
+    minHeight: scaled(sizes.settingsRow + 8),
+    paddingVertical: spacing.sm,
+    paddingRight: spacing.lg,
+  },
+  separated: { borderBottomWidth: sizes.hairline, borderBottomColor: c.separator },
+  modernRow: { borderRadius: u(tvm.size.listRowRadius) },
+  modernLine: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: u(20),
+    minHeight: u(tvm.size.listRowHeight),
+    paddingHorizontal: u(24),
+  },
+}));
+
+const styles = StyleSheet.create({ fill: { flex: 1 } });

@@ -1,8 +1,74 @@
-import type { Ref } from 'react';
-import { TextInput, type TextInputProps } from 'react-native';
+import { type Ref, useState } from 'react';
+import { Text, TextInput, type TextInputProps, View } from 'react-native';
+import { isTV } from '@/theme/flags';
+import { font, scaled } from '@/theme/text';
+import { createStyles, useStyles, useTheme } from '@/theme/theme';
+import { mediaColors, radius, sizes, spacing, type } from '@/theme/tokens';
+import { tv, tvFont, tvm, u } from '@/theme/tv';
+import { isTvModern } from '@/theme/tvLook';
 
 export type TextFieldProps = TextInputProps & { label: string; ref?: Ref<TextInput> };
 
-export function TextField({ label: _label, ...input }: TextFieldProps) {
-  return <TextInput {...input} />;
+/** A labelled text input. Screens show an error as a text of its own under it. */
+export function TextField({ label, style, onFocus, onBlur, ...input }: TextFieldProps) {
+  const { c, scheme } = useTheme();
+  const styles = useStyles(makeStyles);
+  const [focused, setFocused] = useState(false);
+  return (
+    <View style={styles.field}>
+      <Text style={styles.label}>{label}</Text>
+      <TextInput
+        accessibilityLabel={label}
+        placeholderTextColor={c.text3}
+        selectionColor={c.accent}
+        cursorColor={c.accent}
+        keyboardAppearance={scheme}
+        {...input}
+        style={[styles.input, style, focused && isTV && styles.focused]}
+        onFocus={(event) => {
+          setFocused(true);
+          onFocus?.(event);
+        }}
+        onBlur={(event) => {
+          setFocused(false);
+          onBlur?.(event);
+        }}
+      />
+    </View>
+  );
 }
+
+const makeStyles = createStyles(({ c }) => ({
+  field: { gap: spacing.xs + 2 },
+  label: isTvModern
+    ? { ...tvFont(tvm.type.meta), color: c.text2 }
+    : { ...font(type.footnote), fontWeight: '500', color: c.text2 },
+  input: {
+    ...font(type.body),
+    color: c.text,
+    backgroundColor: c.surface,
+    borderRadius: radius.md,
+    borderCurve: 'continuous',
+    paddingHorizontal: spacing.lg,
+    minHeight: scaled(sizes.fieldHeight),
+    borderWidth: 1,
+    borderColor: c.controlBorder,
+    ...(isTvModern && {
+      ...tvFont(tvm.type.body),
+      fontSize: u(30),
+      backgroundColor: c.surface2,
+      borderRadius: u(tvm.size.plateRadius),
+      borderWidth: u(2),
+      minHeight: u(72),
+      paddingHorizontal: u(24),
+    }),
+  },
+  // The padding gives way to the thicker border, so that the text stays where it is.
+  focused: isTvModern
+    ? { borderWidth: u(4), borderColor: mediaColors.white, paddingHorizontal: u(22) }
+    : {
+        borderWidth: tv.focusRingWidth,
+        borderColor: mediaColors.white,
+        paddingHorizontal: spacing.lg - (tv.focusRingWidth - 1),
+      },
+}));

@@ -1,3 +1,27 @@
+import { useEffect, useRef, useState } from 'react';
+import { AccessibilityInfo, StyleSheet, Text, View } from 'react-native';
+import { Gesture, GestureDetector } from 'react-native-gesture-handler';
+import Animated, {
+  FadeOut,
+  useAnimatedStyle,
+  useSharedValue,
+  withSpring,
+  withTiming,
+} from 'react-native-reanimated';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { scheduleOnRN } from 'react-native-worklets';
+import { isNativeTV, isTV } from '@/theme/flags';
+import { useLayout } from '@/theme/layout';
+import { font, scaled } from '@/theme/text';
+import { useTheme } from '@/theme/theme';
+import { iconSize, motion, radius, sizes, spacing, type } from '@/theme/tokens';
+import { focusActivePage, focusView, textFieldFocused } from '@/tvfocus/engine';
+import { useTvBack } from '@/tvfocus/remote';
+import { Glass } from './glass';
+import { Icon } from './icon';
+import { type Toast, toastDuration, toastLook, toastTakesFocus, useToastStore } from './toast';
+import { Touchable } from './touchable';
+
 export type ToastHostProps = {
   /** Over media: takes the toast over from the root host and draws it in dark glass. */
   overlay?: boolean;
@@ -5,6 +29,137 @@ export type ToastHostProps = {
   offset?: number;
 };
 
-export function ToastHost(_props: ToastHostProps) {
-  return null;
+/** Draws the toast on screen: one host at the root, and one over each full-screen player. */
+export function ToastHost({ overlay = false, offset = 0 }: ToastHostProps) {
+  const current = useToastStore((state) => state.current);
+  const covered = useToastStore((state) => !overlay && state.overlays > 0);
+  const insets = useSafeAreaInsets();
+  const { bp, gutter } = useLayout();
+  useEffect(() => {
+    if (!overlay) return;
+    useToastStore.getState().addOverlay();
+    return () => useToastStore.getState().removeOverlay();
+  }, [overlay]);
+
+  const place =
+    bp === 'compact'
+      ? { alignItems: 'center' as const, paddingHorizontal: spacing.lg }
+      : { alignItems: 'flex-end' as const, paddingHorizontal: gutter };
+  return (
+    <View style={[styles.host, place, { top: insets.top + spacing.sm + offset }]}>
+      {current && !covered && <Capsule key={current.id} toast={current} overlay={overlay} />}
+    </View>
+  );
 }
+
+const FAST = { duration: motion.duration.fast };
+const SPRING = motion.spring.smooth;
+const FOCUS_DELAY_MS = 50;
+
+function Capsule({ toast, overlay }: { toast: Toast; overlay: boolean }) {
+  const { c, shadow } = useTheme();
+  const look = toastLook(overlay, c);
+  const [actionFocused, setActionFocused] = useState(false);
+  const hide = () => useToastStore.getState().hide(toast.id);
+
+  useAutoHide(toast, actionFocused);
+  const action = useActionFocus(toast, !overlay);
+  const dismiss = () => {
+    setActionFocused(false);
+    hide();
+    if (!overlay && isTV && actionFocused) setTimeout(focusActivePage, FOCUS_DELAY_MS);
+  };
+  useTvBack(!overlay && actionFocused, dismiss);
+
+  const offset = useSharedValue(-12);
+  const opacity = useSharedValue(0);
+  useEffect(() => {
+    offset.set(withSpring(0, SPRING));
+    opacity.set(withTiming(1, FAST));
+    AccessibilityInfo.announceForAccessibility(toast.text);
+  }, [offset, opacity, toast.text]);
+  const moving = useAnimatedStyle(() => ({
+    opacity: opacity.get(),
+    transform: [{ translateY: offset.get() }],
+  }));
+  const swipe = Gesture.Pan()
+    .enabled(!isTV)
+    .activeOffsetY(-6)
+    .onUpdate((event) => offset.set(Math.min(0, event.translationY)))
+    .onEnd((event) => {
+      if (event.translationY < -16 || event.velocityY < -400) scheduleOnRN(hide);
+      else offset.set(withSpring(0, { ...SPRING, velocity: event.velocityY }));
+    });
+
+  return (
+    <Animated.View exiting={FadeOut.duration(motion.duration.fast)} style={styles.room}>
+      <GestureDetector gesture={swipe}>
+        <Animated.View style={[styles.capsule, shadow('floating'), moving]}>
+          <Glass variant="regular" scheme={look.glass} style={styles.glass}>
+            <View accessibilityLiveRegion="polite" style={styles.line}>
+              {toast.icon && <Icon name={toast.icon} size={scaled(iconSize.sm)} color={look.text} />}
+              <Text numberOfLines={2} style={[styles.text, { color: look.text }]}>
+                {toast.text}
+              </Text>
+              {toast.action && (
+                <Touchable
+                  ref={action}
+                  hitSlop={8}
+                  radius={radius.sm}
+                  accessibilityRole="button"
+                  accessibilityLabel={toast.action.label}
+                  onFocus={() => setActionFocused(true)}
+                  onBlur={() => setActionFocused(false)}
+                  onPress={() => {
+                    toast.action?.onPress();
+                    dismiss();
+                  }}
+                >
+                  <Text style={[styles.action, { color: c.accent }]}>{toast.action.label}</Text>
+                </Touchable>
+              )}
+            </View>
+          </Glass>
+        </Animated.View>
+      </GestureDetector>
+    </Animated.View>
+  );
+}
+
+/** A toast stays for as long as its action has the focus, and its full time after that. */
+function useAutoHide(toast: Toast, held: boolean) {
+  useEffect(() => {
+    if (held) return;
+    const timer = setTimeout(() => useToastStore.getState().hide(toast.id), toastDuration(toast, isTV));
+    return () => clearTimeout(timer);
+  }, [toast, held]);
+}
+
+/** On a TV the action takes the focus, unless somebody is typing. */
+function useActionFocus(toast: Toast, takes: boolean) {
+  const action = useRef<View>(null);
+  useEffect(() => {
+    if (!takes || !toastTakesFocus(toast, isNativeTV, textFieldFocused())) return;
+    const timer = setTimeout(() => focusView(action.current), FOCUS_DELAY_MS);
+    return () => clearTimeout(timer);
+  }, [toast, takes]);
+  return action;
+}
+
+const styles = StyleSheet.create({
+  host: { position: 'absolute', left: 0, right: 0, zIndex: 1000, pointerEvents: 'box-none' },
+  // A leaving toast and the one that replaces it share the place.
+  room: { pointerEvents: 'box-none' },
+  capsule: { maxWidth: scaled(sizes.toastMaxWidth), borderRadius: radius.pill },
+  glass: { borderRadius: radius.pill, overflow: 'hidden' },
+  line: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: spacing.sm,
+    minHeight: scaled(sizes.toastMinHeight),
+    paddingHorizontal: scaled(spacing.lg),
+    paddingVertical: spacing.sm,
+  },
+  text: { ...font(type.subheadline), fontWeight: '500', flexShrink: 1 },
+  action: { ...font(type.subheadline), fontWeight: '600' },
+});
