@@ -1,16 +1,6 @@
 import { create } from 'zustand';
+import type { AccountBook, AccountScope, NewServer, SavedServer, SavedUser } from './book';
 import * as books from './book';
-import {
-  type AccountBook,
-  type AccountScope,
-  cacheStorageKey,
-  findServer,
-  type NewServer,
-  type SavedServer,
-  type SavedUser,
-  startUrl,
-  tokenKey,
-} from './book';
 import { type ApiClient, getApi } from './client';
 import * as probing from './probing';
 import { cacheStorage, readJson, secureStore, storage, writeJson } from './stores';
@@ -57,15 +47,15 @@ type SessionActions = {
 };
 
 export function tokenFor({ serverId, userId }: AccountScope): string | null {
-  const token = secureStore.get(tokenKey(serverId, userId));
+  const token = secureStore.get(books.tokenKey(serverId, userId));
   if (token) noteToken(token, serverId);
   return token;
 }
 
 function sessionOf(book: AccountBook, scope: AccountScope | null): Session | null {
-  const server = scope && findServer(book, scope.serverId);
+  const server = scope && books.findServer(book, scope.serverId);
   const user = books.findUser(book, scope);
-  const url = server && startUrl(server);
+  const url = server && books.startUrl(server);
   const token = scope && user && url && tokenFor(scope);
   if (!server || !user || !url || !token) return null;
   return {
@@ -96,7 +86,7 @@ function keepMigrated(accounts: AccountBook, scope: AccountScope): void {
   try {
     const cache = cacheStorage.getString(books.LEGACY_CACHE_KEY);
     if (cache !== undefined) {
-      cacheStorage.set(cacheStorageKey(scope), cache);
+      cacheStorage.set(books.cacheStorageKey(scope), cache);
       cacheStorage.remove(books.LEGACY_CACHE_KEY);
     }
     writeJson(BOOK_KEY, accounts);
@@ -104,8 +94,8 @@ function keepMigrated(accounts: AccountBook, scope: AccountScope): void {
 }
 
 function forget(scope: AccountScope): void {
-  secureStore.remove(tokenKey(scope.serverId, scope.userId));
-  const key = cacheStorageKey(scope);
+  secureStore.remove(books.tokenKey(scope.serverId, scope.userId));
+  const key = books.cacheStorageKey(scope);
   cacheStorage.remove(key);
   setTimeout(() => cacheStorage.remove(key), CACHE_REMOVED_AGAIN_MS);
 }
@@ -126,9 +116,9 @@ export const useSessionStore = create<SessionState & SessionActions>()((set, get
 
     signIn(session) {
       const { accounts } = get();
-      const serverId = findServer(accounts, session.serverId)?.id ?? session.serverId;
+      const serverId = books.findServer(accounts, session.serverId)?.id ?? session.serverId;
       const { userId, userName, userImageTag, token } = session;
-      secureStore.set(tokenKey(serverId, userId), token);
+      secureStore.set(books.tokenKey(serverId, userId), token);
       noteToken(token, serverId);
       const book = books.addSignIn(accounts, {
         serverId,
@@ -162,7 +152,8 @@ export const useSessionStore = create<SessionState & SessionActions>()((set, get
 
     removeServer(serverId) {
       const { accounts, session } = get();
-      for (const { userId } of findServer(accounts, serverId)?.users ?? []) forget({ serverId, userId });
+      for (const { userId } of books.findServer(accounts, serverId)?.users ?? [])
+        forget({ serverId, userId });
       const book = books.removeServer(accounts, serverId);
       commit(book, session && session.serverId !== serverId ? session : sessionOf(book, book.active));
     },
@@ -180,7 +171,7 @@ export const useSessionStore = create<SessionState & SessionActions>()((set, get
 
     setServerUrl(serverId, url) {
       const { accounts, session } = get();
-      const server = findServer(accounts, serverId);
+      const server = books.findServer(accounts, serverId);
       if (!server?.addresses.some((address) => address.url === url)) return;
       const book = probing.markReached(accounts, serverId, url, Date.now());
       const moves = session?.serverId === serverId && session.serverUrl !== url;
@@ -201,7 +192,10 @@ export const useSessionStore = create<SessionState & SessionActions>()((set, get
       const { accounts, session } = get();
       const book = probing.adoptServer(accounts, oldId, newId, keepOld);
       if (book === accounts) return;
-      commit(book, session && findServer(book, session.serverId) ? session : sessionOf(book, book.active));
+      commit(
+        book,
+        session && books.findServer(book, session.serverId) ? session : sessionOf(book, book.active),
+      );
     },
 
     updateUser(patch) {
@@ -213,10 +207,10 @@ export const useSessionStore = create<SessionState & SessionActions>()((set, get
 
 /** The session after a change of its server's record: it leaves an address that was removed. */
 function movedSession(session: Session, book: AccountBook): Session {
-  const server = findServer(book, session.serverId);
+  const server = books.findServer(book, session.serverId);
   if (!server) return session;
   const stays = server.addresses.some((address) => address.url === session.serverUrl);
-  const serverUrl = stays ? session.serverUrl : startUrl(server);
+  const serverUrl = stays ? session.serverUrl : books.startUrl(server);
   return serverUrl
     ? { ...session, serverUrl, serverName: server.name, serverVersion: server.version }
     : session;
