@@ -8,6 +8,8 @@ import { spacing, type } from '@/theme/tokens';
 export const TV_PAGE_BG = 'transparent';
 
 export const stackOptionsFor = ({ c }: Theme): NativeStackNavigationOptions => ({
+  // A page without a title of its own would show the name of its route file.
+  title: '',
   headerShown: !isTV,
   headerTintColor: c.accent,
   headerTitleStyle: { color: c.text, fontWeight: type.headline.fontWeight },

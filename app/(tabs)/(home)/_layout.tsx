@@ -1,0 +1,2 @@
+export { HomeLayout as default } from '@/shell/tabStack';
+export const unstable_settings = { anchor: 'index' };

@@ -1,0 +1,2 @@
+export { LibraryLayout as default } from '@/shell/tabStack';
+export const unstable_settings = { anchor: 'libraries' };

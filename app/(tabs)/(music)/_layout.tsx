@@ -1,0 +1,2 @@
+export { MusicLayout as default } from '@/shell/tabStack';
+export const unstable_settings = { anchor: 'music' };

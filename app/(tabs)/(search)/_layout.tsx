@@ -1,0 +1,2 @@
+export { SearchLayout as default } from '@/shell/tabStack';
+export const unstable_settings = { anchor: 'search' };

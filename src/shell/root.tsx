@@ -1,0 +1,113 @@
+import { PersistQueryClientProvider } from '@tanstack/react-query-persist-client';
+import { router, Stack } from 'expo-router';
+import { useEffect } from 'react';
+import { View } from 'react-native';
+import { GestureHandlerRootView } from 'react-native-gesture-handler';
+import { useSession } from '@/accounts/session';
+import {
+  CACHE_BUSTER,
+  CACHE_MAX_AGE,
+  dropOtherScopes,
+  inScope,
+  persisterFor,
+  queryClient,
+  shouldPersistQuery,
+} from '@/api/cache';
+import { TV_PAGE_BG } from '@/navigation/screenOptions';
+import { keepFirstPage } from '@/platform/history';
+import { isTV } from '@/theme/flags';
+import { useTheme } from '@/theme/theme';
+import { mediaColors } from '@/theme/tokens';
+import { ToastHost } from '@/ui/toastHost';
+import { useSettledAccount } from './accountChange';
+import { AppThemeProvider, TvSafeArea } from './themeProvider';
+
+const FILL = { flex: 1 };
+
+/** Everything below the account's provider is mounted anew for each account. */
+export function RootLayout() {
+  const session = useSession();
+  const scope = session && { serverId: session.serverId, userId: session.userId };
+  const account = scope ? `${scope.serverId}.${scope.userId}` : 'none';
+  const settled = useSettledAccount(account);
+  useEffect(() => keepFirstPage(router), []);
+  if (!settled) return null;
+  return (
+    <GestureHandlerRootView style={FILL}>
+      <PersistQueryClientProvider
+        key={account}
+        client={queryClient}
+        persistOptions={{
+          persister: persisterFor(scope),
+          maxAge: CACHE_MAX_AGE,
+          buster: CACHE_BUSTER,
+          dehydrateOptions: {
+            shouldDehydrateQuery: ({ queryKey, state }) =>
+              state.data !== undefined && inScope(queryKey, scope) && shouldPersistQuery(queryKey),
+          },
+        }}
+        onSuccess={() => dropOtherScopes(scope)}
+        onError={() => dropOtherScopes(scope)}
+      >
+        <AppThemeProvider>
+          <TvSafeArea>
+            <Root signedIn={scope !== null} />
+          </TvSafeArea>
+        </AppThemeProvider>
+      </PersistQueryClientProvider>
+    </GestureHandlerRootView>
+  );
+}
+
+const overTabs = {
+  presentation: isTV ? 'fullScreenModal' : 'transparentModal',
+  contentStyle: { backgroundColor: mediaColors.black },
+  gestureEnabled: false,
+} as const;
+
+function Root({ signedIn }: { signedIn: boolean }) {
+  const { c } = useTheme();
+  const backgroundColor = isTV ? TV_PAGE_BG : c.bg;
+  return (
+    <View style={[FILL, { backgroundColor }]}>
+      <Stack
+        screenOptions={{
+          headerShown: false,
+          contentStyle: { backgroundColor },
+          ...(isTV && { animation: 'none' }),
+        }}
+      >
+        <Stack.Protected guard={signedIn}>
+          <Stack.Screen name="(tabs)" />
+          <Stack.Screen name="add-account" options={{ presentation: 'modal' }} />
+          <Stack.Screen name="extension-install" options={{ presentation: 'modal' }} />
+          <Stack.Screen name="extension-panel" options={{ presentation: 'modal' }} />
+          <Stack.Screen name="remote" options={{ presentation: 'modal' }} />
+          <Stack.Screen name="share" />
+        </Stack.Protected>
+        <Stack.Protected guard={!signedIn}>
+          <Stack.Screen name="sign-in" />
+        </Stack.Protected>
+        <Stack.Protected guard={signedIn}>
+          <Stack.Screen
+            name="player"
+            options={{
+              ...overTabs,
+              animation: isTV ? 'none' : 'fade',
+              animationDuration: 240,
+              autoHideHomeIndicator: true,
+              navigationBarHidden: true,
+              orientation: 'default',
+            }}
+          />
+          <Stack.Screen
+            name="now-playing"
+            options={{ ...overTabs, animation: isTV ? 'none' : 'slide_from_bottom', animationDuration: 300 }}
+          />
+          <Stack.Screen name="offline" />
+        </Stack.Protected>
+      </Stack>
+      <ToastHost />
+    </View>
+  );
+}

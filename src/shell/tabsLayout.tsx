@@ -1,0 +1,4 @@
+import { isTV } from '@/theme/flags';
+import { PhoneTabsLayout } from './phoneTabs';
+
+export const TabsLayout = isTV ? PhoneTabsLayout : PhoneTabsLayout;
