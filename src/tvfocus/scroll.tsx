@@ -1,0 +1,104 @@
+import {
+  createContext,
+  type Ref,
+  type RefObject,
+  useEffect,
+  useImperativeHandle,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
+import { ScrollView, type ScrollViewProps, View } from 'react-native';
+import type { SharedValue } from 'react-native-reanimated';
+import { isNativeTV } from '@/theme/flags';
+import { useGlide } from './glide';
+import { PageScroller } from './pageScroller';
+
+/** For scroll views that follow the focus: nobody drags them. */
+export const tvDrivenScroll = isNativeTV ? { scrollEnabled: false } : {};
+
+export type TvPageRows = {
+  /** Brings a row to the top of the page. */
+  scrollTo(row: View): void;
+  /** Keeps `top` at the row's place on the page. Returns what ends it. */
+  track(row: RefObject<View | null>, top?: SharedValue<number>): () => void;
+  scrollY?: SharedValue<number>;
+};
+
+/** The page scroller around a row; null outside one. */
+export const TvRowScroll = createContext<TvPageRows | null>(null);
+
+type ScrollHandlers = Pick<ScrollViewProps, 'onLayout' | 'onContentSizeChange' | 'onScroll'>;
+type GetScrollView = () => ScrollView | null | undefined;
+type PageScroll = {
+  /** Spread onto the scroll view. */
+  props: ScrollViewProps;
+  /** For TvRowScroll around the rows. */
+  page: TvPageRows | null;
+  /** Height of a spacer below the content, while the on-screen keyboard covers it. */
+  keyboardPad: number;
+};
+
+const trackNothing = () => () => {};
+
+function useDrivenScroll(getScrollView: GetScrollView, handlers: ScrollHandlers = {}): PageScroll {
+  const glide = useGlide('y');
+  const latest = useRef(getScrollView);
+  useLayoutEffect(() => {
+    latest.current = getScrollView;
+  }, [getScrollView]);
+  const [{ scroller, page }] = useState(() => {
+    const scroller = new PageScroller(() => latest.current(), glide);
+    const scrollTo = (row: View) => scroller.request({ row });
+    return { scroller, page: { scrollTo, track: trackNothing } };
+  });
+  const [keyboardPad, setKeyboardPad] = useState(0);
+  useEffect(() => scroller.followKeyboard(setKeyboardPad), [scroller]);
+
+  const props: ScrollViewProps = {
+    ...tvDrivenScroll,
+    onLayout(event) {
+      scroller.laidOut(event.nativeEvent.layout.height);
+      handlers.onLayout?.(event);
+    },
+    onContentSizeChange(width, height) {
+      scroller.contentChanged(height);
+      handlers.onContentSizeChange?.(width, height);
+    },
+    onScroll(event) {
+      scroller.scrolled(event.nativeEvent.contentOffset.y);
+      handlers.onScroll?.(event);
+    },
+    onFocus(event) {
+      scroller.request({ target: event.target as unknown as View });
+    },
+  };
+  return { props, page, keyboardPad };
+}
+
+const STILL: PageScroll = { props: {}, page: null, keyboardPad: 0 };
+
+/** On a TV the page follows the focus; elsewhere nothing is added to the scroll view. */
+export const useTvPageScroll: (getScrollView: GetScrollView, handlers?: ScrollHandlers) => PageScroll =
+  isNativeTV ? useDrivenScroll : () => STILL;
+
+/** A page that scrolls: with the finger, or after a TV's focus. */
+export function TvScrollView({
+  ref,
+  children,
+  onLayout,
+  onContentSizeChange,
+  onScroll,
+  ...rest
+}: ScrollViewProps & { ref?: Ref<ScrollView> }) {
+  const view = useRef<ScrollView>(null);
+  useImperativeHandle(ref, () => view.current as ScrollView, []);
+  const handlers = { onLayout, onContentSizeChange, onScroll };
+  const { props, page, keyboardPad } = useTvPageScroll(() => view.current, handlers);
+  return (
+    <ScrollView ref={view} {...rest} {...handlers} {...props}>
+      {page ? <TvRowScroll value={page}>{children}</TvRowScroll> : children}
+      {keyboardPad > 0 && <View style={{ height: keyboardPad }} />}
+    </ScrollView>
+  );
+}

@@ -1,0 +1,170 @@
+import {
+  type ReactNode,
+  type RefObject,
+  startTransition,
+  use,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
+import { ScrollView, useWindowDimensions, View } from 'react-native';
+import {
+  Extrapolation,
+  interpolate,
+  type SharedValue,
+  useAnimatedStyle,
+  useSharedValue,
+} from 'react-native-reanimated';
+import { useGlide } from './glide';
+import { TvFocusGuide } from './page';
+import { TvRowScroll, tvDrivenScroll } from './scroll';
+import { restingWindow, rowTraps, shelfWindow } from './shelfRules';
+import { followShelves, isActiveShelf, noteShelfFocus, type ShelfToken } from './shelfTurns';
+
+type OnFocus<Item> = (item: Item, index: number) => void;
+type RenderTile<Item> = (item: Item, index: number, onFocus: OnFocus<Item>) => ReactNode;
+
+type ShelfProps<Item> = {
+  items: readonly Item[];
+  keyOf(item: Item, index: number): string;
+  tileWidth: number;
+  gap: number;
+  /** The page's side margin. */
+  gutter: number;
+  /** What a focused tile grows out to the left. */
+  bleed: number;
+  padV: number;
+  /** The row's outer view, which the page brings to its top. */
+  anchor?: RefObject<View | null>;
+  /** The row's place on the page, for useRowFade. */
+  top?: SharedValue<number>;
+  onFocusItem: OnFocus<Item>;
+  /** The tile calls onFocus when it gains the focus. */
+  renderTile: RenderTile<Item>;
+};
+
+/** A row of tiles on a TV. Only the tiles near the focus are mounted; paddings stand for the others. */
+export function TvShelf<Item>({
+  items,
+  keyOf,
+  tileWidth,
+  gap,
+  gutter,
+  bleed,
+  padV,
+  anchor,
+  top,
+  onFocusItem,
+  renderTile,
+}: ShelfProps<Item>) {
+  const count = items.length;
+  const step = tileWidth + gap;
+  const inset = Math.min(bleed, gutter);
+  const perScreen = useWindowDimensions().width / step;
+
+  const [token] = useState<ShelfToken>(() => ({ index: 0 }));
+  /** The tile on which the shelf rests; null while it is the active one. */
+  const [restsOn, setRestsOn] = useState<number | null>(0);
+  const [mounted, setMounted] = useState({ range: shelfWindow(null, 0, count, perScreen), focus: 0 });
+  const [trapIndex, setTrapIndex] = useState(-1);
+  const shown = shelfWindow(mounted.range, mounted.focus, count, perScreen);
+  const { start, end } = restsOn === null ? shown : restingWindow(restsOn, count, perScreen);
+  const traps = rowTraps(trapIndex, count);
+
+  const guide = useRef<View>(null);
+  const scrollView = useRef<ScrollView>(null);
+  const width = useRef(0);
+  const glide = useGlide('x');
+  const page = use(TvRowScroll);
+  const row = anchor ?? guide;
+  useEffect(() => page?.track(row, top), [page, row, top]);
+  // Tiles are mounted after the focus was painted: a press never waits for them.
+  useEffect(
+    () =>
+      followShelves(token, () =>
+        startTransition(() => setRestsOn(isActiveShelf(token) ? null : token.index)),
+      ),
+    [token],
+  );
+
+  const focusTile: OnFocus<Item> = (item, index) => {
+    const end = Math.max(0, inset + count * step - gap + gutter - width.current);
+    const place = (at: number) => Math.min(end, at * step);
+    if (scrollView.current) glide(scrollView.current, place(token.index), place(index));
+    noteShelfFocus(token, index);
+    const next = rowTraps(index, count);
+    if (next.left !== traps.left || next.right !== traps.right) setTrapIndex(index);
+    const range = shelfWindow(shown, index, count, perScreen);
+    if (range.start !== shown.start || range.end !== shown.end) {
+      startTransition(() => setMounted({ range, focus: index }));
+    }
+    if (row.current) page?.scrollTo(row.current);
+    onFocusItem(item, index);
+  };
+  // Tiles keep one handler, so that a change of the range draws none of them anew.
+  const latest = useRef(focusTile);
+  useLayoutEffect(() => {
+    latest.current = focusTile;
+  });
+  const [onFocus] = useState(() => (item: Item, index: number) => latest.current(item, index));
+
+  if (count === 0) return null;
+  return (
+    <TvFocusGuide ref={guide} autoFocus trapLeft={traps.left} trapRight={traps.right}>
+      <ScrollView
+        ref={scrollView}
+        horizontal
+        {...tvDrivenScroll}
+        showsHorizontalScrollIndicator={false}
+        onLayout={(event) => {
+          width.current = event.nativeEvent.layout.width;
+        }}
+        style={{ marginLeft: gutter - inset }}
+        contentContainerStyle={{
+          paddingLeft: inset + start * step,
+          paddingRight: gutter + (count - end) * step,
+          paddingVertical: padV,
+          gap,
+        }}
+      >
+        {items.slice(start, end).map((item, i) => (
+          <Slot
+            key={keyOf(item, start + i)}
+            item={item}
+            index={start + i}
+            renderTile={renderTile}
+            onFocus={onFocus}
+          />
+        ))}
+      </ScrollView>
+    </TvFocusGuide>
+  );
+}
+
+/** Keeps its tile as long as nothing about it changes. */
+function Slot<Item>({
+  item,
+  index,
+  renderTile,
+  onFocus,
+}: {
+  item: Item;
+  index: number;
+  renderTile: RenderTile<Item>;
+  onFocus: OnFocus<Item>;
+}) {
+  return <View>{renderTile(item, index, onFocus)}</View>;
+}
+
+/** Lets a row fade as it leaves the top of its page; `top` is -1 until the page has measured the row. */
+export function useRowFade(fadeDistance: number) {
+  const scrollY = use(TvRowScroll)?.scrollY;
+  const top = useSharedValue(-1);
+  const style = useAnimatedStyle(() => {
+    const at = top.get();
+    if (!scrollY || at < 0) return { opacity: 1 };
+    return { opacity: interpolate(at - scrollY.get(), [-fadeDistance, 0], [0, 1], Extrapolation.CLAMP) };
+  });
+  return { top, style };
+}
