@@ -19,8 +19,8 @@ export function createPullRefresh(
       // The screen's own data hooks show what failed.
     }
     // A clock set back meanwhile must not hold the spinner for longer than the minimum.
-    const elapsed = Math.max(0, now() - startedAt);
-    await new Promise((done) => setTimeout(done, Math.max(0, minimumMs - elapsed)));
+    const left = minimumMs - Math.max(0, now() - startedAt);
+    if (left > 0) await new Promise((done) => setTimeout(done, left));
     busy = false;
     setRefreshing(false);
   };
