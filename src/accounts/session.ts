@@ -1,4 +1,5 @@
 import { create } from 'zustand';
+import { removeSavedCache } from '@/api/savedCache';
 import type { AccountBook, AccountScope, NewServer, SavedServer, SavedUser } from './book';
 import * as books from './book';
 import { type ApiClient, getApi } from './client';
@@ -96,8 +97,8 @@ function keepMigrated(accounts: AccountBook, scope: AccountScope): void {
 function forget(scope: AccountScope): void {
   secureStore.remove(books.tokenKey(scope.serverId, scope.userId));
   const key = books.cacheStorageKey(scope);
-  cacheStorage.remove(key);
-  setTimeout(() => cacheStorage.remove(key), CACHE_REMOVED_AGAIN_MS);
+  removeSavedCache(key);
+  setTimeout(() => removeSavedCache(key), CACHE_REMOVED_AGAIN_MS);
 }
 
 const isAccount = (session: Session | null, scope: AccountScope | null) =>

@@ -1,0 +1,119 @@
+import type {
+  AuthenticationResult,
+  PublicSystemInfo,
+  QuickConnectResult,
+  UserDto,
+} from '@jellyfin/sdk/lib/generated-client/models';
+import axios, { type AxiosResponse, isCancel } from 'axios';
+import { normalizeServerUrl, serverUrlCandidates } from '@/accounts/addresses';
+import type { ApiClient } from '@/accounts/client';
+
+// Finding a server
+
+const LOOKUP_TIMEOUT_MS = 8000;
+const INFO_PATH = '/System/Info/Public';
+const NOT_JELLYFIN = 'This address does not look like a Jellyfin server.';
+
+export type FoundServer = { url: string; info: PublicSystemInfo };
+
+/** The address at which the answer was found, after all redirects. */
+function finalAddress({ request }: AxiosResponse): string | null {
+  const address = request?.responseURL ?? request?.res?.responseUrl;
+  return typeof address === 'string' && address ? address : null;
+}
+
+/** The server at an address, or the one that its web pages belong to. */
+async function lookUp(url: string, signal?: AbortSignal): Promise<FoundServer | { elsewhere: string }> {
+  const answer = await axios.get(url + INFO_PATH, { timeout: LOOKUP_TIMEOUT_MS, signal });
+  const info = answer.data;
+  const reached = (finalAddress(answer) ?? url + INFO_PATH).replace(/[?#].*$/, '');
+  if (info?.Id && info.Version) {
+    const base = reached.toLowerCase().endsWith(INFO_PATH.toLowerCase())
+      ? normalizeServerUrl(reached.slice(0, -INFO_PATH.length))
+      : null;
+    return { url: base ?? url, info };
+  }
+  if (info?.id && info.version) throw new Error('The server is still starting. Try again in a minute.');
+  // A server with a base path sends whoever comes without it to its web pages.
+  const elsewhere = /\/web\/?$/.test(reached) && normalizeServerUrl(reached);
+  if (!elsewhere) throw new Error(NOT_JELLYFIN);
+  return { elsewhere };
+}
+
+/** Looks for a Jellyfin server at a typed address: of one without a scheme, by https first. */
+export async function findServer(address: string, signal?: AbortSignal): Promise<FoundServer> {
+  const candidates = serverUrlCandidates(address);
+  if (!candidates.length) throw new Error('Enter a server address, for example https://jellyfin.example.com');
+  let failure: unknown;
+  for (const url of candidates) {
+    try {
+      const first = await lookUp(url, signal);
+      const answer = 'elsewhere' in first ? await lookUp(first.elsewhere, signal) : first;
+      if ('info' in answer) return answer;
+      failure = new Error(NOT_JELLYFIN);
+    } catch (error) {
+      if (isCancel(error)) throw error;
+      failure = error;
+    }
+  }
+  throw failure;
+}
+
+/** Whether anything answers there, even with an error. */
+export async function ping(baseUrl: string, timeoutMs = 4000): Promise<boolean> {
+  try {
+    await axios.get(`${baseUrl.replace(/\/+$/, '')}/System/Ping`, { timeout: timeoutMs });
+    return true;
+  } catch (error) {
+    return axios.isAxiosError(error) && error.response !== undefined;
+  }
+}
+
+// Signing in, with a client that has no token yet
+
+export const authenticateByName = (
+  api: ApiClient,
+  userName: string,
+  password: string,
+): Promise<AuthenticationResult> =>
+  api.post('/Users/AuthenticateByName', { Username: userName, Pw: password });
+
+export const isQuickConnectEnabled = async (api: ApiClient): Promise<boolean> => {
+  try {
+    return (await api.get('/QuickConnect/Enabled')) === true;
+  } catch {
+    return false;
+  }
+};
+
+export const initiateQuickConnect = (api: ApiClient): Promise<QuickConnectResult> =>
+  api.post('/QuickConnect/Initiate');
+
+/** `Authenticated` turns true once another device approved the code. */
+export const quickConnectState = (api: ApiClient, secret: string): Promise<QuickConnectResult> =>
+  api.get('/QuickConnect/Connect', { secret });
+
+export const authenticateWithQuickConnect = (api: ApiClient, secret: string): Promise<AuthenticationResult> =>
+  api.post('/Users/AuthenticateWithQuickConnect', { Secret: secret });
+
+// Signed in
+
+/** Approves the code that another device shows. */
+export const authorizeQuickConnect = async (api: ApiClient, code: string, userId: string): Promise<boolean> =>
+  (await api.post('/QuickConnect/Authorize', undefined, { code, userId })) === true;
+
+export const logout = async (api: ApiClient): Promise<void> => {
+  await api.post('/Sessions/Logout');
+};
+
+export const getCurrentUser = (api: ApiClient): Promise<UserDto> => api.get('/Users/Me');
+
+export const isAdministrator = async (api: ApiClient): Promise<boolean> =>
+  (await getCurrentUser(api)).Policy?.IsAdministrator === true;
+
+export type ServerUser = { id: string; name: string };
+
+export async function getUsers(api: ApiClient): Promise<ServerUser[]> {
+  const users = await api.get<UserDto[]>('/Users');
+  return users.flatMap(({ Id, Name }) => (Id ? { id: Id, name: Name || 'User' } : []));
+}
