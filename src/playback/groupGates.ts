@@ -1,0 +1,83 @@
+import { create } from 'zustand';
+import type { PlayRequest } from '@/audio/port';
+import { usePlayerStore } from './store';
+
+// Where people who watch together take the player over. Everything here is empty while nobody does.
+
+/** A step of the controls, offered to the group before it is done here. */
+export type ControlAction =
+  | { action: 'play' | 'pause' | 'next' | 'previous' }
+  | { action: 'seek'; position: number }
+  | { action: 'rate'; rate: number }
+  | { action: 'jump'; key: string }
+  | { action: 'shuffle'; on: boolean }
+  | { action: 'repeat'; mode: 'off' | 'all' | 'one' };
+
+export type GroupRouter = {
+  /** The request to play on this device; null when the group took it. */
+  route(request: PlayRequest, reason: 'user' | 'next'): PlayRequest | null;
+  /** Whether this device goes on to the next title by itself. */
+  autoplay(): boolean;
+  /** Why the queue can't be edited here. */
+  queueLock(): string | null;
+};
+
+let router: GroupRouter | null = null;
+export const playRouter = {
+  get active() {
+    return router !== null;
+  },
+  set(next: GroupRouter | null) {
+    router = next;
+  },
+  route: (request: PlayRequest, reason: 'user' | 'next'): PlayRequest | null =>
+    router ? router.route(request, reason) : request,
+  autoplay: (): boolean => router?.autoplay() ?? true,
+  queueLock: (): string | null => router?.queueLock() ?? null,
+};
+
+/** Whether the group wants playback to run; null outside group play. */
+export const useGroupPlaying = create<{ playing: boolean | null }>()(() => ({ playing: null }));
+const setGroupPlaying = (playing: boolean | null) => {
+  if (useGroupPlaying.getState().playing !== playing) useGroupPlaying.setState({ playing });
+};
+
+let handler: ((action: ControlAction) => boolean) | null = null;
+export const controlGate = {
+  get active() {
+    return handler !== null;
+  },
+  set(next: typeof handler) {
+    handler = next;
+    if (!next) setGroupPlaying(null);
+  },
+  /** True when the group took the step: it must not be done here. */
+  intercept: (action: ControlAction): boolean => handler?.(action) ?? false,
+  setPlaying: (playing: boolean) => setGroupPlaying(handler ? playing : null),
+};
+
+let lock: string | null = null;
+/** Holds why the queue can't be edited while the group plays one. */
+export const queueGate = {
+  get locked() {
+    return lock;
+  },
+  set(text: string | null) {
+    lock = text;
+  },
+};
+
+export const inGroupPlay = (): boolean => playRouter.active || controlGate.active;
+
+/** Whether group play lets the next title start by itself here: only one member may bring it. */
+export const groupAutoplays = (): boolean =>
+  playRouter.active ? playRouter.autoplay() : !controlGate.active;
+
+export const togglePauses = (playing: boolean): boolean => useGroupPlaying.getState().playing ?? playing;
+
+/** Whether the play button shows "pause". */
+export function useShowsPause(): boolean {
+  const group = useGroupPlaying((state) => state.playing);
+  const playing = usePlayerStore((state) => state.playing);
+  return group ?? playing;
+}

@@ -1,0 +1,122 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { router } from 'expo-router';
+import { errorText } from '@/accounts/errors';
+import { useSessionStore } from '@/accounts/session';
+import { audioSession, type PlayRequest } from '@/audio/port';
+import { createGate } from '@/net/gates';
+import { toast } from '@/ui/toast';
+import { playRouter } from './groupGates';
+import type { ProgressEvent } from './reports';
+import { playerState, setPlayerState } from './store';
+import { videoPlayback } from './videoPort';
+
+export type { PlayRequest };
+
+const AUDIO_TYPES: (string | undefined)[] = ['Audio', 'AudioBook', 'MusicAlbum', 'MusicArtist', 'MusicGenre'];
+
+export const isAudioItem = ({ Type, MediaType }: BaseItemDto): boolean =>
+  MediaType === 'Audio' || (Type !== 'Playlist' && AUDIO_TYPES.includes(Type));
+
+const playsAudio = () => playerState().now?.kind === 'audio';
+
+/** Of two titles picked while the first still waits for the other player to stop, only the second may start. */
+const picks = createGate();
+
+function detached(work: () => Promise<void>): void {
+  work().catch((failure) => toast(errorText(failure), { icon: 'exclamationmark.triangle' }));
+}
+
+/** Plays on this device, whatever group there is. */
+export function playHere(request: PlayRequest): void {
+  const pick = picks.begin();
+  if (isAudioItem(request.item)) {
+    detached(async () => {
+      await stopVideoForAudio();
+      if (picks.current(pick)) await audioSession().play(request);
+    });
+    return;
+  }
+  detached(async () => {
+    if (playsAudio()) await audioSession().stopForVideo();
+    if (picks.current(pick)) await videoPlayback().play(request);
+  });
+  router.navigate('/player');
+}
+
+/** Runs an edit of the audio queue unless a group has locked it. */
+function editQueue(edit: () => Promise<void>): void {
+  const lock = playRouter.queueLock();
+  if (lock) toast(lock, { icon: 'lock.fill' });
+  else detached(edit);
+}
+
+export function queueHere(items: BaseItemDto[], where: 'next' | 'end'): void {
+  editQueue(async () => {
+    const [first] = items;
+    if (where === 'next' && first && !playsAudio()) return audioSession().play({ item: first, list: items });
+    // Each goes right behind what plays, so the last one goes first.
+    for (const item of where === 'next' ? [...items].reverse() : items)
+      await (where === 'next' ? audioSession().playNext(item) : audioSession().addToQueue(item));
+  });
+}
+
+const player = {
+  available: true,
+  play(request: PlayRequest): void {
+    const here = playRouter.route(request, 'user');
+    if (here) playHere(here);
+  },
+  playNext: (item: BaseItemDto): void => editQueue(() => audioSession().playNext(item)),
+  addToQueue: (item: BaseItemDto): void => editQueue(() => audioSession().addToQueue(item)),
+  instantMix: (item: BaseItemDto): void => editQueue(() => audioSession().instantMix(item)),
+};
+
+/** Every wish to play something goes through here. */
+export const playerController = () => player;
+export const usePlayer = playerController;
+
+export function openFullPlayer(): void {
+  if (playerState().presentation !== 'full') setPlayerState({ presentation: 'full' });
+  router.navigate(playsAudio() ? '/now-playing' : '/player');
+}
+
+export async function stopVideoForAudio(): Promise<void> {
+  const { now, presentation } = playerState();
+  if (now?.kind !== 'video') return;
+  if (presentation === 'full') {
+    setPlayerState({ presentation: 'hidden' });
+    if (router.canGoBack()) router.back();
+    else router.replace(useSessionStore.getState().session ? '/' : '/sign-in');
+  }
+  await videoPlayback().stop();
+}
+
+const active = () => (playsAudio() ? audioSession() : videoPlayback());
+
+/** The controls of whatever plays. */
+export const activePlayback = {
+  togglePlay: () => active().togglePlay(),
+  stop: () => active().stop(),
+  next: () => (playsAudio() ? audioSession().next() : void videoPlayback().playNext()),
+  previous: () => {
+    if (playsAudio()) audioSession().previous();
+  },
+  skip: (seconds: number) => active().skip(seconds),
+  pause: () => active().pause(),
+  resume: () => (playsAudio() ? audioSession().resume() : videoPlayback().play_()),
+  seekTo: (seconds: number) => active().seekTo(seconds),
+  setMuted(muted: boolean | 'toggle') {
+    const to = muted === 'toggle' ? !playerState().muted : muted;
+    active().setMuted(to);
+  },
+  reportNow(event: ProgressEvent = 'TimeUpdate') {
+    if (playerState().now) active().reportNow(event);
+  },
+  stopAndClose: () => (playsAudio() ? audioSession().stop() : stopVideoForAudio()),
+  selectTrack(kind: 'audio' | 'subtitle', index: number | null) {
+    const { now } = playerState();
+    if (now?.kind !== 'video' || now.live || now.external) return;
+    if (kind === 'audio' && index !== null) void videoPlayback().selectAudio(index);
+    else void videoPlayback().selectSubtitle(index);
+  },
+};

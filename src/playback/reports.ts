@@ -1,0 +1,166 @@
+import type { PlaybackProgressInfo, PlayMethod } from '@jellyfin/sdk/lib/generated-client/models';
+import { sameServerId } from '@/accounts/addresses';
+import { isOffline, reportNetworkError } from '@/net/reachability';
+import { addToOutbox, clearOutboxFor } from '@/outbox/outbox';
+
+/** What stays the same while an item plays. */
+export type PlayFields = {
+  itemId: string;
+  mediaSourceId: string;
+  playSessionId: string | null;
+  playMethod: PlayMethod;
+  canSeek: boolean;
+};
+
+/** How the player stands at the moment of a report. */
+export type PlaySnapshot = {
+  positionTicks: number;
+  isPaused: boolean;
+  isMuted?: boolean;
+  volumeLevel?: number | null;
+  playbackRate: number;
+  audioStreamIndex?: number | null;
+  subtitleStreamIndex?: number | null;
+  /** Ids of what is queued, the playing item first. */
+  queue?: string[];
+};
+
+export type PlaybackReport = PlayFields & PlaySnapshot;
+
+export type ProgressEvent =
+  | 'TimeUpdate'
+  | 'Pause'
+  | 'Unpause'
+  | 'Seek'
+  | 'VolumeChange'
+  | 'Background'
+  | 'AudioTrackChange'
+  | 'SubtitleTrackChange';
+
+export type ReportTransport = {
+  start(report: PlaybackReport): Promise<unknown>;
+  progress(report: PlaybackReport, event: ProgressEvent): Promise<unknown>;
+  stopped(report: PlaybackReport): Promise<unknown>;
+};
+
+export const PROGRESS_INTERVAL_MS = 10_000;
+export const REPORT_QUEUE_MAX = 100;
+
+type Timer = { start(tick: () => void, ms: number): unknown; stop(handle: unknown): void };
+export const defaultTimer: Timer = {
+  start: (tick, ms) => setInterval(tick, ms),
+  stop: (handle) => clearInterval(handle as ReturnType<typeof setInterval>),
+};
+
+/** Reports one item, from its start to its stop, each report after the one before it. */
+export class ProgressReporter {
+  private state: 'idle' | 'active' | 'stopped' = 'idle';
+  private fields: PlayFields | null = null;
+  private handle: unknown;
+  private sent: Promise<void> = Promise.resolve();
+
+  constructor(
+    private readonly transport: ReportTransport,
+    private readonly snapshot: () => PlaySnapshot,
+    private readonly timer: Timer = defaultTimer,
+    private readonly interval = PROGRESS_INTERVAL_MS,
+    private readonly onError: (failure: unknown) => void = () => {},
+  ) {}
+
+  get current() {
+    return this.state;
+  }
+
+  start(fields: PlayFields): void {
+    if (this.state === 'active') return;
+    this.state = 'active';
+    this.fields = fields;
+    void this.send((report) => this.transport.start(report));
+    this.handle = this.timer.start(() => this.tick('TimeUpdate'), this.interval);
+  }
+
+  tick(event: ProgressEvent): void {
+    if (this.state === 'active') void this.send((report) => this.transport.progress(report, event));
+  }
+
+  /** Settles once this and every earlier report has been delivered or has failed. */
+  stop(last: Partial<PlaySnapshot> = {}): Promise<void> {
+    if (this.state !== 'active') return this.sent;
+    this.state = 'stopped';
+    this.timer.stop(this.handle);
+    return this.send((report) => this.transport.stopped(report), last);
+  }
+
+  private send(
+    deliver: (report: PlaybackReport) => Promise<unknown>,
+    last?: Partial<PlaySnapshot>,
+  ): Promise<void> {
+    if (!this.fields) return this.sent;
+    // Made now, whenever it goes out: it tells how the player stands at this moment.
+    const report = { ...this.fields, ...this.snapshot(), ...last };
+    report.positionTicks = Math.max(0, Math.round(report.positionTicks));
+    this.sent = this.sent.then(() => deliver(report)).then(() => {}, this.onError);
+    return this.sent;
+  }
+}
+
+export const toServerReport = (report: PlaybackReport): PlaybackProgressInfo & { PlaybackRate: number } => ({
+  ItemId: report.itemId,
+  MediaSourceId: report.mediaSourceId,
+  PlaySessionId: report.playSessionId,
+  PlayMethod: report.playMethod,
+  CanSeek: report.canSeek,
+  PositionTicks: report.positionTicks,
+  IsPaused: report.isPaused,
+  IsMuted: report.isMuted,
+  PlaybackRate: report.playbackRate,
+  AudioStreamIndex: report.audioStreamIndex ?? undefined,
+  SubtitleStreamIndex: report.subtitleStreamIndex ?? -1,
+  VolumeLevel: typeof report.volumeLevel === 'number' ? Math.round(report.volumeLevel) : undefined,
+  NowPlayingQueue: report.queue?.length
+    ? report.queue.slice(0, REPORT_QUEUE_MAX).map((Id) => ({ Id }))
+    : undefined,
+});
+
+export type ReportAccount = { serverId: string; userId: string; runTimeTicks: number | null };
+
+const keep = ({ serverId, userId, runTimeTicks }: ReportAccount, { itemId, positionTicks }: PlaybackReport) =>
+  addToOutbox({ serverId, userId, itemId, positionTicks, runTimeTicks, at: Date.now() });
+
+/** Keeps the position on the device for as long as the server doesn't have it. */
+export function withOutbox(server: ReportTransport, account: ReportAccount): ReportTransport {
+  async function deliver(report: PlaybackReport, send: () => Promise<unknown>) {
+    if (isOffline()) return keep(account, report);
+    try {
+      await send();
+    } catch (failure) {
+      keep(account, report);
+      reportNetworkError();
+      throw failure;
+    }
+    clearOutboxFor(account.serverId, account.userId, report.itemId);
+  }
+  return {
+    async start(report) {
+      if (isOffline()) return;
+      try {
+        await server.start(report);
+      } catch (failure) {
+        reportNetworkError();
+        throw failure;
+      }
+    },
+    progress: (report, event) => deliver(report, () => server.progress(report, event)),
+    stopped: (report) => deliver(report, () => server.stopped(report)),
+  };
+}
+
+/** For what another account's server is to hear of later. */
+export const outboxOnly = (account: ReportAccount): ReportTransport => ({
+  start: async () => {},
+  progress: async (report) => keep(account, report),
+  stopped: async (report) => keep(account, report),
+});
+
+export const isForeignDownload = (record: { serverId?: string | null }, serverId: string): boolean =>
+  !!record.serverId && !!serverId && !sameServerId(record.serverId, serverId);

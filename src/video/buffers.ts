@@ -1,0 +1,98 @@
+import type { BufferOptions } from '@/platform/video';
+
+const GIB = 1024 ** 3;
+const MIB = 1024 ** 2;
+/** How far ahead a title without a length is loaded whole. */
+export const UNKNOWN_LENGTH_SECONDS = 14_400;
+export const SMALL_DEVICE_BUFFER_BYTES = 40 * MIB;
+export const MID_DEVICE_BUFFER_BYTES = 64 * MIB;
+const STREAMING_SECONDS = 20;
+
+// Checks of the settings, installed at start
+
+const no = () => false;
+let liteCheck = no;
+let passthroughCheck = no;
+
+export const setLiteCheck = (check: () => boolean): void => {
+  liteCheck = check;
+};
+export const liteFlag = (): boolean => liteCheck();
+
+export const setPassthroughCheck = (check: () => boolean): void => {
+  passthroughCheck = check;
+};
+export function passthroughChoice(): boolean {
+  try {
+    return passthroughCheck();
+  } catch {
+    return false;
+  }
+}
+
+export const offersAudioPassthrough = (platform: string): boolean => platform === 'android';
+
+/** Tells the log how sound goes out: `applied` is whether the player took the setting. */
+export function audioOutputMode(
+  platform: string,
+  chosen: boolean,
+  applied: boolean,
+): 'system' | 'passthrough' | 'pcm' {
+  if (platform !== 'android' || !applied) return 'system';
+  return chosen ? 'passthrough' : 'pcm';
+}
+
+// How much a player may buffer
+
+export type BufferInput = {
+  /** Load the video to its end while it plays. */
+  wholeVideo: boolean;
+  durationSeconds: number | null;
+  live: boolean;
+  /** A fixed number of seconds, for files of a nearby device. */
+  readAhead?: number | null;
+};
+
+export const bufferInputOf = (source: {
+  loadAhead?: { durationSeconds: number } | null;
+  readAhead?: number | null;
+}): BufferInput => ({
+  wholeVideo: !!source.loadAhead,
+  durationSeconds: source.loadAhead?.durationSeconds ?? null,
+  live: false,
+  readAhead: source.readAhead,
+});
+
+export const loadsWholeVideo = ({ wholeVideo, live, readAhead }: BufferInput): boolean =>
+  wholeVideo && !live && !readAhead;
+
+export function androidBufferBytes(totalMemory: number | null): number {
+  if (!totalMemory || totalMemory < 3 * GIB) return MID_DEVICE_BUFFER_BYTES;
+  return (totalMemory < 6 * GIB ? 160 : 200) * MIB;
+}
+
+const bufferOptions = (seconds: number, maxBytes: number | null): BufferOptions => ({
+  preferredForwardBufferDuration: seconds,
+  minBufferForPlayback: 2,
+  waitsToMinimizeStalling: true,
+  ...(maxBytes && { maxBufferBytes: maxBytes, prioritizeTimeOverSizeThreshold: false }),
+});
+
+export function nativeBufferOptions(
+  input: BufferInput,
+  platform: string,
+  totalMemory: number | null,
+  lite = false,
+): BufferOptions {
+  const whole = loadsWholeVideo(input);
+  const most = lite ? SMALL_DEVICE_BUFFER_BYTES : androidBufferBytes(totalMemory);
+  // Streaming ahead by seconds needs a limit in bytes only where memory is short.
+  const limited = platform === 'android' && (whole || most <= MID_DEVICE_BUFFER_BYTES);
+  const { durationSeconds, readAhead } = input;
+  const length = durationSeconds ? Math.ceil(durationSeconds) + 60 : UNKNOWN_LENGTH_SECONDS;
+  return bufferOptions(readAhead || (whole ? length : STREAMING_SECONDS), limited ? most : null);
+}
+
+/** For the small players of a home page. */
+export const previewBufferOptions = (platform: string): BufferOptions =>
+  bufferOptions(10, platform === 'android' ? 8 * MIB : null);

@@ -1,0 +1,63 @@
+import type { Cue } from '@/playback/store';
+
+export type { Cue };
+
+const ENTITIES: Record<string, string> = {
+  '&amp;': '&',
+  '&lt;': '<',
+  '&gt;': '>',
+  '&nbsp;': '\u00a0',
+  '&lrm;': '\u200e',
+  '&rlm;': '\u200f',
+};
+
+/** The plain text of a cue; nothing for one that draws a shape, whose text is made of numbers. */
+export function cleanCueText(text: string): string {
+  const styles = text.match(/\{\\[^}]*\}/g) ?? [];
+  if (styles.some((style) => /\\p[1-9]/.test(style))) return '';
+  return text
+    .replace(/\{\\[^}]*\}/g, '')
+    .replace(/<[^>]*>/g, '')
+    .replace(/&(?:amp|lt|gt|nbsp|lrm|rlm);/g, (entity) => ENTITIES[entity] ?? entity)
+    .trim();
+}
+
+function timestamp(text: string): number | null {
+  const parts = /^(?:(\d+):)?(\d{1,2}):(\d{2})[.,](\d{1,3})$/.exec(text.trim());
+  if (!parts) return null;
+  const [, h = '0', m = '', s = '', fraction = ''] = parts;
+  return Number(h) * 3600 + Number(m) * 60 + Number(s) + Number(fraction.padEnd(3, '0')) / 1000;
+}
+
+/** Reads WebVTT and, as it asks for little, SubRip too. */
+export function parseVtt(file: string): Cue[] {
+  const lines = file.replace(/^\uFEFF/, '').split(/\r\n?|\n/);
+  const cues: Cue[] = [];
+  for (let i = 0; i < lines.length; i++) {
+    const [from = '', to] = (lines[i] ?? '').split('-->');
+    if (to === undefined) continue;
+    const start = timestamp(from);
+    const end = timestamp(to.trim().split(/\s/)[0] ?? '');
+    const text: string[] = [];
+    while (lines[i + 1]?.trim()) text.push(lines[++i] ?? '');
+    const clean = cleanCueText(text.join('\n'));
+    if (start !== null && end !== null && end > start && clean) cues.push({ start, end, text: clean });
+  }
+  return cues.sort((a, b) => a.start - b.start);
+}
+
+const MOST_AT_ONCE = 8;
+
+/** The texts that show at a position, the earliest first. */
+export function cuesAt(cues: Cue[], position: number): string[] {
+  let begun = 0;
+  for (let end = cues.length; begun < end; ) {
+    const middle = (begun + end) >> 1;
+    if ((cues[middle]?.start ?? Number.POSITIVE_INFINITY) <= position) begun = middle + 1;
+    else end = middle;
+  }
+  return cues
+    .slice(Math.max(0, begun - MOST_AT_ONCE), begun)
+    .filter((cue) => cue.end > position)
+    .map((cue) => cue.text);
+}
