@@ -15,23 +15,32 @@ export function onBackPress(handler: () => boolean): () => void {
 
 const isBack = (event: KeyboardEvent) =>
   event.key === 'Escape' || (event.key === 'Backspace' && !isEditable(event.target));
-const openModal = () => document.querySelector('[aria-modal="true"][role="dialog"]');
 
+/** As on a device: a dialog on top gets the key, else the newest handler that wants it, else the navigation. */
+function goBack() {
+  const dialog = [...document.querySelectorAll('dialog[open]')].pop();
+  if (dialog) dialog.dispatchEvent(new Event('cancel', { cancelable: true }));
+  else if (![...handlers].reverse().some((handler) => handler()) && router.canGoBack()) router.back();
+}
+
+// react-native-web's modals close themselves when Escape is let go. They must not hear the release of a press that
+// was used for something else.
+const isLeftToModal = () =>
+  !document.querySelector('dialog[open]') && document.querySelector('[aria-modal="true"]') !== null;
 let used = false;
+
 addEventListener(
   'keydown',
   (event) => {
-    if (!isBack(event) || document.querySelector('dialog[open]')) return;
+    if (!isBack(event)) return;
     event.preventDefault();
-    if (event.repeat || openModal()) return;
+    if (event.repeat || isLeftToModal()) return;
     event.stopImmediatePropagation();
     used = true;
-    if ([...handlers].reverse().some((handler) => handler())) return;
-    if (router.canGoBack()) router.back();
+    goBack();
   },
   true,
 );
-// A modal closes itself when Escape is let go: not by the press that already closed something else.
 addEventListener(
   'keyup',
   (event) => {

@@ -1,5 +1,6 @@
 import { useSyncExternalStore } from 'react';
 import type { Scheme } from './colorScheme';
+import './web/pageStyle';
 
 const dark = matchMedia('(prefers-color-scheme: dark)');
 const listeners = new Set<() => void>();

@@ -77,27 +77,47 @@ function movesCaret(event: KeyboardEvent): boolean {
   return back ? field.selectionEnd !== 0 : field.selectionStart !== field.value.length;
 }
 
+/** The control under a held select key. As on a TV, a press counts when the key is let go. */
+let pressed: HTMLElement | null = null;
+
+/** Buttons and links are pressed by the browser's click; other controls hear the keys themselves. */
+const isClicked = (control: HTMLElement) => control.matches('a,button,input');
+
+function keyDown(event: KeyboardEvent) {
+  const key = KEYS[event.key];
+  const typing = isEditable(event.target);
+  if (!key || (typing && event.key === ' ')) return;
+  // As on a device, a dialog of the system keeps its keys to itself.
+  if (!event.repeat && !document.querySelector('dialog[open]')) press(key);
+  if (event.key.startsWith('Arrow')) {
+    if (movesCaret(event)) return;
+    event.preventDefault();
+    moveFocus(event.key.slice('Arrow'.length) as Direction);
+  } else if (key === 'select' && !typing) {
+    event.preventDefault();
+    // A long press may have brought another control under the finger: it isn't meant.
+    if (event.repeat) event.stopImmediatePropagation();
+    else pressed = event.target as HTMLElement;
+  }
+}
+
+function keyUp(event: KeyboardEvent) {
+  const key = KEYS[event.key];
+  if (key && key === held?.key) letGo();
+  if (key === 'select' && !isEditable(event.target)) event.preventDefault();
+}
+
+function click(event: KeyboardEvent) {
+  if (KEYS[event.key] !== 'select') return;
+  if (pressed && pressed === document.activeElement && isClicked(pressed)) pressed.click();
+  pressed = null;
+}
+
 export function startRemote(): void {
   // On the way down: text fields and pressables keep their keys to themselves.
-  addEventListener(
-    'keydown',
-    (event) => {
-      const key = KEYS[event.key];
-      const typing = isEditable(event.target);
-      if (!key || (typing && event.key === ' ')) return;
-      if (!event.repeat) press(key);
-      if (event.key.startsWith('Arrow')) {
-        if (movesCaret(event)) return;
-        event.preventDefault();
-        moveFocus(event.key.slice('Arrow'.length) as Direction);
-      } else if (event.repeat && key === 'select' && !typing) {
-        // A long press may have brought another control under the finger: it isn't meant.
-        event.preventDefault();
-        event.stopImmediatePropagation();
-      }
-    },
-    true,
-  );
-  addEventListener('keyup', (event) => KEYS[event.key] === held?.key && letGo(), true);
+  addEventListener('keydown', keyDown, true);
+  addEventListener('keyup', keyUp, true);
+  // On the way up: the control has been let go by then.
+  addEventListener('keyup', click);
   addEventListener('blur', (event) => event.target === window && letGo());
 }
