@@ -1,4 +1,4 @@
-import { Children, useEffect, useImperativeHandle, useLayoutEffect, useRef } from 'react';
+import { Children, useEffect, useEffectEvent, useImperativeHandle, useLayoutEffect, useRef } from 'react';
 import { View } from 'react-native';
 import type { PagedViewProps } from './pagedView';
 
@@ -31,6 +31,9 @@ export function PagedView({
     watch.observe(element);
     return () => watch.disconnect();
   }, []);
+  const selected = useEffectEvent((to: number) => onPageSelected?.({ position: to }));
+  // As on a device, the first page is told too.
+  useEffect(() => selected(page.current), []);
   useEffect(() => {
     const element = scroller();
     if (!element) return;
@@ -40,7 +43,7 @@ export function PagedView({
       const nearest = Math.round(at);
       if (nearest === page.current || Math.abs(at - nearest) > 0.02) return;
       page.current = nearest;
-      onPageSelected?.({ position: nearest });
+      selected(nearest);
     };
     element.addEventListener('scroll', scrolled, { passive: true });
     return () => element.removeEventListener('scroll', scrolled);

@@ -1,12 +1,25 @@
 import type { Orientation } from './screen';
 
-let lock: Promise<WakeLockSentinel | undefined> | undefined;
+let wanted = false;
+let lock: WakeLockSentinel | undefined;
+
+async function apply() {
+  if (!wanted) {
+    await lock?.release();
+    lock = undefined;
+  } else if (document.visibilityState === 'visible' && (!lock || lock.released)) {
+    lock = await navigator.wakeLock?.request('screen');
+    if (!wanted) await apply();
+  }
+}
+const tryApply = () => void apply().catch(() => {});
+
+// The browser takes the lock back whenever the page is hidden.
+document.addEventListener('visibilitychange', tryApply);
 
 export function keepScreenOn(on: boolean): void {
-  const before = lock;
-  lock = undefined;
-  void before?.then((held) => held?.release());
-  if (on) lock = navigator.wakeLock?.request('screen').catch(() => undefined);
+  wanted = on;
+  tryApply();
 }
 
 export function lockOrientation(_to: Orientation): void {}

@@ -109,7 +109,7 @@ test('settings and secrets survive a reload, and no secret lies in the clear', a
   const found = await page.evaluate(async () => {
     const { store, secrets } = scene;
     const db = await new Promise<IDBDatabase>((resolve) => {
-      const request = indexedDB.open('quorvane');
+      const request = indexedDB.open('quorvane TV');
       request.onsuccess = () => resolve(request.result);
     });
     const kept: string[] = [JSON.stringify({ ...localStorage }), JSON.stringify({ ...sessionStorage })];

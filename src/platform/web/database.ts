@@ -1,4 +1,6 @@
-// One database for all that the browser build keeps.
+import { form } from './form';
+
+// Phone, tablet and TV are devices of their own: tabs side by side don't share accounts or settings.
 export type Table = 'values' | 'secrets';
 
 export const asPromise = <T>(request: IDBRequest<T>) =>
@@ -10,7 +12,7 @@ export const asPromise = <T>(request: IDBRequest<T>) =>
 let opened: Promise<IDBDatabase> | undefined;
 export function openDatabase(): Promise<IDBDatabase> {
   opened ??= new Promise((resolve, reject) => {
-    const request = indexedDB.open('quorvane', 1);
+    const request = indexedDB.open(`quorvane ${form.model}`, 1);
     request.onupgradeneeded = () => {
       request.result.createObjectStore('values' satisfies Table);
       request.result.createObjectStore('secrets' satisfies Table);
