@@ -68,6 +68,9 @@ export type VideoViewProps = Pick<
 /** A player without a source; `release` it when done. */
 export const createVideoPlayer = (): VideoPlayer => createNativePlayer(null);
 
+/** Can the player play any audio track of a file, or only the one that the file marks as its own? */
+export const switchesFileTracks: boolean = true;
+
 export const isPictureInPictureSupported = (): boolean => isNativePictureInPictureSupported();
 
 /** The player's picture, without controls. */

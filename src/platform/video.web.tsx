@@ -5,6 +5,8 @@ import { WebVideoPlayer } from './web/videoPlayer';
 
 export const createVideoPlayer = (): VideoPlayer => new WebVideoPlayer();
 
+export const switchesFileTracks: boolean = false;
+
 export const isPictureInPictureSupported = (): boolean => document.pictureInPictureEnabled === true;
 
 export function VideoView({

@@ -96,6 +96,55 @@ test('a long press is told once, and presses nothing when it ends', async ({ pag
   expect(await log(page)).toEqual(['left 0', 'left 1']);
 });
 
+test.describe('by touch', () => {
+  test.use({ hasTouch: true });
+
+  test('pages snap and tell which one is shown; pulling a list down refreshes it', async ({ page }) => {
+    await open(page, 'lists', 'phone');
+    expect(await log(page)).toEqual(['page 1']);
+    const touch = await page.context().newCDPSession(page);
+    const drag = async (from: [number, number], to: [number, number]) => {
+      const at = ([x, y]: [number, number]) => ({ touchPoints: [{ x, y }] });
+      await touch.send('Input.dispatchTouchEvent', { type: 'touchStart', ...at(from) });
+      for (let step = 1; step <= 10; step++) {
+        const x = from[0] + ((to[0] - from[0]) * step) / 10;
+        const y = from[1] + ((to[1] - from[1]) * step) / 10;
+        await touch.send('Input.dispatchTouchEvent', { type: 'touchMove', ...at([x, y]) });
+      }
+      await touch.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+    };
+    await drag([200, 60], [205, 120]);
+    expect(await log(page)).toEqual([]);
+    await drag([200, 60], [205, 300]);
+    await expect(page.getByRole('progressbar')).toBeInViewport();
+    expect(await log(page)).toEqual(['refresh']);
+    await expect(page.getByRole('progressbar')).not.toBeInViewport();
+    await drag([60, 300], [380, 300]);
+    await expect.poll(() => log(page)).toEqual(['page 0']);
+  });
+});
+
+test('a write that fails harms nobody', async ({ page }) => {
+  await open(page, 'grid');
+  await page.evaluate(() => {
+    const { put } = IDBObjectStore.prototype;
+    IDBObjectStore.prototype.put = function (value, key) {
+      if (value === 'too large') throw new DOMException('', 'QuotaExceededError');
+      return put.call(this, value, key);
+    };
+    scene.store.set('a', 'kept');
+    scene.store.set('a', 'too large');
+    scene.other.set('b', 'kept');
+  });
+  expect(await page.evaluate(() => scene.store.getString('a'))).toBe('too large');
+  await page.reload();
+  await page.getByRole('button').first().waitFor();
+  expect(await page.evaluate(() => [scene.store.getString('a'), scene.other.getString('b')])).toEqual([
+    'kept',
+    'kept',
+  ]);
+});
+
 test('settings and secrets survive a reload, and no secret lies in the clear', async ({ page }) => {
   await open(page, 'grid');
   await page.evaluate(() => {

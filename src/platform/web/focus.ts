@@ -30,8 +30,13 @@ function landing(view: Element): HTMLElement | undefined {
   const last = own?.autoFocus ? lastIn.get(view) : undefined;
   if (last?.isConnected && isPresent(last)) return last;
   const inside = [...view.querySelectorAll(`${CONTROL},${GUIDE}`)];
-  const first = inside.find(isReachable) ?? inside.find(isPresent);
-  return first && landing(first);
+  const first = (canTake: (view: Element) => boolean) => {
+    for (const one of inside) {
+      const control = canTake(one) && landing(one);
+      if (control) return control;
+    }
+  };
+  return first(isReachable) ?? first(isPresent);
 }
 
 export function focusView(view: Element | null | undefined): boolean {

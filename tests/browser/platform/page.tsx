@@ -3,12 +3,14 @@ import { AppRegistry, Modal, ScrollView, Text, TextInput, View } from 'react-nat
 import { showAlert } from '@/platform/alert';
 import { onBackPress } from '@/platform/back';
 import { kvReady, openStore } from '@/platform/kv';
+import { PagedView } from '@/platform/pagedView';
+import { RefreshControl } from '@/platform/refreshControl';
 import { getItem, secureReady, setItem } from '@/platform/secure';
 import { onTvEvent, Pressable, TVFocusGuideView } from '@/platform/tv';
 
 // Each page is one scene; the address names it. `log` collects what happened.
 const log: string[] = [];
-const parts = { log, store: openStore('test'), secrets: { getItem, setItem } };
+const parts = { log, store: openStore('test'), other: openStore('other'), secrets: { getItem, setItem } };
 declare global {
   var scene: typeof parts;
 }
@@ -121,7 +123,32 @@ function Dialogs() {
   );
 }
 
-const SCENES = { grid: Grid, obstacles: Obstacles, scrolling: Scrolling, dialogs: Dialogs };
+function Lists() {
+  const [refreshing, setRefreshing] = useState(false);
+  const refresh = () => {
+    log.push('refresh');
+    setRefreshing(true);
+    setTimeout(() => setRefreshing(false), 300);
+  };
+  return (
+    <PagedView
+      initialPage={1}
+      onPageSelected={({ position }) => log.push(`page ${position}`)}
+      style={{ width: 400, height: 600 }}
+    >
+      <Text>left</Text>
+      <ScrollView
+        refreshControl={<RefreshControl refreshing={refreshing} onRefresh={refresh} tint="tomato" />}
+      >
+        {Array.from({ length: 20 }, (_, i) => (
+          <Key key={i} name={`row${i}`} />
+        ))}
+      </ScrollView>
+    </PagedView>
+  );
+}
+
+const SCENES = { lists: Lists, grid: Grid, obstacles: Obstacles, scrolling: Scrolling, dialogs: Dialogs };
 const Scene = SCENES[location.pathname.slice(1) as keyof typeof SCENES] ?? Grid;
 Promise.all([kvReady, secureReady]).then(() => {
   AppRegistry.registerComponent('page', () => Scene);
