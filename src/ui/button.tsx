@@ -81,7 +81,7 @@ function Content({ title, variant, icon, loading }: BodyProps) {
   const { c } = useTheme();
   const { size, ink } = LOOKS[variant];
   const color = c[ink];
-  if (loading) return <ActivityIndicator color={color} />;
+  if (loading) return <ActivityIndicator size={SIZES[size].spinner} color={color} />;
   return (
     <>
       {icon && <Icon name={icon} size={SIZES[size].icon} color={color} weight="semibold" />}
@@ -98,7 +98,7 @@ function ModernBody({ title, variant, icon, loading, style }: BodyProps) {
   return (
     <TvActionBox primary={primary} style={style}>
       {loading ? (
-        <ActivityIndicator color={rest} />
+        <ActivityIndicator size={u(32)} color={rest} />
       ) : (
         <>
           {icon && <PlateIcon name={icon} size={u(tvm.size.actionIcon)} rest={rest} />}
@@ -135,16 +135,19 @@ const SIZES = {
     box: { minHeight: scaled(sizes.buttonHeight), paddingHorizontal: scaled(spacing.xl) },
     label: font(type.headline),
     icon: scaled(iconSize.sm),
+    spinner: scaled(20),
   },
   small: {
     box: { minHeight: scaled(sizes.buttonSmall), paddingHorizontal: scaled(spacing.lg) },
     label: font({ ...type.subheadline, fontWeight: '600' }),
     icon: scaled(iconSize.sm - 2),
+    spinner: scaled(16),
   },
   text: {
     box: { minHeight: scaled(sizes.iconButton), paddingHorizontal: spacing.sm },
     label: font(type.body),
     icon: scaled(iconSize.sm),
+    spinner: scaled(20),
   },
 };
 

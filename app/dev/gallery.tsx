@@ -1,0 +1,1 @@
+export { GalleryEntry as default } from '@/gallery/entry';

@@ -1,0 +1,37 @@
+import type { ComponentType } from 'react';
+import { isTV } from '@/theme/flags';
+import { Buttons } from './groups/buttons';
+import { Icons } from './groups/icons';
+import { Inputs } from './groups/inputs';
+import { Look } from './groups/look';
+import { Pager } from './groups/pager';
+import { Pictures } from './groups/pictures';
+import { Settings } from './groups/settings';
+import { Sheets } from './groups/sheets';
+import { Shelves } from './groups/shelves';
+import { Loading, States } from './groups/states';
+import { Toasts } from './groups/toasts';
+import { Touch } from './groups/touch';
+import { TvControls } from './groups/tvControls';
+
+/** What the gallery shows; `?group=` in its address opens one by name. */
+export const groups: { name: string; Group: ComponentType }[] = [
+  { name: 'Buttons', Group: Buttons },
+  { name: 'Touch', Group: Touch },
+  ...(isTV
+    ? [
+        { name: 'TV controls', Group: TvControls },
+        { name: 'Shelves', Group: Shelves },
+      ]
+    : []),
+  { name: 'Inputs', Group: Inputs },
+  { name: 'Settings', Group: Settings },
+  { name: 'Sheets', Group: Sheets },
+  { name: 'Toasts', Group: Toasts },
+  { name: 'States', Group: States },
+  { name: 'Loading', Group: Loading },
+  { name: 'Pager', Group: Pager },
+  { name: 'Pictures', Group: Pictures },
+  { name: 'Icons', Group: Icons },
+  { name: 'Look', Group: Look },
+];

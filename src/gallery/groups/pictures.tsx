@@ -1,0 +1,84 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { useLayout } from '@/theme/layout';
+import { sizes } from '@/theme/tokens';
+import { Avatar } from '@/ui/avatar';
+import { SHAPES, type TileShape } from '@/ui/imageRules';
+import { ItemImage } from '@/ui/itemImage';
+import { Line, Section } from '../parts';
+
+/** No server has these, so that each shows what stands in for a picture. */
+const ITEMS: [TileShape, BaseItemDto][] = [
+  ['poster', { Id: 'a', Type: 'Movie', Name: 'The Lighthouse Keeper of the Outer Banks' }],
+  ['poster', { Id: 'b', Type: 'Movie', Name: 'نور في آخر النفق' }],
+  ['poster', { Id: 'c', Type: 'Series', Name: 'הבית על הגבעה' }],
+  ['poster', { Id: 'd', Type: 'Book', Name: '千と千尋' }],
+  ['poster', { Id: 'e', Type: 'Movie' }],
+  ['thumb', { Id: 'f', Type: 'Episode', Name: 'Pilot', SeriesName: 'Tides' }],
+  ['thumb', { Id: 'g', Type: 'CollectionFolder', CollectionType: 'music', Name: 'Music' }],
+  ['square', { Id: 'h', Type: 'MusicAlbum', Name: 'Slow Rivers' }],
+  ['square', { Id: 'i', Type: 'Genre', Name: 'Science Fiction' }],
+  ['circle', { Id: 'j', Type: 'MusicArtist', Name: 'Ada Winter' }],
+  ['circle', { Id: 'k', Type: 'Person', Name: 'نور' }],
+];
+
+const USERS = ['mary ann', 'Øystein', '𐐨bc', ''];
+
+export function Pictures() {
+  const { rowTile } = useLayout();
+  return (
+    <>
+      <Section title="Items without a picture">
+        <Line>
+          {ITEMS.map(([shape, item]) => (
+            <ItemImage
+              key={item.Id}
+              item={item}
+              variant={SHAPES[shape].variant}
+              aspectRatio={SHAPES[shape].aspect}
+              width={rowTile[shape]}
+              circle={shape === 'circle'}
+            />
+          ))}
+        </Line>
+      </Section>
+      <Section title="Backdrop, and a tile too small for a title">
+        <Line>
+          <ItemImage
+            item={{ Id: 'l', Type: 'Movie', Name: 'Tides' }}
+            variant="backdrop"
+            aspectRatio={16 / 9}
+            width={rowTile.thumb}
+            hideArtTitle
+          />
+          <ItemImage
+            item={{ Id: 'm', Type: 'Audio', Name: 'Rain' }}
+            variant="square"
+            aspectRatio={1}
+            width={sizes.trackArt}
+            rounded={6}
+          />
+        </Line>
+      </Section>
+      <Section title="Users">
+        <Line>
+          {[sizes.avatarSmall, sizes.avatarLarge].map((size) =>
+            USERS.map((userName, at) => (
+              <Avatar
+                key={`${size}.${userName}`}
+                size={size}
+                session={{
+                  serverId: 'gallery',
+                  serverUrl: '',
+                  token: '',
+                  userId: `user ${at}`,
+                  userName,
+                  userImageTag: null,
+                }}
+              />
+            )),
+          )}
+        </Line>
+      </Section>
+    </>
+  );
+}

@@ -1,0 +1,77 @@
+import { useState } from 'react';
+import { View } from 'react-native';
+import { scaled } from '@/theme/text';
+import { useStyles, useTheme } from '@/theme/theme';
+import { iconSize } from '@/theme/tokens';
+import { Icon } from '@/ui/icon';
+import { ModalHeader } from '@/ui/modalHeader';
+import {
+  ActionRow,
+  Group,
+  InfoRow,
+  makeSettingsStyles,
+  SettingsRow,
+  SettingsSwitch,
+} from '@/ui/settingsRows';
+import { toast } from '@/ui/toast';
+
+export function Settings() {
+  const { c } = useTheme();
+  const styles = useStyles(makeSettingsStyles);
+  const [on, setOn] = useState(true);
+  const [look, setLook] = useState('Dark');
+  const press = () => toast('Pressed');
+  return (
+    <View style={[styles.page, styles.inner]}>
+      <ModalHeader title="A modal page with a title that is much too long for its one line" onClose={press} />
+      <Group title="Playback" footer="A note under the card tells what the settings above do.">
+        <SettingsRow icon="gauge" label="Quality" value="Automatic" onPress={press} />
+        <SettingsRow
+          icon="forward.end.fill"
+          label="Skip intros and recaps without asking first"
+          value="Always"
+          onPress={press}
+        />
+        <SettingsRow
+          icon="play.rectangle"
+          label="Play the next episode"
+          role="switch"
+          checked={on}
+          onPress={() => setOn(!on)}
+          trailing={<SettingsSwitch label="Play the next episode" value={on} onChange={setOn} />}
+          last
+        />
+      </Group>
+      <Group title="Appearance">
+        {['System', 'Dark', 'Light'].map((label) => (
+          <SettingsRow
+            key={label}
+            icon="circle.lefthalf.filled"
+            label={label}
+            role="radio"
+            checked={look === label}
+            onPress={() => setLook(label)}
+            trailing={
+              look === label ? (
+                <Icon name="checkmark" size={scaled(iconSize.sm)} color={c.accent} weight="semibold" />
+              ) : (
+                <View />
+              )
+            }
+            last={label === 'Light'}
+          />
+        ))}
+      </Group>
+      <Group>
+        <InfoRow icon="info.circle" label="Version" value="0.1.0" />
+        <InfoRow icon="server.rack" label="Address" value="https://media.example.org:8920/a/long/path" last />
+      </Group>
+      <Group>
+        <ActionRow label="Sign out" onPress={press} />
+      </Group>
+      <Group>
+        <ActionRow label="Delete the server" onPress={press} disabled />
+      </Group>
+    </View>
+  );
+}

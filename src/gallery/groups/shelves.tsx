@@ -1,0 +1,57 @@
+import { useRef } from 'react';
+import { Text, View } from 'react-native';
+import { layout, useLayout } from '@/theme/layout';
+import { font } from '@/theme/text';
+import { dark, type } from '@/theme/tokens';
+import { tvFocusBleed, tvm, u } from '@/theme/tv';
+import { TvShelf } from '@/tvfocus/shelf';
+import { Touchable } from '@/ui/touchable';
+
+const ROWS = Array.from({ length: 20 }, (_, row) => row + 1);
+const TILES = Array.from({ length: 100 }, (_, tile) => tile + 1);
+
+export function Shelves() {
+  return ROWS.map((row) => <Shelf key={row} row={row} />);
+}
+
+function Shelf({ row }: { row: number }) {
+  const anchor = useRef<View>(null);
+  const { gutter, gap, rowTile } = useLayout();
+  const height = rowTile.poster / layout.aspect.poster;
+  const bleed = tvFocusBleed(height);
+  const tile = {
+    width: rowTile.poster,
+    height,
+    borderRadius: u(tvm.size.tileRadius),
+    alignItems: 'center',
+    justifyContent: 'center',
+  } as const;
+  return (
+    <View ref={anchor} style={{ marginHorizontal: -gutter }}>
+      <Text style={[font(type.title3), { color: dark.text, marginLeft: gutter }]}>Shelf {row}</Text>
+      <TvShelf
+        items={TILES}
+        keyOf={String}
+        tileWidth={rowTile.poster}
+        gap={gap}
+        gutter={gutter}
+        bleed={bleed}
+        padV={bleed}
+        anchor={anchor}
+        onFocusItem={() => {}}
+        renderTile={(number, index, onFocus) => (
+          <Touchable
+            kind="tile"
+            radius={tile.borderRadius}
+            accessibilityLabel={`Shelf ${row}, tile ${number}`}
+            onPress={() => {}}
+            onFocus={() => onFocus(number, index)}
+            style={[tile, { backgroundColor: `hsl(${(row * 47 + number * 9) % 360}, 35%, 32%)` }]}
+          >
+            <Text style={[font(type.title1), { color: dark.text }]}>{number}</Text>
+          </Touchable>
+        )}
+      />
+    </View>
+  );
+}
