@@ -1,9 +1,24 @@
+import { router } from 'expo-router';
 import { EmptyState } from '@/ui/states';
 
 /** Stands at the address of a page that is still to be built. */
 export function NotHereYet() {
-  return <EmptyState icon="clock" title="Not here yet" message="This page is still to come." />;
+  return (
+    <EmptyState
+      icon="clock"
+      title="Not here yet"
+      message="This page is still to come."
+      action={{ title: 'Go to Home', onPress: () => router.navigate('/') }}
+    />
+  );
 }
 
 /** What the menus leave out until its first page is built: tabs by their group, other entries by their key. */
-export const NOT_HERE_YET: ReadonlySet<string> = new Set(['(music)', '(search)', '(live)', 'settings']);
+export const NOT_HERE_YET: ReadonlySet<string> = new Set([
+  '(music)',
+  '(search)',
+  'music',
+  'search',
+  'live',
+  'settings',
+]);

@@ -1,4 +1,5 @@
 import { isTV } from '@/theme/flags';
 import { PhoneTabsLayout } from './phoneTabs';
+import { TvTabsLayout } from './tvTabs';
 
-export const TabsLayout = isTV ? PhoneTabsLayout : PhoneTabsLayout;
+export const TabsLayout = isTV ? TvTabsLayout : PhoneTabsLayout;

@@ -1,0 +1,185 @@
+import { router, usePathname } from 'expo-router';
+import { useTabTrigger } from 'expo-router/ui';
+import { type RefObject, useEffect, useRef, useState } from 'react';
+import { StyleSheet, type View } from 'react-native';
+import Animated, { useAnimatedStyle } from 'react-native-reanimated';
+import { useTvChrome } from '@/browse/billboard';
+import { TvVisibility } from '@/platform/nativeModules';
+import { activePlayback, openFullPlayer } from '@/playback/player';
+import { usePlayerStore } from '@/playback/store';
+import { isTvModern } from '@/theme/tvLook';
+import { TvFocusGuide } from '@/tvfocus/page';
+import { type MenuDestination, SETTINGS_DESTINATION, useMenuDestinations } from './menuDestinations';
+import { nowPlayingFocus } from './nowPlayingFocus';
+import { classicMenu } from './sideMenuClassic';
+import { modernMenu } from './sideMenuModern';
+import { type Menu, useMenu } from './useMenu';
+
+const { railWidth, menuWidth, Backdrop, Entries, MenuEntry, NowPlayingEntry } = isTvModern
+  ? modernMenu
+  : classicMenu;
+const SLIDE = menuWidth - railWidth;
+
+/** The TV's menu: a rail of icons that widens while it has the focus. */
+export function SideMenu({ content }: { content: RefObject<View | null> }) {
+  const menu = useMenu(content);
+  const { progress, wide } = menu;
+  const destinations = useMenuDestinations();
+  const pathname = usePathname();
+  const [current, setCurrent] = useState<View | null>(null);
+  const pageOpen = destinations.some((entry) => entry.name === null && entry.path === pathname);
+
+  // The visible part widens while the icons stay where they are.
+  const panel = useAnimatedStyle(() => ({ transform: [{ translateX: (progress.get() - 1) * SLIDE }] }));
+  const inner = useAnimatedStyle(() => ({ transform: [{ translateX: (1 - progress.get()) * SLIDE }] }));
+
+  const item = (destination: MenuDestination) => (
+    <MenuItem
+      key={destination.key}
+      destination={destination}
+      menu={menu}
+      isCurrent={destination.name === null ? destination.path === pathname : !pageOpen}
+      onSelected={setCurrent}
+    />
+  );
+  const isSettings = ({ key }: MenuDestination) => key === SETTINGS_DESTINATION.key;
+  return (
+    <TvFocusGuide destinations={[current]} role="menu" aria-label="Menu" style={styles.rail}>
+      <Backdrop progress={progress} open={wide} />
+      <Animated.View style={[styles.panel, panel]}>
+        <Animated.View style={[styles.inner, { width: wide ? menuWidth : railWidth }, inner]}>
+          <Entries bottom={destinations.filter(isSettings).map(item)}>
+            <NowPlayingItem menu={menu} />
+            {destinations.filter((entry) => !isSettings(entry)).map(item)}
+          </Entries>
+        </Animated.View>
+      </Animated.View>
+    </TvFocusGuide>
+  );
+}
+
+function MenuItem({
+  destination,
+  menu,
+  isCurrent,
+  onSelected,
+}: {
+  destination: MenuDestination;
+  menu: Menu;
+  /** For a tab: whether the shown page belongs to it, if it is the tab in front. */
+  isCurrent: boolean;
+  onSelected: (view: View | null) => void;
+}) {
+  const { name, href, label, icon } = destination;
+  const view = useRef<View>(null);
+  const [focused, setFocused] = useState(false);
+  const { trigger, switchTab } = useTabTrigger({ name: name ?? '' });
+  const tab = trigger?.type === 'internal' ? trigger : null;
+  const selected = isCurrent && (name === null || !!tab?.isFocused);
+  useEffect(() => {
+    if (selected) onSelected(view.current);
+  }, [selected, onSelected]);
+
+  const pick = () => {
+    if (name === null || !tab) {
+      router.navigate(href, { withAnchor: true });
+      return menu.doneSoon();
+    }
+    const { state, name: route } = tab.route;
+    const hasPushed = (state?.index ?? 0) > 0;
+    if (tab.isFocused) {
+      if (hasPushed) router.dismissTo(href);
+      return menu.doneSoon();
+    }
+    if (!TvVisibility || !state || hasPushed) {
+      switchTab(name, { resetOnFocus: hasPushed });
+      return menu.doneSoon();
+    }
+    // The tab is there: it shows at once, and the navigation follows when it is drawn.
+    useTvChrome.setState({ shownTab: route });
+    menu.done();
+    setTimeout(() => {
+      switchTab(name, { resetOnFocus: false });
+      setTimeout(() => {
+        useTvChrome.setState({ shownTab: null });
+        menu.done();
+      });
+    }, 16);
+  };
+
+  return (
+    <MenuEntry
+      pressRef={view}
+      label={label}
+      icon={icon}
+      open={menu.wide}
+      selected={selected}
+      focused={focused}
+      progress={menu.progress}
+      onPress={pick}
+      onFocus={() => {
+        setFocused(true);
+        menu.onFocus();
+      }}
+      onBlur={() => {
+        setFocused(false);
+        menu.onBlur();
+      }}
+    />
+  );
+}
+
+/** What plays, while it is music or an audiobook. */
+function NowPlayingItem({ menu }: { menu: Menu }) {
+  const item = usePlayerStore(({ now }) => (now?.kind === 'audio' ? now.item : null));
+  const playing = usePlayerStore((state) => state.playing);
+  const [part, setPart] = useState<typeof nowPlayingFocus.part>(null);
+  const isThere = item !== null;
+  useEffect(() => {
+    if (isThere) return;
+    nowPlayingFocus.part = null;
+    setPart(null);
+  }, [isThere]);
+  const focus = (to: typeof part) => {
+    nowPlayingFocus.part = to;
+    setPart(to);
+    if (to) menu.onFocus();
+    else menu.onBlur();
+  };
+  if (!item) return null;
+  return (
+    <NowPlayingEntry
+      item={item}
+      playing={playing}
+      open={menu.wide}
+      cover={part === 'cover'}
+      toggle={part === 'toggle'}
+      progress={menu.progress}
+      toggleRef={(view) => {
+        nowPlayingFocus.toggle = view;
+      }}
+      onOpenPlayer={openFullPlayer}
+      onTogglePlay={activePlayback.togglePlay}
+      onCoverFocus={() => focus('cover')}
+      onToggleFocus={() => {
+        nowPlayingFocus.toggleAt = performance.now();
+        focus('toggle');
+      }}
+      onBlur={() => focus(null)}
+    />
+  );
+}
+
+const styles = StyleSheet.create({
+  rail: {
+    position: 'absolute',
+    left: 0,
+    top: 0,
+    bottom: 0,
+    width: railWidth,
+    zIndex: 2,
+    overflow: 'visible',
+  },
+  panel: { position: 'absolute', left: 0, top: 0, bottom: 0, width: menuWidth, overflow: 'hidden' },
+  inner: { height: '100%' },
+});

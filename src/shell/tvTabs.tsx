@@ -1,0 +1,111 @@
+import { usePathname } from 'expo-router';
+import { TabList, TabSlot, Tabs, TabTrigger } from 'expo-router/ui';
+import { type ComponentProps, memo, type RefObject, useEffect, useRef, useState } from 'react';
+import { StyleSheet, type View } from 'react-native';
+import { Screen } from 'react-native-screens';
+import { useTvChrome } from '@/browse/billboard';
+import { clearImageMemory } from '@/platform/imageCache';
+import { TvVisibility } from '@/platform/nativeModules';
+import { useLite } from '@/settings/lite';
+import { useLayout } from '@/theme/layout';
+import { isTvModern } from '@/theme/tvLook';
+import { noteRemoteKey, setContentGuide, tvPages } from '@/tvfocus/engine';
+import { tvKeyFromEvent } from '@/tvfocus/keys';
+import { TvFocusGuide } from '@/tvfocus/page';
+import { useTvRemote } from '@/tvfocus/remote';
+import { TV_TAB_DESTINATIONS } from './menuDestinations';
+import { SideMenu } from './sideMenu';
+import { classicMenu } from './sideMenuClassic';
+
+export function TvTabsLayout() {
+  const content = useRef<View>(null);
+  useTvRemote(true, (event) => {
+    const pressed = tvKeyFromEvent(event);
+    if (pressed) noteRemoteKey(pressed.key);
+  });
+  return (
+    <Tabs style={styles.fill}>
+      <TvContent content={content} />
+      <SideMenu content={content} />
+      <TabList style={styles.none}>
+        {TV_TAB_DESTINATIONS.map(({ name, href }) => (
+          <TabTrigger key={name} name={name} href={href} />
+        ))}
+      </TabList>
+    </Tabs>
+  );
+}
+
+/** The pages beside the menu. Visited tabs stay mounted, one of them shows. */
+function TvContent({ content }: { content: RefObject<View | null> }) {
+  const pathname = usePathname();
+  const { safe } = useLayout();
+  const [page, setPage] = useState<View | null>(null);
+  useEffect(() => {
+    const follow = () => setPage(tvPages.active()?.guide.current ?? null);
+    setContentGuide(content.current);
+    follow();
+    const stop = tvPages.subscribe(follow);
+    return () => {
+      stop();
+      setContentGuide(null);
+    };
+  }, [content]);
+
+  const lite = useLite();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each step leaves pictures behind
+  useEffect(() => {
+    if (lite) clearImageMemory();
+  }, [lite, pathname]);
+
+  const isFullHeight = pathname === '/' || pathname.includes('/item/');
+  return (
+    <TvFocusGuide
+      ref={content}
+      autoFocus
+      destinations={[page]}
+      style={[
+        styles.fill,
+        { paddingTop: isFullHeight ? 0 : safe.y, paddingLeft: isTvModern ? 0 : classicMenu.railWidth },
+      ]}
+    >
+      <TabSlot detachInactiveScreens={!TvVisibility} renderFn={renderTab} />
+    </TvFocusGuide>
+  );
+}
+
+type RenderTab = NonNullable<ComponentProps<typeof TabSlot>['renderFn']>;
+type TabProps = { descriptor: Parameters<RenderTab>[0]; isFocused: boolean };
+
+const renderTab: RenderTab = (descriptor, { isFocused }) => (
+  <Tab key={descriptor.route.key} descriptor={descriptor} isFocused={isFocused} />
+);
+
+function Tab({ descriptor, isFocused }: TabProps) {
+  const { key, name } = descriptor.route;
+  const shownTab = useTvChrome((state) => state.shownTab);
+  const lite = useLite();
+  const shown = shownTab ? name === shownTab : isFocused;
+  const [visited, setVisited] = useState(false);
+  if (shown && !visited) setVisited(true);
+  if (!shown && (lite || !visited)) return null;
+  const screen = <TabScreen descriptor={descriptor} />;
+  const style = [StyleSheet.absoluteFill, { zIndex: shown ? 1 : -1 }];
+  return TvVisibility ? (
+    <TvVisibility key={key} hidden={!shown} style={style}>
+      {screen}
+    </TvVisibility>
+  ) : (
+    <Screen key={key} enabled activityState={shown ? 2 : 0} style={style}>
+      {screen}
+    </Screen>
+  );
+}
+
+/** A tab out of sight is drawn again only when its own pages change. */
+const TabScreen = memo(
+  ({ descriptor }: { descriptor: TabProps['descriptor'] }) => descriptor.render(),
+  (before, after) => before.descriptor.route === after.descriptor.route,
+);
+
+const styles = StyleSheet.create({ fill: { flex: 1 }, none: { display: 'none' } });
