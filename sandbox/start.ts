@@ -1,19 +1,68 @@
+import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { serve } from '@hono/node-server';
-import { firstServer } from './first';
+import { getRequestListener } from '@hono/node-server';
+import { createJellyfin } from './jellyfin/server';
+import type { Size } from './seed/build';
 
-export type SandboxOptions = { port?: number; name?: string; size?: 'small' | 'large' };
+export type SandboxOptions = {
+  /** 0, the default, takes a free one. */
+  port?: number;
+  /** Den, Barn or any other; the name decides the server's id. */
+  name?: string;
+  size?: Size;
+  /** Another text is the same server set up anew: same titles, other ids. */
+  installation?: string;
+};
 export type Sandbox = { url: string; close: () => Promise<void> };
 
-/** Starts one server on loopback; port 0 (the default) takes a free one. */
-export const startSandbox = ({ port = 0, name = 'Den' }: SandboxOptions = {}): Promise<Sandbox> =>
-  new Promise((resolve, reject) => {
-    const app = firstServer(name);
-    const server = serve({ fetch: app.fetch, port, hostname: '127.0.0.1' }, (info: AddressInfo) =>
-      resolve({
-        url: `http://localhost:${info.port}`,
-        close: () => new Promise((done) => server.close(() => done())),
+/** Loopback only. The further hosts stand for other addresses of the same server. */
+const HOSTS = ['127.0.0.1', '::1', '127.0.0.2', '127.0.0.3'];
+
+/** Starts one server and tells where it answers. */
+export const startSandbox = async ({
+  port = 0,
+  name = 'Den',
+  size = 'small',
+  installation = '',
+}: SandboxOptions = {}): Promise<Sandbox> => {
+  let url = '';
+  const jellyfin = createJellyfin({ name, size, installation }, () => url);
+  const answerCall = getRequestListener(jellyfin.fetch);
+  const servers: Server[] = [];
+  const close = async () => {
+    jellyfin.close();
+    await Promise.all(
+      servers.splice(0).map((server) => {
+        const closed = new Promise((resolve) => server.close(resolve));
+        server.closeAllConnections();
+        return closed;
       }),
     );
-    server.on('error', reject);
+  };
+
+  let taken = port;
+  for (const host of HOSTS) {
+    const server = createServer(answerCall);
+    server.on('upgrade', jellyfin.upgrade);
+    const failure = await listen(server, taken, host);
+    if (!failure) {
+      servers.push(server);
+      taken = (server.address() as AddressInfo).port;
+    } else if (failure.code === 'EADDRINUSE') {
+      await close();
+      throw new Error(`port ${taken} is taken`);
+    }
+    // Not every system has all of these addresses.
+  }
+  url = `http://localhost:${taken}`;
+  return { url, close };
+};
+
+const listen = (server: Server, port: number, host: string) =>
+  new Promise<NodeJS.ErrnoException | null>((resolve) => {
+    server.once('error', resolve);
+    server.listen({ port, host }, () => {
+      server.off('error', resolve);
+      resolve(null);
+    });
   });

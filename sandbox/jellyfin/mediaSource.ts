@@ -1,0 +1,176 @@
+import type { MediaSourceInfo, MediaStream } from '@jellyfin/sdk/lib/generated-client/models';
+import { md5 } from './ids';
+import { type Item, type MediaFile, type SubtitleTrack, TICKS } from './model';
+import type { ServerState } from './state';
+
+const LANGUAGES: Record<string, string> = {
+  eng: 'English',
+  deu: 'German',
+  fra: 'French',
+  spa: 'Spanish',
+  jpn: 'Japanese',
+};
+const CHANNELS: Record<number, string> = { 1: 'mono', 2: 'stereo', 6: '5.1' };
+
+export const bitrateOf = (file: MediaFile) =>
+  (file.video?.bitrate ?? 0) + file.audio.reduce((sum, track) => sum + track.bitrate, 0);
+
+const isText = (track: SubtitleTrack) => !['PGSSUB', 'DVDSUB'].includes(track.codec);
+
+/** Streams as the file holds them: picture, sound, subtitles; subtitle files beside it come last. */
+export const mediaStreams = (file: MediaFile): MediaStream[] => {
+  const streams: MediaStream[] = [];
+  const add = (stream: MediaStream) => streams.push({ ...stream, Index: streams.length });
+  const common = {
+    TimeBase: '1/1000',
+    VideoRange: 'Unknown',
+    VideoRangeType: 'Unknown',
+    AudioSpatialFormat: 'None',
+    IsInterlaced: false,
+    IsAVC: false,
+    IsForced: false,
+    IsHearingImpaired: false,
+    IsExternal: false,
+    IsTextSubtitleStream: false,
+    SupportsExternalStream: false,
+    Level: 0,
+  } as const;
+
+  const { video } = file;
+  if (video) {
+    const dolby = video.range.startsWith('DOVI');
+    add({
+      ...common,
+      Type: 'Video',
+      Codec: video.codec,
+      Language: undefined,
+      VideoRange: video.range === 'SDR' ? 'SDR' : 'HDR',
+      VideoRangeType: video.range,
+      VideoDoViTitle: dolby ? 'Dolby Vision Profile 8.1 (HDR10)' : undefined,
+      DisplayTitle: `${sizeName(video.width)} ${video.codec.toUpperCase()} ${dolby ? 'Dolby Vision' : video.range}`,
+      IsInterlaced: video.interlaced ?? false,
+      IsAVC: video.codec === 'h264',
+      BitRate: video.bitrate,
+      BitDepth: video.depth,
+      RefFrames: 1,
+      IsDefault: true,
+      Width: video.width,
+      Height: video.height,
+      AverageFrameRate: video.fps,
+      RealFrameRate: video.fps,
+      ReferenceFrameRate: video.fps,
+      Profile: video.profile,
+      Level: video.level,
+      AspectRatio: '16:9',
+      PixelFormat: video.depth === 10 ? 'yuv420p10le' : 'yuv420p',
+      IsAnamorphic: false,
+    });
+  }
+  for (const track of file.audio) {
+    const layout = CHANNELS[track.channels];
+    add({
+      ...common,
+      Type: 'Audio',
+      Codec: track.codec,
+      Language: track.language,
+      Title: track.title,
+      DisplayTitle: [
+        track.title,
+        track.language && LANGUAGES[track.language],
+        track.codec === 'eac3'
+          ? 'Dolby Digital+'
+          : track.codec === 'ac3'
+            ? 'Dolby Digital'
+            : track.codec.toUpperCase(),
+        layout === 'stereo' ? 'Stereo' : layout,
+        track.isDefault && 'Default',
+      ]
+        .filter(Boolean)
+        .join(' - '),
+      LocalizedDefault: 'Default',
+      LocalizedExternal: 'External',
+      ChannelLayout: layout,
+      BitRate: track.bitrate,
+      Channels: track.channels,
+      SampleRate: 48_000,
+      IsDefault: track.isDefault ?? false,
+      Profile: track.codec === 'aac' ? 'LC' : undefined,
+    });
+  }
+  const inside = file.subtitles.filter((track) => !track.isExternal);
+  for (const track of [...inside, ...file.subtitles.filter((one) => one.isExternal)])
+    add({
+      ...common,
+      Type: 'Subtitle',
+      Codec: track.codec,
+      Language: track.language,
+      Title: track.title,
+      DisplayTitle: [
+        track.title ?? (track.language && LANGUAGES[track.language]),
+        track.isDefault && 'Default',
+        track.isForced && 'Forced',
+        track.isHearingImpaired && 'Hearing Impaired',
+        track.codec.toUpperCase(),
+        track.isExternal && 'External',
+      ]
+        .filter(Boolean)
+        .join(' - '),
+      LocalizedUndefined: 'Undefined',
+      LocalizedDefault: 'Default',
+      LocalizedForced: 'Forced',
+      LocalizedExternal: 'External',
+      LocalizedHearingImpaired: 'Hearing Impaired',
+      IsDefault: track.isDefault ?? false,
+      IsForced: track.isForced ?? false,
+      IsHearingImpaired: track.isHearingImpaired ?? false,
+      IsExternal: track.isExternal ?? false,
+      IsTextSubtitleStream: isText(track),
+      SupportsExternalStream: isText(track),
+      Path: track.isExternal ? `/media/${file.name}.${track.language}.srt` : undefined,
+    });
+  return streams;
+};
+
+const sizeName = (width: number) =>
+  width >= 3840 ? '4K' : width >= 1920 ? '1080p' : width >= 1280 ? '720p' : 'SD';
+
+/** The source as it is stored, before any device was asked about. */
+export const mediaSourceDto = (_state: ServerState, item: Item, file: MediaFile): MediaSourceInfo => ({
+  Protocol: 'File',
+  Id: file.id,
+  Path: `/media/${file.name}.${file.container.split(',')[1] ?? file.container}`,
+  Type: file === item.files?.[0] ? 'Default' : 'Grouping',
+  Container: file.container,
+  Size: Math.round((bitrateOf(file) / 8) * (file.runTicks / TICKS)),
+  Name: file.name,
+  IsRemote: false,
+  ETag: md5(`etag ${file.id}`),
+  RunTimeTicks: file.runTicks,
+  ReadAtNativeFramerate: false,
+  IgnoreDts: false,
+  IgnoreIndex: false,
+  GenPtsInput: false,
+  SupportsTranscoding: true,
+  SupportsDirectStream: true,
+  SupportsDirectPlay: true,
+  IsInfiniteStream: false,
+  UseMostCompatibleTranscodingProfile: false,
+  RequiresOpening: false,
+  RequiresClosing: false,
+  RequiresLooping: false,
+  SupportsProbing: true,
+  VideoType: file.video && 'VideoFile',
+  MediaStreams: mediaStreams(file),
+  MediaAttachments: [],
+  Formats: [],
+  Bitrate: bitrateOf(file),
+  RequiredHttpHeaders: {},
+  TranscodingSubProtocol: 'http',
+  DefaultAudioStreamIndex: file.video ? defaultAudio(file) : undefined,
+  HasSegments: (item.segments?.length ?? 0) > 0,
+});
+
+const defaultAudio = (file: MediaFile) => {
+  const sound = mediaStreams(file).filter((stream) => stream.Type === 'Audio');
+  return (sound.find((stream) => stream.IsDefault) ?? sound[0])?.Index;
+};

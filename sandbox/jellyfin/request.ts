@@ -1,0 +1,103 @@
+import type { Context } from 'hono';
+import { readId } from './ids';
+import type { Client, Token, User } from './model';
+
+export type Caller = { user: User; token: Token; client: Client };
+export type Env = { Variables: { caller: Caller; client: Partial<Client> } };
+export type Call = Context<Env>;
+
+/** Ends a call with a status; the body is the server's one fixed text, a JSON text, or nothing. */
+export class Refusal extends Error {
+  constructor(
+    readonly status: 400 | 401 | 403 | 404 | 405 | 415 | 500 | 503,
+    readonly body: 'text' | 'empty' | { json: string } = 'text',
+  ) {
+    super(`refused with ${status}`);
+  }
+}
+export const refuse = (status: Refusal['status'], body?: Refusal['body']): never => {
+  throw new Refusal(status, body);
+};
+
+/** Query parameters as the server reads them: names in any letter case, lists repeated or with commas. */
+export class Query {
+  #values = new Map<string, string[]>();
+
+  constructor(url: string) {
+    for (const [name, value] of new URL(url).searchParams) {
+      const key = name.toLowerCase();
+      const known = this.#values.get(key);
+      if (known) known.push(value);
+      else this.#values.set(key, [value]);
+    }
+  }
+
+  text(name: string): string | undefined {
+    return this.#values.get(name.toLowerCase())?.[0] || undefined;
+  }
+
+  /** Repeated values are not split; a single one is, at commas (or at the given mark). */
+  list(name: string, mark = ','): string[] {
+    const values = this.#values.get(name.toLowerCase()) ?? [];
+    return (values.length === 1 ? (values[0]?.split(mark) ?? []) : values)
+      .map((value) => value.trim())
+      .filter(Boolean);
+  }
+
+  ids(name: string): string[] {
+    return this.list(name).flatMap((text) => readId(text) ?? []);
+  }
+
+  id(name: string): string | undefined {
+    const text = this.text(name);
+    return text === undefined ? undefined : (readId(text) ?? refuse(400));
+  }
+
+  number(name: string): number | undefined {
+    const text = this.text(name);
+    if (text === undefined) return undefined;
+    return /^-?\d+$/.test(text) ? Number(text) : refuse(400);
+  }
+
+  flag(name: string): boolean | undefined {
+    const text = this.text(name)?.toLowerCase();
+    if (text === undefined) return undefined;
+    return text === 'true' ? true : text === 'false' ? false : refuse(400);
+  }
+
+  has(name: string) {
+    return this.#values.has(name.toLowerCase());
+  }
+}
+
+export const queryOf = (c: Call) => new Query(c.req.url);
+
+/** A path parameter that must be an id; anything else is a bad request. */
+export const pathId = (c: Call, name = 'id'): string => readId(c.req.param(name)) ?? refuse(400);
+
+/** A JSON body whose members may come in any letter case; `names` gives them their own. */
+export const readBody = async <T extends object>(
+  c: Call,
+  names: readonly (keyof T & string)[],
+): Promise<Partial<T>> => {
+  if (!/json/i.test(c.req.header('Content-Type') ?? '')) refuse(415, 'empty');
+  let body: unknown;
+  try {
+    body = await c.req.json();
+  } catch {
+    refuse(400);
+  }
+  if (typeof body !== 'object' || body === null) return refuse(400);
+  const known = new Map(names.map((name) => [name.toLowerCase(), name]));
+  const read: Record<string, unknown> = {};
+  for (const [name, value] of Object.entries(body)) {
+    const own = known.get(name.toLowerCase());
+    if (own && value !== null) read[own] = value;
+  }
+  return read as Partial<T>;
+};
+
+/** Members that hold nothing are left out of an answer; those that hold null stay. */
+export const answer = (c: Call, value: object | string | boolean | null) =>
+  c.body(JSON.stringify(value), 200, { 'Content-Type': 'application/json; charset=utf-8' });
+export const done = (c: Call) => c.body(null, 204);

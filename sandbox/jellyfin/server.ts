@@ -1,0 +1,107 @@
+import type { IncomingMessage } from 'node:http';
+import type { Duplex } from 'node:stream';
+import { Hono } from 'hono';
+import { cors } from 'hono/cors';
+import { Workbench } from '../workbench';
+import { accountRoutes, publicAccountRoutes } from './accounts';
+import { identify, signedIn } from './authorization';
+import { Encodings } from './encodings';
+import { homeRoutes } from './home';
+import { imageRoutes } from './images';
+import { itemRoutes } from './items';
+import { markRoutes } from './marks';
+import { musicRoutes } from './music';
+import { collectionRoutes, playlistRoutes } from './playlists';
+import { preferenceRoutes } from './preferences';
+import { QuickConnect } from './quickConnect';
+import { remoteRoutes } from './remote';
+import { reportRoutes } from './reports';
+import { type Env, Refusal } from './request';
+import { pathOf, Routes } from './routes';
+import { Sessions } from './sessions';
+import { showRoutes } from './shows';
+import { createSocket } from './socket';
+import { type ServerOptions, ServerState } from './state';
+import { publicSystemRoutes } from './system';
+
+export type JellyfinServer = {
+  fetch: (request: Request, env?: object) => Response | Promise<Response>;
+  upgrade: (request: IncomingMessage, socket: Duplex, head: Buffer) => void;
+  close: () => void;
+};
+
+/** One Jellyfin server: its memory, its routes and its socket. */
+export const createJellyfin = (options: ServerOptions, address: () => string): JellyfinServer => {
+  const state = new ServerState(options);
+  const sessions = new Sessions(state);
+  const quickConnect = new QuickConnect(state, sessions);
+  const encodings = new Encodings(() => state.now());
+  const socket = createSocket(state, sessions);
+  const bench = new Workbench();
+
+  const app = new Hono<Env>({ getPath: (request) => pathOf(request.url) });
+  app.use(cors());
+  app.use(bench.watch);
+  bench.routes(app as unknown as Hono, {
+    reset: () => {
+      sessions.reset();
+      quickConnect.reset();
+      encodings.reset();
+      state.reset();
+    },
+    advance: (ms) => {
+      state.clockOffset += ms;
+      sessions.sweep();
+    },
+  });
+
+  const routes = new Routes(app);
+  const systemRoutes = publicSystemRoutes(routes, state, address);
+  publicAccountRoutes(routes, state, sessions);
+  quickConnect.publicRoutes(routes);
+  imageRoutes(routes, state);
+
+  app.use(signedIn(state));
+  systemRoutes(routes);
+  quickConnect.routes(routes);
+  homeRoutes(routes, state, sessions);
+  itemRoutes(routes, state, sessions);
+  showRoutes(routes, state);
+  musicRoutes(routes, state);
+  markRoutes(routes, state, sessions);
+  playlistRoutes(routes, state, sessions);
+  collectionRoutes(routes, state, sessions);
+  preferenceRoutes(routes, state);
+  reportRoutes(routes, state, sessions, encodings);
+  remoteRoutes(routes, state, sessions);
+  accountRoutes(routes, state, sessions);
+
+  app.notFound((c) =>
+    c.json(
+      { type: 'https://tools.ietf.org/html/rfc9110#section-15.5.5', title: 'Not Found', status: 404 },
+      404,
+    ),
+  );
+  app.onError((error, c) => {
+    if (!(error instanceof Refusal)) {
+      console.error(`${c.req.method} ${c.req.path}`, error);
+      return c.text('Error processing request.', 500);
+    }
+    const { status, body } = error;
+    if (body === 'empty') return c.body(null, status);
+    return body === 'text' ? c.text('Error processing request.', status) : c.json(body.json, status);
+  });
+
+  return {
+    fetch: (request, env) => app.fetch(request, env),
+    upgrade: (request, duplex, head) => {
+      const url = new URL(request.url ?? '/', address()).href;
+      const { token } = identify((name) => request.headers[name.toLowerCase()] as string | undefined, url);
+      bench.log('GET', url, token, socket.upgrade(request, duplex, head));
+    },
+    close: () => {
+      sessions.close();
+      socket.close();
+    },
+  };
+};

@@ -1,0 +1,234 @@
+import type {
+  BaseItemDto,
+  ClientCapabilitiesDto,
+  GeneralCommandType,
+  MediaType,
+  PlaybackProgressInfo,
+  QueueItem,
+  SessionInfoDto,
+} from '@jellyfin/sdk/lib/generated-client/models';
+import type { WebSocket } from 'ws';
+import { EVERYTHING, itemDto } from './dto';
+import { dateText, md5, NEVER, randomId } from './ids';
+import { type Client, EMPTY_ID, type Item, TICKS, type User } from './model';
+import type { ServerState } from './state';
+import { afterPosition, userDataDto } from './userData';
+
+type Playing = { report: PlaybackProgressInfo; item: Item; at: number };
+export type Session = {
+  id: string;
+  client: Client;
+  userId?: string;
+  lastActivity: number;
+  lastCheckIn?: number;
+  /** Open sockets, the one last heard from first. */
+  sockets: WebSocket[];
+  playing?: Playing;
+  queue: QueueItem[];
+};
+
+const SILENCE = 5 * 60_000;
+const LIBRARY_DELAY = 1000;
+
+/** Who is here with which device, what they play, and the messages that reach them. */
+export class Sessions {
+  #all = new Map<string, Session>();
+  #capabilities = new Map<string, ClientCapabilitiesDto>();
+  #changedData = new Map<string, { items: Set<string>; timer: NodeJS.Timeout }>();
+  #changedLibrary = { added: new Set<string>(), updated: new Set<string>(), removed: new Set<string>() };
+  #libraryTimer?: NodeJS.Timeout;
+  #sweep: NodeJS.Timeout;
+
+  constructor(readonly state: ServerState) {
+    this.#sweep = setInterval(() => this.sweep(), 1000);
+    this.#sweep.unref();
+  }
+
+  close() {
+    clearInterval(this.#sweep);
+    this.reset();
+  }
+
+  reset() {
+    clearTimeout(this.#libraryTimer);
+    for (const { timer } of this.#changedData.values()) clearTimeout(timer);
+    this.#changedData.clear();
+    for (const session of this.#all.values()) this.end(session);
+    this.#capabilities.clear();
+  }
+
+  get(id: string): Session | undefined {
+    return this.#all.get(id);
+  }
+
+  /** Only some calls keep a session alive; they come through here. */
+  renew(client: Client, userId: string): Session {
+    const id = md5(`${client.client} ${client.deviceId}`);
+    const session = this.#all.get(id) ?? { id, client, lastActivity: 0, sockets: [], queue: [] };
+    session.client = client;
+    session.userId = userId;
+    session.lastActivity = this.state.now();
+    this.#all.set(id, session);
+    return session;
+  }
+
+  list(): Session[] {
+    return [...this.#all.values()].sort((a, b) => b.lastActivity - a.lastActivity);
+  }
+
+  end(session: Session) {
+    this.#all.delete(session.id);
+    for (const socket of session.sockets.splice(0)) socket.close(1000, 'System Shutdown');
+  }
+
+  /** Sign-outs go by device: another account's session there ends as well. */
+  endDevice(deviceId: string) {
+    for (const session of this.list()) if (session.client.deviceId === deviceId) this.end(session);
+  }
+
+  endUser(userId: string, except?: string) {
+    for (const session of this.list())
+      if (session.userId === userId && session.client.deviceId !== except) this.end(session);
+  }
+
+  attach(session: Session, socket: WebSocket) {
+    session.sockets.unshift(socket);
+    socket.on('message', () => {
+      session.sockets = [socket, ...session.sockets.filter((other) => other !== socket)];
+    });
+    socket.on('close', () => {
+      session.sockets = session.sockets.filter((other) => other !== socket);
+      // The last socket takes the session with it; the position last reported stays stored.
+      if (!session.sockets.length && this.#all.get(session.id) === session) this.#all.delete(session.id);
+    });
+  }
+
+  setCapabilities(session: Session, capabilities: ClientCapabilitiesDto) {
+    this.#capabilities.set(session.client.deviceId, capabilities);
+  }
+
+  /** Each message goes to one socket of a session, the liveliest. */
+  send(session: Session, type: string, data?: unknown) {
+    session.sockets[0]?.send(JSON.stringify({ MessageType: type, MessageId: randomId(), Data: data }));
+  }
+
+  toUser(userId: string, type: string, data: unknown) {
+    for (const session of this.list()) if (session.userId === userId) this.send(session, type, data);
+  }
+
+  /** Half a second after the last change the user's devices hear of it, and of each item's direct parent. */
+  userDataChanged(user: User, items: readonly Item[]) {
+    const waiting = this.#changedData.get(user.id);
+    clearTimeout(waiting?.timer);
+    const changed = waiting?.items ?? new Set<string>();
+    for (const item of items) {
+      changed.add(item.id);
+      if (item.parentId) changed.add(item.parentId);
+    }
+    const timer = setTimeout(() => {
+      this.#changedData.delete(user.id);
+      const { library, userData } = this.state;
+      this.toUser(user.id, 'UserDataChanged', {
+        UserId: user.id,
+        UserDataList: [...changed].flatMap((id) => {
+          const item = library.get(id);
+          return item ? [userDataDto(userData, library, user, item)] : [];
+        }),
+      });
+    }, 500);
+    timer.unref();
+    this.#changedData.set(user.id, { items: changed, timer });
+  }
+
+  libraryChanged(kind: 'added' | 'updated' | 'removed', id: string) {
+    this.#changedLibrary[kind].add(id);
+    clearTimeout(this.#libraryTimer);
+    this.#libraryTimer = setTimeout(() => {
+      const { added, updated, removed } = this.#changedLibrary;
+      this.#changedLibrary = { added: new Set(), updated: new Set(), removed: new Set() };
+      const data = {
+        FoldersAddedTo: [],
+        FoldersRemovedFrom: [],
+        ItemsAdded: [...added],
+        ItemsRemoved: [...removed],
+        ItemsUpdated: [...updated],
+        CollectionFolders: [],
+        IsEmpty: false,
+      };
+      for (const session of this.list()) this.send(session, 'LibraryChanged', data);
+    }, LIBRARY_DELAY);
+    this.#libraryTimer.unref();
+  }
+
+  /** While something plays, the server counts on by itself. */
+  positionOf(playing: Playing): number {
+    const { report, at, item } = playing;
+    const since = report.IsPaused ? 0 : ((this.state.now() - at) / 1000) * TICKS;
+    return Math.min((report.PositionTicks ?? 0) + since, item.runTicks ?? Number.MAX_SAFE_INTEGER);
+  }
+
+  /** A player that fell silent counts as stopped where the server's own count stands. */
+  sweep() {
+    for (const session of this.list()) {
+      const { playing, userId } = session;
+      if (!playing || !userId || this.state.now() - playing.at < SILENCE) continue;
+      session.playing = undefined;
+      const position = Math.round(this.positionOf(playing));
+      this.state.userData.change(userId, playing.item.id, afterPosition(playing.item, position));
+    }
+  }
+
+  dto(session: Session, viewer: User): SessionInfoDto {
+    const { state } = this;
+    const user = state.user(session.userId);
+    const capabilities = this.#capabilities.get(session.client.deviceId);
+    const controllable = capabilities?.SupportsMediaControl === true && session.sockets.length > 0;
+    const { playing } = session;
+    const { PositionTicks, PlaySessionId: _secret, ...report } = playing?.report ?? {};
+    const nowPlaying: BaseItemDto | undefined =
+      playing && itemDto(state, user ?? viewer, playing.item, EVERYTHING);
+    if (nowPlaying) nowPlaying.MediaSources = undefined;
+    return {
+      PlayState: {
+        CanSeek: report.CanSeek ?? false,
+        IsPaused: report.IsPaused ?? false,
+        IsMuted: report.IsMuted ?? false,
+        PositionTicks:
+          playing && PositionTicks !== undefined ? Math.round(this.positionOf(playing)) : undefined,
+        VolumeLevel: report.VolumeLevel ?? undefined,
+        AudioStreamIndex: report.AudioStreamIndex ?? undefined,
+        SubtitleStreamIndex: report.SubtitleStreamIndex ?? undefined,
+        MediaSourceId: report.MediaSourceId ?? undefined,
+        PlayMethod: playing ? (report.PlayMethod ?? 'DirectPlay') : undefined,
+        RepeatMode: report.RepeatMode ?? 'RepeatNone',
+        PlaybackOrder: report.PlaybackOrder ?? 'Default',
+      },
+      AdditionalUsers: [],
+      Capabilities: {
+        PlayableMediaTypes: (capabilities?.PlayableMediaTypes as MediaType[]) ?? [],
+        SupportedCommands: (capabilities?.SupportedCommands as GeneralCommandType[]) ?? [],
+        SupportsMediaControl: capabilities?.SupportsMediaControl ?? false,
+        SupportsPersistentIdentifier: capabilities?.SupportsPersistentIdentifier ?? true,
+      },
+      RemoteEndPoint: '127.0.0.1',
+      PlayableMediaTypes: (capabilities?.PlayableMediaTypes as MediaType[]) ?? [],
+      Id: session.id,
+      UserId: session.userId ?? EMPTY_ID,
+      UserName: user?.name,
+      Client: session.client.client,
+      LastActivityDate: dateText(session.lastActivity),
+      LastPlaybackCheckIn: session.lastCheckIn === undefined ? NEVER : dateText(session.lastCheckIn),
+      DeviceName: session.client.device,
+      DeviceId: session.client.deviceId,
+      ApplicationVersion: session.client.version,
+      IsActive: session.sockets.length > 0 || state.now() - session.lastActivity < 600_000,
+      SupportsMediaControl: controllable,
+      SupportsRemoteControl: controllable,
+      NowPlayingItem: nowPlaying,
+      NowPlayingQueue: session.queue,
+      HasCustomDeviceName: false,
+      ServerId: state.id,
+      SupportedCommands: (capabilities?.SupportedCommands as GeneralCommandType[]) ?? [],
+    };
+  }
+}

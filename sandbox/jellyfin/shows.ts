@@ -1,0 +1,55 @@
+import { userOf } from './authorization';
+import { findItem } from './items';
+import type { Item } from './model';
+import { answerPage, pageOf } from './pages';
+import { pathId, queryOf, refuse } from './request';
+import type { Routes } from './routes';
+import type { ServerState } from './state';
+
+export const showRoutes = (routes: Routes, state: ServerState) => {
+  routes.get('/Shows/:id/Seasons', (c) => {
+    const query = queryOf(c);
+    const user = userOf(state, c, query.id('userId'));
+    const special = query.flag('isSpecialSeason');
+    const seasons = state.library
+      .children(findItem(state, user, pathId(c)).id)
+      .filter((season) => special === undefined || (season.index === 0) === special);
+    return answerPage(c, state, user, pageOf(seasons));
+  });
+
+  /** By season, so the specials come first. */
+  routes.get('/Shows/:id/Episodes', (c) => {
+    const query = queryOf(c);
+    const user = userOf(state, c, query.id('userId'));
+    const seasonId = query.id('seasonId');
+    const number = query.number('season');
+    let episodes: readonly Item[];
+    // With a season the series in the path is not looked at.
+    if (seasonId) episodes = state.library.children((state.library.get(seasonId) ?? refuse(404)).id);
+    else {
+      const all = state.library
+        .below(findItem(state, user, pathId(c)).id)
+        .filter((item) => item.type === 'Episode');
+      episodes = number === undefined ? all : all.filter((episode) => episode.parentIndex === number);
+    }
+    const missing =
+      query.flag('isMissing') ?? (user.configuration.DisplayMissingEpisodes ? undefined : false);
+    if (missing !== undefined)
+      episodes = episodes.filter((episode) => (episode.missing ?? false) === missing);
+
+    const from = query.id('startItemId');
+    if (from) {
+      const at = episodes.findIndex((episode) => episode.id === from);
+      episodes = at < 0 ? [] : episodes.slice(at);
+    }
+    const beside = query.id('adjacentTo');
+    if (beside) {
+      const at = episodes.findIndex((episode) => episode.id === beside);
+      episodes = at < 0 ? [] : episodes.slice(Math.max(0, at - 1), at + 2);
+    }
+    const start = query.number('startIndex') ?? 0;
+    const limit = query.number('limit');
+    const page = episodes.slice(start, limit === undefined ? undefined : start + limit);
+    return answerPage(c, state, user, pageOf(page, episodes.length, start));
+  });
+};

@@ -1,0 +1,167 @@
+import { type Item, TICKS } from '../jellyfin/model';
+import { numberedSortName } from '../jellyfin/names';
+import { type AlbumSeed, ARTISTS, type ArtistSeed, BOOKS, TRACKS } from './music';
+import { chance } from './random';
+import { DAY, SEED_DAY, type Shelves } from './shelves';
+
+export const buildMusic = (shelves: Shelves, view: Item, artists: ArtistSeed[] = ARTISTS) => {
+  for (const artist of artists) {
+    const genres = shelves.genres(artist.genres, 'MusicGenre', artist.albums[0]?.look ?? 'sky dusk');
+    shelves.named('MusicArtist', artist.name, artist.albums[0]?.look, {
+      overview: artist.about,
+      genres,
+      libraryId: view.id,
+    });
+    for (const album of artist.albums) addAlbum(shelves, view, artist, album, genres);
+  }
+};
+
+const addAlbum = (shelves: Shelves, view: Item, artist: ArtistSeed, seed: AlbumSeed, genres: string[]) => {
+  const path = `album ${artist.name} ${seed.name}`;
+  const luck = chance(path);
+  const discs = seed.discs ?? 1;
+  const longForm = genres.includes('Ambient') || genres.includes('Classical');
+  const titles = luck.some(TRACKS, seed.tracks);
+  const lengths = titles.map(() => (longForm ? luck.whole(280, 1100) : luck.whole(128, 318)) * TICKS);
+  const album = shelves.add(path, {
+    type: 'MusicAlbum',
+    name: seed.name,
+    mediaType: 'Unknown',
+    folder: true,
+    added: SEED_DAY - (2026 - seed.year) * 9 * DAY - luck.whole(0, 6) * DAY,
+    parentId: view.id,
+    libraryId: view.id,
+    artists: [artist.name],
+    albumArtist: artist.name,
+    genres,
+    year: seed.year,
+    premiere: Date.UTC(seed.year, luck.whole(0, 11), luck.whole(1, 28)),
+    runTicks: lengths.reduce((sum, length) => sum + length, 0),
+    art: {
+      style: 'album',
+      look: seed.look,
+      seed: path,
+      title: seed.name,
+      line: artist.name,
+      has: ['Primary'],
+    },
+  });
+  titles.forEach((name, at) => {
+    const disc = 1 + Math.floor((at * discs) / titles.length);
+    const track = discs === 1 ? at + 1 : (at % Math.ceil(titles.length / discs)) + 1;
+    const performers =
+      artist.name === 'Various Artists'
+        ? [luck.pick(ARTISTS.slice(0, -1)).name]
+        : seed.guest && at === 2
+          ? [artist.name, seed.guest]
+          : [artist.name];
+    const id = shelves.id(`${path} ${at}`);
+    const runTicks = lengths[at] ?? 0;
+    const flac = seed.year % 3 === 0;
+    shelves.add(`${path} ${at}`, {
+      type: 'Audio',
+      name,
+      sortName: numberedSortName(disc, track, name),
+      mediaType: 'Audio',
+      folder: false,
+      added: album.added,
+      parentId: album.id,
+      libraryId: view.id,
+      albumId: album.id,
+      artists: performers,
+      albumArtist: artist.name,
+      genres,
+      year: seed.year,
+      premiere: album.premiere,
+      parentIndex: disc,
+      index: track,
+      runTicks,
+      files: [
+        {
+          id,
+          name,
+          container: flac ? 'flac' : 'mp3',
+          runTicks,
+          audio: [
+            { codec: flac ? 'flac' : 'mp3', channels: 2, bitrate: flac ? 930_000 : 256_000, isDefault: true },
+          ],
+          subtitles: [],
+        },
+      ],
+      lyrics: longForm || at % 3 === 2 ? undefined : lyricsFor(name, runTicks, at % 3 === 1),
+    });
+  });
+};
+
+const WORDS = [
+  'I left the light on in the hall',
+  'and the kettle on its own',
+  'There is a train that never calls',
+  'and a road that walks you home',
+  'Hold the line, hold the weather',
+  'We were always almost there',
+  'Count the windows, count the feathers',
+  'Falling slowly through the air',
+  '',
+  'Oh, say it once again',
+  'Say it to the rain',
+  'Nobody is listening but me',
+];
+
+/** Some lyrics are plain text without times. */
+const lyricsFor = (name: string, runTicks: number, timed: boolean) => {
+  const lines = [name, ...WORDS, ...WORDS.slice(4), name];
+  const step = Math.floor((runTicks * 0.86) / lines.length);
+  return lines.map((text, at) =>
+    timed ? { text, start: Math.floor(runTicks * 0.06) + at * step } : { text },
+  );
+};
+
+export const buildBooks = (shelves: Shelves, view: Item) => {
+  BOOKS.forEach((book, at) => {
+    const path = `book ${book.name}`;
+    const runTicks = Math.round(book.hours * 3600) * TICKS;
+    shelves.named('MusicArtist', book.author, book.look, { libraryId: view.id });
+    shelves.add(path, {
+      type: 'AudioBook',
+      name: book.name,
+      mediaType: 'Audio',
+      folder: false,
+      added: SEED_DAY - (at * 17 + 4) * DAY,
+      parentId: view.id,
+      libraryId: view.id,
+      artists: [book.author],
+      albumArtist: book.author,
+      genres: shelves.genres('Spoken Word', 'Genre', 'room blue'),
+      overview: book.about,
+      year: book.year,
+      premiere: Date.UTC(book.year, 3, 2),
+      runTicks,
+      art: {
+        style: 'book',
+        look: book.look,
+        seed: path,
+        title: book.name,
+        line: book.author,
+        has: ['Primary'],
+      },
+      chapters: Array.from(
+        { length: Math.max(2, Math.round(book.hours * 3)) },
+        (_, n, count = Math.max(2, Math.round(book.hours * 3))) => ({
+          name: `Chapter ${n + 1}`,
+          start: Math.floor((runTicks / count) * n),
+        }),
+      ),
+      files: [
+        {
+          id: shelves.id(path),
+          name: book.name,
+          container: 'mov,mp4,m4a,3gp,3g2,mj2',
+          runTicks,
+          audio: [{ codec: 'aac', language: 'eng', channels: 2, bitrate: 64_000, isDefault: true }],
+          subtitles: [],
+        },
+      ],
+    });
+  });
+};

@@ -1,0 +1,107 @@
+import type { HttpBindings } from '@hono/node-server';
+import type { Context, Hono, MiddlewareHandler } from 'hono';
+import { identifyCall } from './jellyfin/authorization';
+
+export type LoggedRequest = {
+  method: string;
+  path: string;
+  query: Record<string, string | string[]>;
+  /** 0 while it is under way, and for a dropped one. */
+  status: number;
+  at: number;
+  token: string | null;
+};
+
+export type Fault = {
+  method?: string;
+  /** A regular expression for the path. */
+  path: string;
+  status?: number;
+  delayMs?: number;
+  /** Closes the connection without an answer. */
+  drop?: boolean;
+  times?: number;
+};
+
+/** What a test or a developer does to a server: read its requests, make it fail, start it afresh. */
+export class Workbench {
+  #log: LoggedRequest[] = [];
+  #faults: { fault: Fault; test: RegExp; left: number }[] = [];
+
+  log(method: string, url: string, token: string | undefined, status = 0): LoggedRequest {
+    const { pathname, searchParams } = new URL(url);
+    const query: LoggedRequest['query'] = {};
+    for (const name of new Set(searchParams.keys())) {
+      const values = searchParams.getAll(name);
+      query[name] = values.length === 1 ? (values[0] ?? '') : values;
+    }
+    const entry = { method, path: pathname, query, status, at: Date.now(), token: token ?? null };
+    this.#log.push(entry);
+    return entry;
+  }
+
+  #faultFor(method: string, path: string): Fault | undefined {
+    const hit = this.#faults.find(
+      ({ fault, test, left }) =>
+        left > 0 && (!fault.method || fault.method.toUpperCase() === method) && test.test(path),
+    );
+    if (hit) hit.left--;
+    return hit?.fault;
+  }
+
+  watch: MiddlewareHandler = async (c, next) => {
+    const { method } = c.req;
+    if (method === 'OPTIONS' || c.req.path.startsWith('/sandbox/')) return next();
+    const entry = this.log(method, c.req.url, identifyCall(c).token);
+    const fault = this.#faultFor(method, entry.path);
+    if (fault?.delayMs) await new Promise((resolve) => setTimeout(resolve, fault.delayMs));
+    if (fault?.drop) return drop(c);
+    if (fault?.status) {
+      entry.status = fault.status;
+      return c.body(null, fault.status as 500);
+    }
+    await next();
+    entry.status = c.res.status;
+  };
+
+  routes(app: Hono, controls: { reset: () => void; advance: (ms: number) => void }) {
+    app.get('/sandbox/requests', (c) => c.json(this.#log));
+    app.delete('/sandbox/requests', (c) => {
+      this.#log = [];
+      return c.body(null, 204);
+    });
+    app.post('/sandbox/faults', async (c) => {
+      const fault = await c.req.json<Fault>();
+      try {
+        this.#faults.push({
+          fault,
+          test: new RegExp(fault.path, 'i'),
+          left: fault.times ?? Number.POSITIVE_INFINITY,
+        });
+      } catch {
+        return c.json('path must be a regular expression', 400);
+      }
+      return c.body(null, 204);
+    });
+    app.delete('/sandbox/faults', (c) => {
+      this.#faults = [];
+      return c.body(null, 204);
+    });
+    app.post('/sandbox/reset', (c) => {
+      controls.reset();
+      this.#faults = [];
+      this.#log = [];
+      return c.body(null, 204);
+    });
+    /** Moves the server's clock on, for codes that expire and players that fall silent. */
+    app.post('/sandbox/clock', async (c) => {
+      controls.advance((await c.req.json<{ advanceMs: number }>()).advanceMs);
+      return c.body(null, 204);
+    });
+  }
+}
+
+const drop = (c: Context<{ Bindings: HttpBindings }>) => {
+  c.env.incoming.socket.destroy();
+  return c.body(null);
+};
