@@ -1,10 +1,10 @@
 import type { ReactNode } from 'react';
-import { type AccessibilityRole, Switch, Text, View } from 'react-native';
+import { type AccessibilityRole, StyleSheet, Switch, Text, View } from 'react-native';
 import { isTV } from '@/theme/flags';
 import { font, scaled } from '@/theme/text';
 import { createStyles, type Theme, useStyles, useTheme } from '@/theme/theme';
 import { iconSize, mediaColors, radius, sizes, spacing, type } from '@/theme/tokens';
-import { tvFont, tvm, u } from '@/theme/tv';
+import { startScale, tvFont, tvm, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
 import { Icon, type IconName } from './icon';
 import { Touchable } from './touchable';
@@ -120,7 +120,7 @@ export function InfoRow({
     <View accessible accessibilityLabel={`${label}: ${value}`} style={styles.rowPad}>
       <LeadingIcon name={icon} />
       <View style={[styles.row, styles.rowBody, !last && styles.rowBorder]}>
-        <Text style={styles.label}>{label}</Text>
+        <Text style={[styles.label, { flexShrink: 0, maxWidth: '60%' }]}>{label}</Text>
         <Text selectable numberOfLines={1} style={styles.value}>
           {value}
         </Text>
@@ -168,9 +168,15 @@ export function SettingsSwitch({ value, onChange, label }: SettingsSwitchProps) 
       trackColor={{ true: c.accent, false: c.surface3 }}
       thumbColor={mediaColors.white}
       {...{ activeThumbColor: mediaColors.white }}
+      style={isTV && styles.tvSwitch}
     />
   );
 }
+
+// The system draws a switch in one size only.
+const styles = StyleSheet.create({
+  tvSwitch: { transform: [{ scale: 2 * startScale }], transformOrigin: 'right' },
+});
 
 const line = { flexDirection: 'row', alignItems: 'center' } as const;
 
@@ -228,7 +234,7 @@ const classic = (theme: Theme) => {
       backgroundColor: scheme === 'light' ? c.text3 : c.surface3,
     },
     label: { ...font(type.body), color: c.text, flexShrink: 1 },
-    trailing: { ...line, gap: spacing.sm, flexShrink: 1 },
+    trailing: { ...line, gap: spacing.sm, maxWidth: '60%' },
     value: { ...font(type.body), color: c.text2, flexShrink: 1, textAlign: 'right' },
     destructive: { ...font(type.body), color: c.danger, textAlign: 'center' },
   } as const;
@@ -265,7 +271,7 @@ const modern = (theme: Theme) => {
     rowBody: { flex: 1, justifyContent: 'space-between', paddingRight: u(24), paddingVertical: u(8) },
     leading: { width: u(34), height: u(34), alignItems: 'center', justifyContent: 'center' },
     label: { ...rowText, color: c.text, flexShrink: 1 },
-    trailing: { ...line, gap: u(12), flexShrink: 1 },
+    trailing: { ...line, gap: u(12), maxWidth: '60%' },
     value: { ...tvFont(tvm.type.body), color: c.text2, flexShrink: 1, textAlign: 'right' },
     destructive: { ...rowText, color: c.danger, textAlign: 'center' },
   } as const;

@@ -86,7 +86,8 @@ export function Sheet(props: SheetProps) {
       onRequestClose={onClose}
     >
       <SafeAreaProvider>
-        <GestureHandlerRootView style={styles.fill}>
+        {/* The page behind must not scroll after the sheet's focus. */}
+        <GestureHandlerRootView style={styles.fill} onFocus={(event) => event.stopPropagation()}>
           <SheetPanel
             {...content}
             onClose={onClose}

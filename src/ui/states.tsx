@@ -158,6 +158,7 @@ const makeStyles = createStyles(({ c }) => ({
     alignItems: 'center',
     gap: spacing.md,
     paddingLeft: 14,
+    paddingRight: 14 - spacing.sm,
     marginHorizontal: spacing.lg,
     borderRadius: radius.lg,
     backgroundColor: c.surface,
