@@ -1,7 +1,7 @@
 import axios from 'axios';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { useSessionStore } from './session';
-import { endDeadSession } from './unauthorized';
+import { beginTokenChange, endDeadSession } from './unauthorized';
 
 const baseUrl = 'http://den';
 const rejected = { token: 'kim-token', baseUrl };
@@ -43,4 +43,20 @@ test.each([
   usersMe(status);
   expect(await endDeadSession(refusal, probe)).toBeNull();
   expect(users()).toEqual(['ben', 'mara', 'kim']);
+});
+
+test.each([
+  ['succeeds', 'kim-new', ['ben', 'mara', 'kim']],
+  ['fails', null, ['ben', 'mara']],
+])('a refusal waits for the sign-in that ended the token, which then %s', async (_case, token, left) => {
+  usersMe(401);
+  const end = beginTokenChange('D-EN');
+  const outcome = endDeadSession(rejected, ownServer);
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(users()).toEqual(['ben', 'mara', 'kim']);
+  const { session, signIn } = useSessionStore.getState();
+  if (session && token) signIn({ ...session, token });
+  end();
+  await outcome;
+  expect(users()).toEqual(left);
 });

@@ -1,4 +1,5 @@
 import axios from 'axios';
+import { sameServerId } from './addresses';
 import type { RejectedToken } from './client';
 import { buildAuthHeader, clientIdentity } from './identity';
 import { type ProbeFetch, probeOne } from './probing';
@@ -6,6 +7,33 @@ import { type Session, useSessionStore } from './session';
 import { noteProbe } from './wrongServer';
 
 const TIMEOUT_MS = 10_000;
+
+type TokenChange = { serverId: string; over: Promise<void> };
+const tokenChanges = new Set<TokenChange>();
+
+/**
+ * For sign-ins and sign-outs: the server ends the old token before the session here knows. No refusal by that
+ * server ends the session until the returned function is called.
+ */
+export function beginTokenChange(serverId: string): () => void {
+  let end = () => {};
+  const over = new Promise<void>((resolve) => {
+    end = resolve;
+  });
+  const change = { serverId, over };
+  tokenChanges.add(change);
+  return () => {
+    tokenChanges.delete(change);
+    end();
+  };
+}
+
+async function tokenChangesOver(serverId: string): Promise<void> {
+  const changes = [...tokenChanges].filter((change) => sameServerId(change.serverId, serverId));
+  if (!changes.length) return;
+  await Promise.all(changes.map(({ over }) => over));
+  await tokenChangesOver(serverId);
+}
 
 let checking = false;
 
@@ -28,12 +56,13 @@ export async function endDeadSession(
     const found = await probeOne(baseUrl, session.serverId, probe, TIMEOUT_MS);
     noteProbe(session.serverId, found);
     if (!found.ok || !(await isRefused(baseUrl, token))) return null;
-    const ended = current();
-    if (ended) useSessionStore.getState().signOut();
-    return ended;
   } finally {
     checking = false;
   }
+  await tokenChangesOver(session.serverId);
+  const ended = current();
+  if (ended) useSessionStore.getState().signOut();
+  return ended;
 }
 
 /** Asked outside the API client, whose own 401 would start the next check. */

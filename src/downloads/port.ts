@@ -30,6 +30,12 @@ export const downloadsSupported: boolean = false;
 
 export const downloadsState = () => ({ records: NO_RECORDS, collections: NO_COLLECTIONS });
 
+/** Saves new lists at once. There is nothing to replace yet. */
+export const replaceDownloads = (
+  _records: Readonly<Record<string, DownloadRecord>>,
+  _collections: Readonly<Record<string, DownloadCollection>>,
+): void => {};
+
 export const findDownload = (_itemId: string | null | undefined): DownloadRecord | null => null;
 
 export const downloadedItem = (_itemId: string): BaseItemDto | null => null;

@@ -1,0 +1,104 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { useSessionStore } from '@/accounts/session';
+import { showAlert } from '@/platform/alert';
+import { useToastStore } from '@/ui/toast';
+import { askIfReinstalled, finishReinstall } from './adoption';
+
+const { records } = vi.hoisted(() => ({ records: {} as Record<string, object> }));
+vi.mock('@/platform/alert', () => ({ showAlert: vi.fn() }));
+vi.mock('axios', async (original) => {
+  const axios = (await original<typeof import('axios')>()).default;
+  const offline = () => Promise.reject(new Error('Network Error'));
+  return { default: { ...axios, create: () => axios.create({ adapter: offline }) } };
+});
+vi.mock('@/downloads/port', () => ({
+  downloadsState: () => ({ records, collections: {} }),
+  replaceDownloads: vi.fn(),
+}));
+
+const session = (serverId: string, serverUrl: string, serverName: string) => ({
+  serverId,
+  serverUrl,
+  serverName,
+  serverVersion: null,
+  userId: `sam-${serverId}`,
+  userName: 'sam',
+  userImageTag: null,
+  token: `token-${serverId}`,
+});
+const servers = () => useSessionStore.getState().accounts.servers;
+
+/** Answers the question, and gives its text. */
+function answer(button: 'Yes' | 'No' | null) {
+  vi.mocked(showAlert).mockImplementation((_title, _message, buttons, options) => {
+    if (button) buttons?.find(({ text }) => text === button)?.onPress?.();
+    else options?.onDismiss?.();
+  });
+}
+
+beforeEach(() => {
+  vi.mocked(showAlert).mockReset();
+  for (const id of Object.keys(records)) delete records[id];
+  for (const { id } of servers()) useSessionStore.getState().removeServer(id);
+  useSessionStore.getState().signIn(session('old', 'http://den.lan:8096', 'Den'));
+  useSessionStore.getState().updateServer('old', { mode: 'internal' });
+});
+
+test.each([
+  ['the same address', { id: 'new', name: 'Attic', url: 'http://DEN.lan:8096/' }, 'Yes', 'old'],
+  ['the same name', { id: 'new', name: ' den', url: 'http://10.0.0.9' }, 'Yes', 'old'],
+  ['No', { id: 'new', name: 'Den', url: 'http://10.0.0.9' }, 'No', null],
+  ['a dismissed question', { id: 'new', name: 'Den', url: 'http://10.0.0.9' }, null, null],
+] as const)('%s', async (_case, server, button, id) => {
+  answer(button);
+  expect(await askIfReinstalled(server)).toBe(id);
+  expect(showAlert).toHaveBeenCalledWith(
+    'Same server?',
+    'Is this the same server as Den? It then keeps the addresses and settings of Den.',
+    expect.anything(),
+    expect.anything(),
+  );
+});
+
+test('a saved server and a stranger are not asked about', async () => {
+  expect(await askIfReinstalled({ id: 'OLD', name: 'Den', url: 'http://den.lan:8096' })).toBeNull();
+  expect(await askIfReinstalled({ id: 'new', name: '', url: 'http://10.0.0.9' })).toBeNull();
+  expect(showAlert).not.toHaveBeenCalled();
+});
+
+test('only a server that the user confirmed is replaced, once', async () => {
+  const fresh = session('another', 'http://10.0.0.9', 'Den');
+  const account = { url: fresh.serverUrl, token: fresh.token, serverId: 'another', userId: fresh.userId };
+  useSessionStore.getState().signIn(fresh);
+  await finishReinstall('old', account);
+  expect(servers()).toHaveLength(2);
+
+  useSessionStore.getState().removeServer('another');
+  answer('Yes');
+  await askIfReinstalled({ id: 'another', name: 'Den', url: fresh.serverUrl });
+  useSessionStore.getState().signIn(fresh);
+  await finishReinstall('old', account);
+  expect(servers()).toMatchObject([
+    {
+      id: 'another',
+      mode: 'internal',
+      addresses: [{ url: 'http://10.0.0.9' }, { url: 'http://den.lan:8096' }],
+    },
+  ]);
+});
+
+test('without an answer the downloads keep their old server', async () => {
+  records.a = { itemId: 'a', serverId: 'old', item: { Type: 'Movie' } };
+  answer('Yes');
+  const fresh = session('new', 'http://10.0.0.9', 'Den');
+  await askIfReinstalled({ id: 'new', name: 'Den', url: fresh.serverUrl });
+  useSessionStore.getState().signIn(fresh);
+  await finishReinstall('old', {
+    url: fresh.serverUrl,
+    token: fresh.token,
+    serverId: 'new',
+    userId: fresh.userId,
+  });
+  expect(servers()).toMatchObject([{ id: 'old', users: [] }, { id: 'new' }]);
+  expect(useToastStore.getState().current?.text).toBe('Moved 0 of 1 downloads');
+});

@@ -1,0 +1,108 @@
+import type { BaseItemDto, BaseItemDtoQueryResult } from '@jellyfin/sdk/lib/generated-client/models';
+import { sameServerId } from '@/accounts/addresses';
+import { type AccountScope, findServer, findUser } from '@/accounts/book';
+import { type ApiClient, getApi } from '@/accounts/client';
+import { reinstallCandidate } from '@/accounts/probing';
+import { useSessionStore } from '@/accounts/session';
+import { downloadsState, replaceDownloads } from '@/downloads/port';
+import { outboxStore } from '@/outbox/outbox';
+import { showAlert } from '@/platform/alert';
+import { toast } from '@/ui/toast';
+import { buildIndex, isDownloadOf, relinkDownloads, remapOutbox } from './relink';
+
+/** A whole library comes in one answer, and nobody waits for it. */
+const LIBRARY_TIMEOUT_MS = 120_000;
+
+/** Which new server the user took for a saved one. An id that came with a link must not remove anything. */
+const confirmed = new Map<string, string>();
+
+const ownDownloads = (serverId: string) =>
+  Object.values(downloadsState().records).filter(isDownloadOf(serverId));
+
+export const downloadsOf = (serverId: string): number => ownDownloads(serverId).length;
+
+/** Gives the id of the saved server that this one replaces, if the user says so. */
+export async function askIfReinstalled(server: {
+  id: string;
+  name: string;
+  url: string;
+}): Promise<string | null> {
+  const candidate = reinstallCandidate(useSessionStore.getState().accounts, server);
+  if (!candidate) return null;
+  const { id, name } = candidate;
+  const gain = downloadsOf(id)
+    ? 'Your downloads from it can move over.'
+    : `It then keeps the addresses and settings of ${name}.`;
+  const isSame = await new Promise<boolean>((resolve) => {
+    showAlert(
+      'Same server?',
+      `Is this the same server as ${name}? ${gain}`,
+      [
+        { text: 'No', style: 'cancel', onPress: () => resolve(false) },
+        { text: 'Yes', onPress: () => resolve(true) },
+      ],
+      { cancelable: true, onDismiss: () => resolve(false) },
+    );
+  });
+  if (!isSame) return null;
+  confirmed.set(id, server.id);
+  return id;
+}
+
+/** After the sign-in: moves what belonged to the old server. Never rejects. */
+export async function finishReinstall(
+  oldId: string,
+  { url, token, ...account }: AccountScope & { url: string; token: string },
+): Promise<void> {
+  if (!sameServerId(confirmed.get(oldId), account.serverId)) return;
+  confirmed.delete(oldId);
+  const { moved, total } = await moveDownloadsToServer(getApi(url, token), oldId, account).catch(() => ({
+    moved: 0,
+    total: downloadsOf(oldId),
+  }));
+  useSessionStore.getState().adoptServer(oldId, account.serverId, total > moved);
+  if (total) toast(`Moved ${moved} of ${total} downloads`, { icon: 'arrow.down.circle' });
+}
+
+export async function moveDownloadsToServer(
+  api: ApiClient,
+  oldId: string,
+  account: AccountScope,
+): Promise<{ moved: number; total: number }> {
+  const types = new Set(ownDownloads(oldId).flatMap(({ item }) => item.Type ?? []));
+  if (!types.size) return { moved: 0, total: downloadsOf(oldId) };
+  const index = await buildIndex(await libraryOf(api, account.userId, [...types]));
+  // Read only now: downloads went on meanwhile.
+  const { records, collections } = downloadsState();
+  const result = relinkDownloads(records, collections, index, oldId, account);
+  replaceDownloads(result.records, result.collections);
+  const userId = formerUser(oldId, account);
+  if (userId)
+    outboxStore.write(remapOutbox(outboxStore.read(), { serverId: oldId, userId }, result.moved, account));
+  return { moved: result.moved.size, total: result.total };
+}
+
+async function libraryOf(api: ApiClient, userId: string, types: string[]): Promise<BaseItemDto[]> {
+  const { Items } = await api.get<BaseItemDtoQueryResult>(
+    '/Items',
+    {
+      userId,
+      recursive: true,
+      includeItemTypes: types,
+      fields: ['ProviderIds', 'Path'],
+      enableImages: false,
+      enableUserData: false,
+    },
+    { timeout: LIBRARY_TIMEOUT_MS },
+  );
+  return Items ?? [];
+}
+
+/** Who the signed-in user was on the old server: the one of that name, or its only user. */
+function formerUser(oldId: string, account: AccountScope): string | null {
+  const { accounts } = useSessionStore.getState();
+  const name = findUser(accounts, account)?.userName.toLowerCase();
+  const users = findServer(accounts, oldId)?.users ?? [];
+  const same = users.find(({ userName }) => userName.toLowerCase() === name);
+  return (same ?? (users.length === 1 ? users[0] : undefined))?.userId ?? null;
+}
