@@ -1,4 +1,4 @@
-import { useNavigationContainerRef } from 'expo-router';
+import { type Href, router, useNavigationContainerRef } from 'expo-router';
 import { createContext, use, useSyncExternalStore } from 'react';
 import { replacedTabNow } from './placement';
 import { hostOf, type TabGroup, tabGroupOfSegments } from './tabs';
@@ -42,6 +42,16 @@ export function useGroupAmong<G extends TabGroup>(allowed: readonly G[], otherwi
     pickGroup(null, navigation.isReady() ? segmentsOf(navigation.getRootState()) : [], allowed) ??
     otherwise;
   return useSyncExternalStore((changed) => navigation.addListener('state', changed), answer, answer);
+}
+
+const isVisited = (state: RouteState | undefined, group: TabGroup): boolean =>
+  !!state?.routes.some((route) => (route.name === group ? !!route.state : isVisited(route.state, group)));
+
+/** Opens a page in a tab. In one that nobody has visited yet, the tab's first page comes to lie beneath it. */
+export function useOpenInTab(): (group: TabGroup, href: Href, how?: 'push' | 'navigate') => void {
+  const navigation = useNavigationContainerRef();
+  return (group, href, how = 'push') =>
+    router[how](href, { withAnchor: !isVisited(navigation.getRootState(), group) });
 }
 
 export const useTabGroup = (): ItemGroup => useGroupAmong(ITEM_GROUPS, '(home)');

@@ -1,6 +1,6 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { type Href, router } from 'expo-router';
-import { type ItemGroup, useTabGroup } from './groups';
+import type { Href } from 'expo-router';
+import { type ItemGroup, useOpenInTab, useTabGroup } from './groups';
 
 type LinkedItem = Pick<BaseItemDto, 'Id' | 'Name' | 'Type' | 'CollectionType' | 'ParentId'>;
 type ItemHref = {
@@ -51,10 +51,11 @@ export const forgetSeeds = (): void => seeds.clear();
 /** Opens an item in the tab in which the user is. */
 export function useOpenItem(): (item: BaseItemDto) => void {
   const group = useTabGroup();
+  const open = useOpenInTab();
   return (item) => {
     const href = itemHref(group, item);
     if (!href) return;
     seedItem(item);
-    router.push(href as Href, { withAnchor: true });
+    open(group, href as Href);
   };
 }

@@ -16,8 +16,7 @@ export function tabRootHref(name: TabName, replaced: ReplaceableTab | null): str
 
 export const tabRootNow = (name: TabName): string => tabRootHref(name, replacedTabNow());
 
-export const openTabRoot = (name: TabName): void =>
-  router.navigate(tabRootNow(name) as Href, { withAnchor: true });
+export const openTabRoot = (name: TabName): void => router.navigate(tabRootNow(name) as Href);
 
 /**
  * For the first screen of a tab that can be replaced: whether it stands pushed in another tab. Shown in its own

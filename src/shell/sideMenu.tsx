@@ -4,6 +4,7 @@ import { type RefObject, useEffect, useRef, useState } from 'react';
 import { StyleSheet, type View } from 'react-native';
 import Animated, { useAnimatedStyle } from 'react-native-reanimated';
 import { useTvChrome } from '@/browse/billboard';
+import { useOpenInTab } from '@/navigation/groups';
 import { TvVisibility } from '@/platform/nativeModules';
 import { activePlayback, openFullPlayer } from '@/playback/player';
 import { usePlayerStore } from '@/playback/store';
@@ -73,6 +74,7 @@ function MenuItem({
   const { name, href, label, icon } = destination;
   const view = useRef<View>(null);
   const [focused, setFocused] = useState(false);
+  const open = useOpenInTab();
   const { trigger, switchTab } = useTabTrigger({ name: name ?? '' });
   const tab = trigger?.type === 'internal' ? trigger : null;
   const selected = isCurrent && (name === null || !!tab?.isFocused);
@@ -82,7 +84,7 @@ function MenuItem({
 
   const pick = () => {
     if (name === null || !tab) {
-      router.navigate(href, { withAnchor: true });
+      open(destination.group, href, 'navigate');
       return menu.doneSoon();
     }
     const { state, name: route } = tab.route;

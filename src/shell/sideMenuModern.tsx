@@ -28,7 +28,7 @@ function Backdrop({ progress }: { progress: SharedValue<number> }) {
         colors={[withAlpha(dark.bg, 0.8), withAlpha(dark.bg, 0)]}
         style={styles.railScrim}
       />
-      <Animated.View style={[styles.menuScrim, fade]}>
+      <Animated.View style={[StyleSheet.absoluteFill, fade]}>
         <LinearGradient
           {...LEFT_TO_RIGHT}
           colors={[withAlpha(dark.bg, 0.98), withAlpha(dark.bg, 0.96), withAlpha(dark.bg, 0)]}
@@ -186,21 +186,20 @@ export const modernMenu: MenuLook = {
 };
 
 const styles = StyleSheet.create({
-  backdrop: { ...StyleSheet.absoluteFill, pointerEvents: 'none' },
-  railScrim: { position: 'absolute', left: 0, top: 0, bottom: 0, width: u(size.railScrimWidth) },
-  menuScrim: {
+  backdrop: {
     position: 'absolute',
     left: 0,
     top: 0,
     bottom: 0,
     width: Math.min(u(size.menuScrimWidth), Math.round(tv.baseWidth * startScale)),
+    pointerEvents: 'none',
   },
+  railScrim: { position: 'absolute', left: 0, top: 0, bottom: 0, width: u(size.railScrimWidth) },
   logo: { position: 'absolute', left: u(42), top: u(54) },
   name: {
     position: 'absolute',
     left: u(102),
     top: u(58),
-    width: u(300),
     fontSize: u(30),
     lineHeight: u(36),
     fontWeight: '700',

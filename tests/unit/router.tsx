@@ -13,6 +13,11 @@ export const router = {
 };
 export const useRouter = () => router;
 export const useNavigation = () => ({ isFocused: () => true, addListener: () => () => {} });
+export const useNavigationContainerRef = () => ({
+  isReady: () => false,
+  getRootState: () => undefined,
+  addListener: () => () => {},
+});
 export const useIsFocused = () => true;
 export const useLocalSearchParams = vi.fn(() => ({}));
 export const useGlobalSearchParams = vi.fn(() => ({}));
