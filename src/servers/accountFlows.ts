@@ -1,0 +1,142 @@
+import { router } from 'expo-router';
+import { type AccountScope, findServer, findUser, type SavedServer, startUrl } from '@/accounts/book';
+import { dropApi, getApi } from '@/accounts/client';
+import { tokenFor, useSessionStore } from '@/accounts/session';
+import { beginTokenChange } from '@/accounts/unauthorized';
+import { confirmDestructive } from '@/actions/confirm';
+import { logout } from '@/api/server';
+import { downloadsState, removeServerDownloads } from '@/downloads/port';
+import { showAlert } from '@/platform/alert';
+import { activePlayback } from '@/playback/player';
+import { playerState } from '@/playback/store';
+import { toast } from '@/ui/toast';
+
+// What screens call to change who is signed in.
+
+/** What the page for the password is opened with. */
+export type LoginParams = {
+  url: string;
+  serverId: string;
+  serverName: string;
+  version: string;
+  /** Id of the saved server that this one was set up in place of. */
+  replaces?: string;
+};
+
+/** Sign-outs don't wait longer for a server. */
+const GOODBYE_MS = 3000;
+
+const store = () => useSessionStore.getState();
+const savedServer = (serverId: string) => findServer(store().accounts, serverId);
+
+const isActive = ({ serverId, userId }: AccountScope) => {
+  const { session } = store();
+  return session?.serverId === serverId && session.userId === userId;
+};
+
+/** The address at which a server is reached now. */
+function addressOf(server: SavedServer): string | null {
+  const { session } = store();
+  return session?.serverId === server.id ? session.serverUrl : startUrl(server);
+}
+
+export async function stopPlayback(): Promise<void> {
+  if (playerState().now) await activePlayback.stop();
+}
+
+function openLogin(serverId: string): void {
+  const server = savedServer(serverId);
+  const url = server && addressOf(server);
+  if (!url) return;
+  const { id, name, version } = server;
+  const params: LoginParams = { url, serverId: id, serverName: name, version: version ?? '' };
+  router.push({ pathname: '/add-account/login', params });
+}
+
+export const openAddServer = (): void => router.push('/add-account');
+export const openAddUser = openLogin;
+
+export function switchAccount(scope: AccountScope): void {
+  const server = savedServer(scope.serverId);
+  const user = findUser(store().accounts, scope);
+  if (!server || !user || isActive(scope)) return;
+  void stopPlayback();
+  if (store().switchTo(scope)) {
+    toast(`${user.userName} on ${server.name}`, { icon: 'checkmark' });
+  } else {
+    toast(`Sign in to ${server.name} again.`);
+    openLogin(server.id);
+  }
+}
+
+/** Tells the server, once what played has reported its end. */
+async function endOnServer(scope: AccountScope, stopped: Promise<void>): Promise<void> {
+  const server = savedServer(scope.serverId);
+  const url = server && addressOf(server);
+  const token = tokenFor(scope);
+  if (!url || !token) return;
+  const goodbye = stopped.catch(() => {}).then(() => logout(getApi(url, token)));
+  const limit = new Promise((resolve) => setTimeout(resolve, GOODBYE_MS));
+  await Promise.race([goodbye.catch(() => {}), limit]);
+  dropApi(url, token);
+}
+
+export async function signOutUser(scope: AccountScope): Promise<void> {
+  const server = savedServer(scope.serverId);
+  const user = findUser(store().accounts, scope);
+  if (!server || !user) return;
+  const { userName } = user;
+  const message = `${userName} will be signed out of ${server.name} on this device.`;
+  if (!(await confirmDestructive(`Sign ${userName} out?`, message, 'Sign out'))) return;
+  const endChange = beginTokenChange(server.id);
+  try {
+    await endOnServer(scope, isActive(scope) ? stopPlayback() : Promise.resolve());
+    store().removeUser(scope);
+  } finally {
+    endChange();
+  }
+}
+
+type DownloadsChoice = 'cancel' | 'keep' | 'delete';
+
+const askDownloads = (server: string, count: number): Promise<DownloadsChoice> =>
+  new Promise((resolve) => {
+    showAlert(
+      'Delete the downloads too?',
+      `${count} ${count === 1 ? 'download' : 'downloads'} of ${server} are on this device.`,
+      [
+        { text: 'Cancel', style: 'cancel', onPress: () => resolve('cancel') },
+        { text: 'Keep downloads', onPress: () => resolve('keep') },
+        { text: 'Delete downloads', style: 'destructive', onPress: () => resolve('delete') },
+      ],
+      { cancelable: true, onDismiss: () => resolve('cancel') },
+    );
+  });
+
+function removalMessage({ length }: SavedServer['users']): string {
+  if (!length) return 'The server and its addresses will be removed from this device.';
+  return `All ${length === 1 ? 'users' : `${length} users`} of this server will be signed out on this device.`;
+}
+
+/** True when the server was removed. */
+export async function removeServerFlow(serverId: string): Promise<boolean> {
+  const server = savedServer(serverId);
+  if (!server) return false;
+  const { id, name, users } = server;
+  if (!(await confirmDestructive(`Remove ${name}?`, removalMessage(users), 'Remove'))) return false;
+  const count = Object.values(downloadsState().records).filter((it) => it.serverId === id).length;
+  const choice = count ? await askDownloads(name, count) : 'keep';
+  if (choice === 'cancel') return false;
+
+  const endChange = beginTokenChange(id);
+  try {
+    const stopped = store().session?.serverId === id ? stopPlayback() : Promise.resolve();
+    await Promise.all(users.map(({ userId }) => endOnServer({ serverId: id, userId }, stopped)));
+    store().removeServer(id);
+  } finally {
+    endChange();
+  }
+  if (choice === 'delete') await removeServerDownloads(id);
+  toast(`${name} was removed`, { icon: 'checkmark' });
+  return true;
+}
