@@ -3,6 +3,11 @@ import { View } from 'react-native';
 import type { VideoPlayer, VideoViewProps } from './video';
 import { WebVideoPlayer } from './web/videoPlayer';
 
+/** A video that is taken out of the page stops: without a view it waits here and plays on. */
+const waitingRoom = document.createElement('div');
+waitingRoom.hidden = true;
+document.body.append(waitingRoom);
+
 export const createVideoPlayer = (): VideoPlayer => new WebVideoPlayer();
 
 export const switchesFileTracks: boolean = false;
@@ -34,7 +39,7 @@ export function VideoView({
   }));
   useLayoutEffect(() => {
     (frame.current as unknown as HTMLElement).append(element);
-    return () => element.remove();
+    return () => waitingRoom.append(element);
   }, [element]);
   useLayoutEffect(() => {
     element.style.objectFit = contentFit;

@@ -14,7 +14,7 @@ const SHORTEST_WITH_FALLBACK_S = 120;
 const SHORTEST_IN_END_MODE_S = 30;
 
 export const nextUpModeOf = (now: NowPlaying | null): NextUpMode =>
-  now?.external?.source.nextAtEnd ? 'end' : 'credits';
+  now?.continues || now?.external?.source.nextAtEnd ? 'end' : 'credits';
 
 /** The position in seconds at which the next-up card shows. */
 export function nextUpStartsAt(

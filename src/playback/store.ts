@@ -41,6 +41,8 @@ export type NowPlaying = {
   /** The bit rate cap in force. */
   bitrate: number;
   next: BaseItemDto | null;
+  /** `next` is the rest of the same film, which lies in several files. */
+  continues?: boolean;
   live?: LivePlayRequest;
   external?: ExternalPlayRequest & {
     live: boolean;

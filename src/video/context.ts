@@ -1,0 +1,24 @@
+import { type AccountScope, findServer } from '@/accounts/book';
+import { type ApiClient, getApi } from '@/accounts/client';
+import { clientIdentity } from '@/accounts/identity';
+import { useSessionStore } from '@/accounts/session';
+import type { StreamServer } from '@/playback/streamAddress';
+
+/** The signed-in account as a load needs it. */
+export type PlayContext = { api: ApiClient; scope: AccountScope; server: StreamServer };
+
+export function playContext(): PlayContext {
+  const { session, accounts } = useSessionStore.getState();
+  if (!session) throw new Error('Sign in to play.');
+  const { serverUrl: baseUrl, serverId, userId, token } = session;
+  return {
+    api: getApi(baseUrl, token),
+    scope: { serverId, userId },
+    server: {
+      baseUrl,
+      token,
+      deviceId: clientIdentity().deviceId,
+      addresses: findServer(accounts, serverId)?.addresses.map(({ url }) => url),
+    },
+  };
+}

@@ -1,0 +1,313 @@
+import { device } from '@/platform/device';
+import {
+  createVideoPlayer,
+  isPictureInPictureSupported,
+  type VideoPlayer,
+  type VideoPlayerStatus,
+  type VideoTrack,
+  type VideoViewHandle,
+} from '@/platform/video';
+import { diag } from '@/playback/diag';
+import { setAudioPassthrough, setAutoPictureInPicture } from '@/playback/nativeBridge';
+import type { EmbeddedTracks } from '@/playback/store';
+import type { VideoInfo } from '@/playback/streamPlan';
+import { audioOutputMode, bufferInputOf, liteFlag, nativeBufferOptions, passthroughChoice } from './buffers';
+import { fromPlayerTracks, playerTrackId } from './embeddedTracks';
+import { sourceHeaders } from './streamHeaders';
+
+/** What to play and how to begin. Times in seconds. */
+export type EngineSource = {
+  uri: string;
+  isHls: boolean;
+  startSeconds: number;
+  /** For the system's now-playing notice, as are the next two. */
+  title: string;
+  subtitle?: string | null;
+  artworkUri?: string | null;
+  /** False loads the source paused. */
+  autoplay?: boolean;
+  headers?: Record<string, string>;
+  userAgent?: string | null;
+  /** Load the whole video while it plays; 0 for an unknown length. */
+  loadAhead?: { durationSeconds: number } | null;
+  readAhead?: number | null;
+};
+
+export type EngineEvent =
+  | { type: 'status'; status: 'idle' | 'loading' | 'ready' | 'error'; error?: string }
+  | { type: 'playing'; playing: boolean }
+  | { type: 'time'; position: number; buffered: number }
+  | { type: 'duration'; duration: number }
+  | { type: 'video'; video: VideoInfo | null }
+  | { type: 'embedded'; tracks: EmbeddedTracks }
+  | { type: 'ended' }
+  | { type: 'rate'; rate: number }
+  | { type: 'muted'; muted: boolean }
+  | { type: 'pip'; active: boolean };
+
+const PLATFORM = 'android';
+const TIME_EVERY_S = 0.5;
+/** A player this near to the wanted start is left where it stands. */
+const START_TOLERANCE_S = 0.5;
+const STATUS = { idle: 'idle', loading: 'loading', readyToPlay: 'ready', error: 'error' } as const;
+
+const videoInfo = (track: VideoTrack | null): VideoInfo | null =>
+  track && track.size.width > 0 && track.size.height > 0
+    ? {
+        width: track.size.width,
+        height: track.size.height,
+        bitrate: track.averageBitrate ?? track.peakBitrate ?? null,
+        frameRate: track.frameRate ?? null,
+        codec: track.mimeType ?? null,
+      }
+    : null;
+
+/** Drives the platform's one video player, and tells what it does. */
+export class NativeEngine {
+  private player: VideoPlayer | null = null;
+  private subscriptions: { remove(): void }[] = [];
+  private readonly listeners = new Set<(event: EngineEvent) => void>();
+  private readonly playerListeners = new Set<() => void>();
+  /** Where the source is to begin, until it is ready. */
+  private pendingStart: number | null = null;
+  private playing = false;
+  /** Play is wanted, though the player may still have to load. */
+  private playWanted = false;
+  private rate = 1;
+  private mountedView: VideoViewHandle | null = null;
+
+  subscribe(listener: (event: EngineEvent) => void): () => void {
+    this.listeners.add(listener);
+    return () => this.listeners.delete(listener);
+  }
+
+  private tell(event: EngineEvent): void {
+    for (const listener of this.listeners) listener(event);
+  }
+
+  load(source: EngineSource): void {
+    const player = this.player ?? this.makePlayer();
+    const { uri, isHls, startSeconds, title, subtitle, artworkUri } = source;
+    const headers = sourceHeaders(source);
+    this.pendingStart = startSeconds;
+    this.playWanted = source.autoplay !== false;
+    if (!this.playWanted) player.pause();
+    player.bufferOptions = nativeBufferOptions(
+      bufferInputOf(source),
+      PLATFORM,
+      device.totalMemory,
+      liteFlag(),
+    );
+    player.replace({
+      uri,
+      contentType: isHls ? 'hls' : 'progressive',
+      metadata: { title, artist: subtitle ?? '', ...(artworkUri && { artwork: artworkUri }) },
+      ...(Object.keys(headers).length && { headers }),
+    });
+    // Told at once, the player fetches nothing of the beginning, and the server converts nothing twice.
+    if (startSeconds > START_TOLERANCE_S) player.currentTime = startSeconds;
+  }
+
+  unload(): void {
+    this.pendingStart = null;
+    this.playWanted = false;
+    const { player } = this;
+    if (!player) return;
+    for (const subscription of this.subscriptions) subscription.remove();
+    this.subscriptions = [];
+    this.player = null;
+    this.playing = false;
+    this.updateAutoPip();
+    for (const listener of this.playerListeners) listener();
+    try {
+      player.pause();
+      player.release();
+    } catch {
+      // it is gone either way
+    }
+  }
+
+  play(): void {
+    this.playWanted = true;
+    this.player?.play();
+  }
+
+  pause(): void {
+    this.playWanted = false;
+    this.player?.pause();
+  }
+
+  get wantsPlay(): boolean {
+    return this.playWanted;
+  }
+
+  seekTo(seconds: number): void {
+    const to = Math.max(0, seconds);
+    if (this.pendingStart !== null) this.pendingStart = to;
+    if (this.player) this.player.currentTime = to;
+  }
+
+  setRate(rate: number): void {
+    this.rate = rate;
+    if (this.player) this.player.playbackRate = rate;
+  }
+
+  setMuted(muted: boolean): void {
+    if (this.player) this.player.muted = muted;
+  }
+
+  get position(): number {
+    return this.pendingStart ?? this.player?.currentTime ?? 0;
+  }
+
+  get pipSupported(): boolean {
+    try {
+      return isPictureInPictureSupported();
+    } catch {
+      return false;
+    }
+  }
+
+  startPip(): void {
+    this.mountedView?.startPictureInPicture().catch(() => {});
+  }
+
+  /** Switches the tracks inside the playing file. */
+  readonly embedded = {
+    selectAudio: (id: string): void => {
+      const { player } = this;
+      const track = player?.availableAudioTracks.find((it, place) => playerTrackId(it, place) === id);
+      if (player && track) player.audioTrack = track;
+    },
+    selectSubtitle: (id: string | null): void => {
+      const { player } = this;
+      const track = player?.availableSubtitleTracks.find((it, place) => playerTrackId(it, place) === id);
+      if (player && (track || id === null)) player.subtitleTrack = track ?? null;
+    },
+  };
+
+  // For the surface that shows the picture
+
+  readonly currentPlayer = (): VideoPlayer | null => this.player;
+
+  readonly subscribePlayer = (listener: () => void): (() => void) => {
+    this.playerListeners.add(listener);
+    return () => this.playerListeners.delete(listener);
+  };
+
+  get view(): VideoViewHandle | null {
+    return this.mountedView;
+  }
+  set view(view: VideoViewHandle | null) {
+    this.mountedView = view;
+    this.updateAutoPip();
+  }
+
+  pipChanged(active: boolean): void {
+    this.tell({ type: 'pip', active });
+  }
+
+  private updateAutoPip(): void {
+    setAutoPictureInPicture(this.mountedView !== null && this.playing);
+  }
+
+  // The player and its reports
+
+  private makePlayer(): VideoPlayer {
+    const choice = passthroughChoice();
+    const applied = setAudioPassthrough(choice);
+    diag('video', 'audio-output', { mode: audioOutputMode(PLATFORM, choice, applied), choice, applied });
+
+    const player = createVideoPlayer();
+    player.timeUpdateEventInterval = TIME_EVERY_S;
+    player.staysActiveInBackground = true;
+    player.showNowPlayingNotification = true;
+    player.allowsExternalPlayback = true;
+    player.audioMixingMode = 'doNotMix';
+    player.keepScreenOnWhilePlaying = true;
+
+    const tellTracks = () => this.tellTracks(player);
+    const tellVideo = () => this.tell({ type: 'video', video: videoInfo(player.videoTrack) });
+    this.subscriptions = [
+      player.addListener('statusChange', ({ status, error }) => this.onStatus(status, error?.message)),
+      player.addListener('playingChange', ({ isPlaying }) => this.onPlaying(isPlaying)),
+      player.addListener('timeUpdate', ({ currentTime, bufferedPosition }) => {
+        if (this.pendingStart === null)
+          this.tell({ type: 'time', position: currentTime, buffered: Math.max(0, bufferedPosition) });
+      }),
+      player.addListener('sourceLoad', ({ duration }) => {
+        this.tell({ type: 'duration', duration });
+        tellVideo();
+        tellTracks();
+      }),
+      player.addListener('videoTrackChange', tellVideo),
+      player.addListener('availableAudioTracksChange', tellTracks),
+      player.addListener('audioTrackChange', tellTracks),
+      player.addListener('availableSubtitleTracksChange', tellTracks),
+      player.addListener('subtitleTrackChange', tellTracks),
+      player.addListener('playToEnd', () => {
+        if (this.pendingStart === null) this.tell({ type: 'ended' });
+      }),
+      player.addListener('playbackRateChange', ({ playbackRate }) =>
+        this.tell({ type: 'rate', rate: playbackRate }),
+      ),
+      player.addListener('mutedChange', ({ muted }) => this.tell({ type: 'muted', muted })),
+    ];
+    this.player = player;
+    this.rate = 1;
+    for (const listener of this.playerListeners) listener();
+    return player;
+  }
+
+  private onStatus(status: VideoPlayerStatus, error?: string): void {
+    if (status === 'readyToPlay') this.begin();
+    this.tell({ type: 'status', status: STATUS[status] ?? 'idle', error });
+  }
+
+  /** The source is ready: take it to its start, and play it if it is to play. */
+  private begin(): void {
+    const { player, pendingStart: start } = this;
+    if (!player || start === null) return;
+    this.pendingStart = null;
+    if (Math.abs(player.currentTime - start) > START_TOLERANCE_S) player.currentTime = start;
+    if (!this.playWanted) return;
+    player.play();
+    this.keepRate(player);
+  }
+
+  private onPlaying(playing: boolean): void {
+    if (!playing && this.playWanted && this.pendingStart !== null) return;
+    this.playing = playing;
+    // A player that has to load stands still, too; one that is ready was paused from outside the app.
+    if (playing || this.player?.status === 'readyToPlay') this.playWanted = playing;
+    if (playing && this.player) this.keepRate(this.player);
+    this.updateAutoPip();
+    this.tell({ type: 'playing', playing });
+  }
+
+  private keepRate(player: VideoPlayer): void {
+    if (player.playbackRate !== this.rate) player.playbackRate = this.rate;
+  }
+
+  private tellTracks(player: VideoPlayer): void {
+    if (player !== this.player) return;
+    try {
+      const { availableAudioTracks, audioTrack, availableSubtitleTracks, subtitleTrack } = player;
+      const tracks = fromPlayerTracks(
+        availableAudioTracks,
+        audioTrack,
+        availableSubtitleTracks,
+        subtitleTrack,
+      );
+      this.tell({ type: 'embedded', tracks });
+    } catch {
+      // the next change tells them
+    }
+  }
+}
+
+let engine: NativeEngine | null = null;
+export function getEngine(): NativeEngine {
+  engine ??= new NativeEngine();
+  return engine;
+}

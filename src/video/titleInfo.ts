@@ -1,0 +1,23 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { resolveImage } from '@/ui/imageRules';
+import type { PlayContext } from './context';
+
+// What the system's now-playing notice shows
+
+export function subtitleLine(item: BaseItemDto): string | null {
+  if (item.Type !== 'Episode') return item.ProductionYear ? String(item.ProductionYear) : null;
+  const { SeriesName, ParentIndexNumber: season, IndexNumber: episode } = item;
+  const number = season != null && episode != null && `S${season} E${episode}`;
+  return [SeriesName, number].filter(Boolean).join(' · ') || null;
+}
+
+/** Without the token: other apps can read the notice, and the server gives item pictures to everybody. */
+export function artworkUrl(item: BaseItemDto, { server, scope }: PlayContext): string | null {
+  const imageServer = { baseUrl: server.baseUrl, token: '', serverId: scope.serverId };
+  const image = resolveImage(item, 'landscape', { width: 640, height: 360 }, imageServer);
+  return image.kind === 'remote' && !image.crop ? image.uri : null;
+}
+
+/** An error text of a player, unless it tells an address, which can hold the token. */
+export const cleanStreamError = (text: string | null | undefined): string | null =>
+  text && !/https?:|\/\//i.test(text) ? text : null;

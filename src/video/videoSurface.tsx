@@ -1,0 +1,37 @@
+import { useSyncExternalStore } from 'react';
+import { type StyleProp, View, type ViewStyle } from 'react-native';
+import { VideoView, type VideoViewHandle } from '@/platform/video';
+import { getEngine } from './engine';
+
+/** The picture of whatever video plays, an empty view while none does. */
+export function VideoSurface({
+  fit,
+  style,
+}: {
+  fit: 'contain' | 'cover' | 'fill';
+  style?: StyleProp<ViewStyle>;
+}) {
+  const engine = getEngine();
+  const player = useSyncExternalStore(engine.subscribePlayer, engine.currentPlayer);
+  if (!player) return <View style={style} />;
+  return (
+    <VideoView
+      ref={holdView}
+      player={player}
+      style={style}
+      contentFit={fit}
+      allowsPictureInPicture
+      startsPictureInPictureAutomatically
+      onPictureInPictureStart={() => engine.pipChanged(true)}
+      onPictureInPictureStop={() => engine.pipChanged(false)}
+    />
+  );
+}
+
+function holdView(view: VideoViewHandle | null) {
+  const engine = getEngine();
+  engine.view = view;
+  return () => {
+    if (engine.view === view) engine.view = null;
+  };
+}
