@@ -106,7 +106,8 @@ function recover(): boolean {
 }
 
 export function startFocus(): void {
-  addEventListener('focusin', (event) => {
+  // Captured: a control may keep its focus event from what is around it.
+  const note = (event: FocusEvent) => {
     current = event.target as HTMLElement;
     guides = [];
     lastIn.set(scope(), current);
@@ -115,7 +116,8 @@ export function startFocus(): void {
       guides.push(view);
       lastIn.set(view, current);
     }
-  });
+  };
+  addEventListener('focusin', note, true);
   new MutationObserver(() => {
     if (current && !current.isConnected && document.activeElement === document.body) recover();
   }).observe(document.body, { childList: true, subtree: true });

@@ -6,10 +6,10 @@ export type HlsReports = {
   /** The element can be played and moved. */
   started(): void;
   loaded(duration: number): void;
-  audioTracks(): void;
-  subtitleTracks(): void;
-  audioTrack(): void;
-  subtitleTrack(): void;
+  audioTracks(tracks: AudioTrack[]): void;
+  subtitleTracks(tracks: SubtitleTrack[]): void;
+  audioTrack(track: AudioTrack | null): void;
+  subtitleTrack(track: SubtitleTrack | null): void;
   videoTrack(track: VideoTrack | null): void;
   failed(message: string): void;
 };
@@ -56,20 +56,19 @@ export class HlsSource {
   private started = false;
   private recovered = false;
 
-  private constructor(
-    private hls: Hls,
-    private reports: HlsReports,
-  ) {}
+  private hls: Hls;
 
-  /** hls.js is large: it is fetched when the first HLS source plays. */
-  static async open(element: HTMLVideoElement, request: HlsRequest, reports: HlsReports): Promise<HlsSource> {
-    const { default: HlsPlayer } = await import('hls.js');
-    const source = new HlsSource(new HlsPlayer(configFor(request)), reports);
-    source.listen(HlsPlayer);
-    source.hls.subtitleDisplay = true;
-    source.hls.loadSource(request.uri);
-    source.hls.attachMedia(element);
-    return source;
+  constructor(
+    HlsPlayer: typeof Hls,
+    element: HTMLVideoElement,
+    request: HlsRequest,
+    private reports: HlsReports,
+  ) {
+    this.hls = new HlsPlayer(configFor(request));
+    this.hls.subtitleDisplay = true;
+    this.listen(HlsPlayer);
+    this.hls.loadSource(request.uri);
+    this.hls.attachMedia(element);
   }
 
   private listen(HlsPlayer: typeof Hls) {
@@ -77,6 +76,8 @@ export class HlsSource {
     const { Events, ErrorTypes } = HlsPlayer;
     hls.on(Events.MANIFEST_PARSED, () => {
       this.started = true;
+      // As on a device, subtitles are off until one is chosen.
+      hls.subtitleTrack = -1;
       this.levels = hls.levels.map((level, index) => ({
         id: String(index),
         url: level.uri,
@@ -93,18 +94,18 @@ export class HlsSource {
     });
     hls.on(Events.AUDIO_TRACKS_UPDATED, (_event, data) => {
       this.audioTracks = data.audioTracks.map(trackOf);
-      reports.audioTracks();
+      reports.audioTracks(this.audioTracks);
     });
     hls.on(Events.SUBTITLE_TRACKS_UPDATED, (_event, data) => {
       this.subtitleTracks = data.subtitleTracks.map(trackOf);
-      reports.subtitleTracks();
+      reports.subtitleTracks(this.subtitleTracks);
     });
     hls.once(Events.LEVEL_LOADED, (_event, data) =>
-      reports.loaded(data.details.live ? Number.POSITIVE_INFINITY : data.details.totalduration),
+      reports.loaded(data.details.live ? 0 : data.details.totalduration),
     );
     hls.on(Events.LEVEL_SWITCHED, (_event, data) => reports.videoTrack(this.levels[data.level] ?? null));
-    hls.on(Events.AUDIO_TRACK_SWITCHED, () => reports.audioTrack());
-    hls.on(Events.SUBTITLE_TRACK_SWITCH, () => reports.subtitleTrack());
+    hls.on(Events.AUDIO_TRACK_SWITCHED, () => reports.audioTrack(this.audioTrack));
+    hls.on(Events.SUBTITLE_TRACK_SWITCH, () => reports.subtitleTrack(this.subtitleTrack));
     hls.on(Events.ERROR, (_event, data) => {
       if (!data.fatal) return;
       // Before the manifest is parsed recovering does nothing, and the player would load for ever.

@@ -9,19 +9,19 @@ import type {
   VideoSource,
   VideoTrack,
 } from '../video';
+import { Emitter } from './emitter';
 import { HlsSource } from './hlsSource';
 
-type Listeners = { [Name in keyof VideoPlayerEvents]?: Set<VideoPlayerEvents[Name]> };
 type SourceObject = { uri: string; headers?: Record<string, string>; contentType?: string };
 
 function sourceOf(source: VideoSource): SourceObject | null {
   if (typeof source === 'string') return { uri: source };
   return source && typeof source === 'object' && source.uri ? (source as SourceObject) : null;
 }
-const isHls = (source: SourceObject) =>
-  source.contentType === 'hls' || (source.contentType !== 'progressive' && /\.m3u8(\?|$)/.test(source.uri));
+const isHls = ({ uri, contentType }: SourceObject) =>
+  contentType === 'hls' || (contentType !== 'progressive' && /\.m3u8(\?|$)/.test(uri));
 
-export class WebVideoPlayer implements VideoPlayer {
+export class WebVideoPlayer extends Emitter<VideoPlayerEvents> implements VideoPlayer {
   readonly element = document.createElement('video');
   status: VideoPlayerStatus = 'idle';
   bufferOptions: BufferOptions = {};
@@ -34,65 +34,39 @@ export class WebVideoPlayer implements VideoPlayer {
   audioMixingMode: VideoPlayer['audioMixingMode'] = 'auto';
   keepScreenOnWhilePlaying = true;
 
-  private listeners: Listeners = {};
   private source: VideoSource = null;
+  /** Counts the sources, so that a late answer for an older one is dropped. */
+  private turn = 0;
   private hls: HlsSource | null = null;
   /** The element has its source. Until then a start position and the wish to play wait here. */
   private attached = false;
   private startAt = 0;
   private wantsPlay = false;
+  private toldPlaying = false;
+  private toldRate = 1;
   private interval = 0;
   private timer: ReturnType<typeof setInterval> | undefined;
 
   constructor() {
+    super();
     const { element } = this;
     element.playsInline = true;
     element.style.cssText = 'display:block;width:100%;height:100%';
-    const on = (event: keyof HTMLMediaElementEventMap, act: () => void) =>
-      element.addEventListener(event, act);
-    on('playing', () => this.tell('playingChange', { isPlaying: true, oldIsPlaying: false }));
-    on('pause', () => this.tell('playingChange', { isPlaying: false, oldIsPlaying: true }));
+    const on = (events: string, act: () => void) => {
+      for (const event of events.split(' ')) element.addEventListener(event, act);
+    };
     on('waiting', () => this.setStatus('loading'));
     on('canplay', () => this.setStatus('readyToPlay'));
-    on('seeked', () => element.readyState >= 3 && this.setStatus('readyToPlay'));
+    on('playing pause waiting ended emptied', () => this.notePlaying());
     on('ended', () => this.tell('playToEnd'));
-    on('ratechange', () => this.tell('playbackRateChange', { playbackRate: element.playbackRate }));
+    on('ratechange', () => this.noteRate());
     on('volumechange', () => {
       this.tell('volumeChange', { volume: element.volume });
       this.tell('mutedChange', { muted: element.muted });
     });
-    on(
-      'error',
-      () => !this.hls && element.error && element.getAttribute('src') && this.fail(element.error.message),
-    );
-    on('loadedmetadata', () => !this.hls && this.fileLoaded());
-  }
-
-  addListener<Name extends keyof VideoPlayerEvents>(name: Name, listener: VideoPlayerEvents[Name]) {
-    const set: Set<VideoPlayerEvents[Name]> = (this.listeners[name] as never) ?? new Set();
-    this.listeners[name] = set as never;
-    set.add(listener);
-    return { remove: () => void set.delete(listener) };
-  }
-
-  private tell<Name extends keyof VideoPlayerEvents>(
-    name: Name,
-    ...args: Parameters<VideoPlayerEvents[Name]>
-  ) {
-    for (const listener of [...(this.listeners[name] ?? [])])
-      (listener as (...args: unknown[]) => void)(...args);
-  }
-
-  private setStatus(status: VideoPlayerStatus, message?: string) {
-    if (status === this.status || (this.status === 'error' && status !== 'loading' && status !== 'idle'))
-      return;
-    const oldStatus = this.status;
-    this.status = status;
-    this.tell('statusChange', { status, oldStatus, ...(message !== undefined && { error: { message } }) });
-  }
-
-  private fail(message: string) {
-    this.setStatus('error', message);
+    // With HLS these come from hls.js.
+    on('loadedmetadata', () => this.hls === null && this.fileLoaded());
+    on('error', () => this.hls === null && this.fileFailed());
   }
 
   replace(source: VideoSource) {
@@ -103,22 +77,60 @@ export class WebVideoPlayer implements VideoPlayer {
     this.videoTrack = null;
     const oldSource = this.source;
     this.source = source;
+    const turn = ++this.turn;
     this.element.removeAttribute('src');
     this.element.load();
     const wanted = sourceOf(source);
     this.tell('sourceChange', { source, oldSource });
     this.setStatus(wanted ? 'loading' : 'idle');
+    if (!wanted) return;
     // A moment later, so that a position and buffer options set right after this call count.
-    if (wanted) queueMicrotask(() => this.source === source && this.attach(wanted));
+    queueMicrotask(() => {
+      if (turn !== this.turn) return;
+      if (isHls(wanted)) void this.attachHls(wanted);
+      else this.attachFile(wanted);
+    });
   }
 
-  private attach(source: SourceObject) {
-    if (isHls(source)) void this.attachHls(source);
-    else {
-      // No headers can be sent here: the address carries the token.
-      this.element.src = this.startAt ? `${source.uri}#t=${this.startAt}` : source.uri;
-      this.started();
+  private attachFile({ uri }: SourceObject) {
+    // No headers can be sent here: the address carries the token.
+    this.element.src = this.startAt ? `${uri}#t=${this.startAt}` : uri;
+    this.started();
+  }
+
+  private async attachHls(source: SourceObject) {
+    const { turn } = this;
+    // Large, so it is fetched when the first HLS source plays.
+    const hls = await import('hls.js').catch(() => null);
+    if (turn !== this.turn) return;
+    if (!hls) {
+      this.setStatus('error', 'The HLS player could not be loaded.');
+      return;
     }
+    const request = { ...source, startAt: this.startAt, buffer: this.bufferOptions };
+    this.hls = new HlsSource(hls.default, this.element, request, {
+      started: () => this.started(),
+      loaded: (duration) => this.loaded(duration),
+      failed: (message) => this.setStatus('error', message),
+      videoTrack: (track) => {
+        const oldVideoTrack = this.videoTrack;
+        this.videoTrack = track;
+        this.tell('videoTrackChange', { videoTrack: track, oldVideoTrack });
+      },
+      audioTracks: (tracks) =>
+        this.tell('availableAudioTracksChange', {
+          availableAudioTracks: tracks,
+          oldAvailableAudioTracks: [],
+        }),
+      subtitleTracks: (tracks) =>
+        this.tell('availableSubtitleTracksChange', {
+          availableSubtitleTracks: tracks,
+          oldAvailableSubtitleTracks: [],
+        }),
+      audioTrack: (audioTrack) => this.tell('audioTrackChange', { audioTrack, oldAudioTrack: null }),
+      subtitleTrack: (subtitleTrack) =>
+        this.tell('subtitleTrackChange', { subtitleTrack, oldSubtitleTrack: null }),
+    });
   }
 
   private started() {
@@ -126,56 +138,18 @@ export class WebVideoPlayer implements VideoPlayer {
     if (this.wantsPlay) this.play();
   }
 
-  private async attachHls(source: SourceObject) {
-    const wanted = this.source;
-    const request = { ...source, startAt: this.startAt, buffer: this.bufferOptions };
-    const hls = await HlsSource.open(this.element, request, {
-      started: () => this.started(),
-      loaded: (duration) => this.loaded(duration),
-      audioTracks: () =>
-        this.tell('availableAudioTracksChange', {
-          availableAudioTracks: this.availableAudioTracks,
-          oldAvailableAudioTracks: [],
-        }),
-      subtitleTracks: () =>
-        this.tell('availableSubtitleTracksChange', {
-          availableSubtitleTracks: this.availableSubtitleTracks,
-          oldAvailableSubtitleTracks: [],
-        }),
-      audioTrack: () => this.tell('audioTrackChange', { audioTrack: this.audioTrack, oldAudioTrack: null }),
-      subtitleTrack: () =>
-        this.tell('subtitleTrackChange', { subtitleTrack: this.subtitleTrack, oldSubtitleTrack: null }),
-      videoTrack: (track) => this.setVideoTrack(track),
-      failed: (message) => this.fail(message),
-    }).catch((error: Error) => this.fail(error.message));
-    if (!hls) return;
-    if (this.source === wanted) this.hls = hls;
-    else hls.close();
-  }
-
-  private setVideoTrack(videoTrack: VideoTrack | null) {
-    const oldVideoTrack = this.videoTrack;
-    this.videoTrack = videoTrack;
-    this.tell('videoTrackChange', { videoTrack, oldVideoTrack });
-  }
-
   private fileLoaded() {
-    const { videoWidth: width, videoHeight: height, duration } = this.element;
-    if (width > 0) {
-      this.videoTrack = {
-        id: '0',
-        url: null,
-        size: { width, height },
-        mimeType: null,
-        isSupported: true,
-        bitrate: null,
-        averageBitrate: null,
-        peakBitrate: null,
-        frameRate: null,
-        videoRange: 'sdr',
-      } as VideoTrack;
+    const { videoWidth: width, videoHeight: height } = this.element;
+    if (width > 0) this.videoTrack = { size: { width, height }, ...UNKNOWN_TRACK };
+    this.loaded(this.duration);
+  }
+
+  private fileFailed() {
+    const { error } = this.element;
+    // Taking a source away is reported as an error too.
+    if (error && this.element.hasAttribute('src')) {
+      this.setStatus('error', error.message || `Media error ${error.code}`);
     }
-    this.loaded(duration);
   }
 
   private loaded(duration: number) {
@@ -186,6 +160,28 @@ export class WebVideoPlayer implements VideoPlayer {
       availableAudioTracks: this.availableAudioTracks,
       availableSubtitleTracks: this.availableSubtitleTracks,
     });
+  }
+
+  private setStatus(status: VideoPlayerStatus, message?: string) {
+    // Only another source ends an error.
+    if (status === this.status || (this.status === 'error' && status === 'readyToPlay')) return;
+    const oldStatus = this.status;
+    this.status = status;
+    this.tell('statusChange', { status, oldStatus, ...(message && { error: { message } }) });
+  }
+
+  private notePlaying() {
+    const isPlaying = this.playing;
+    if (isPlaying === this.toldPlaying) return;
+    this.toldPlaying = isPlaying;
+    this.tell('playingChange', { isPlaying, oldIsPlaying: !isPlaying });
+  }
+
+  private noteRate() {
+    const { playbackRate } = this.element;
+    if (playbackRate === this.toldRate) return;
+    this.toldRate = playbackRate;
+    this.tell('playbackRateChange', { playbackRate });
   }
 
   play() {
@@ -204,13 +200,14 @@ export class WebVideoPlayer implements VideoPlayer {
 
   release() {
     clearInterval(this.timer);
-    this.listeners = {};
+    this.forgetListeners();
     this.replace(null);
     this.element.remove();
   }
 
   get playing() {
-    return !this.element.paused && !this.element.ended;
+    const { paused, ended, readyState } = this.element;
+    return !paused && !ended && readyState >= HTMLMediaElement.HAVE_FUTURE_DATA;
   }
   get currentTime() {
     return this.attached ? this.element.currentTime : this.startAt;
@@ -219,8 +216,9 @@ export class WebVideoPlayer implements VideoPlayer {
     if (this.attached) this.element.currentTime = seconds;
     else this.startAt = seconds;
   }
+  /** 0 while it is unknown, and for live streams. */
   get duration() {
-    return this.element.duration || 0;
+    return Number.isFinite(this.element.duration) ? this.element.duration : 0;
   }
   get isLive() {
     return this.element.duration === Number.POSITIVE_INFINITY;
@@ -254,7 +252,7 @@ export class WebVideoPlayer implements VideoPlayer {
     return this.element.playbackRate;
   }
   set playbackRate(rate) {
-    // A new source begins at the default rate.
+    // The next source begins at the default rate.
     this.element.defaultPlaybackRate = rate;
     this.element.playbackRate = rate;
   }
@@ -282,15 +280,29 @@ export class WebVideoPlayer implements VideoPlayer {
   set timeUpdateEventInterval(seconds) {
     this.interval = seconds;
     clearInterval(this.timer);
-    if (seconds <= 0) return;
-    this.timer = setInterval(() => {
-      if (!this.attached) return;
-      this.tell('timeUpdate', {
-        currentTime: this.currentTime,
-        bufferedPosition: this.bufferedPosition,
-        currentLiveTimestamp: null,
-        currentOffsetFromLive: null,
-      });
-    }, seconds * 1000);
+    if (seconds > 0) this.timer = setInterval(() => this.noteTime(), seconds * 1000);
+  }
+
+  private noteTime() {
+    if (!this.attached || this.status === 'error') return;
+    this.tell('timeUpdate', {
+      currentTime: this.currentTime,
+      bufferedPosition: this.bufferedPosition,
+      currentLiveTimestamp: null,
+      currentOffsetFromLive: null,
+    });
   }
 }
+
+/** What a browser doesn't tell of a plain file. */
+const UNKNOWN_TRACK = {
+  id: '0',
+  url: null,
+  mimeType: null,
+  isSupported: true,
+  bitrate: null,
+  averageBitrate: null,
+  peakBitrate: null,
+  frameRate: null,
+  videoRange: 'sdr',
+} as const;
