@@ -1,13 +1,4 @@
-import {
-  type ReactNode,
-  type RefObject,
-  startTransition,
-  use,
-  useEffect,
-  useLayoutEffect,
-  useRef,
-  useState,
-} from 'react';
+import { type ReactNode, type RefObject, use, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { ScrollView, useWindowDimensions, View } from 'react-native';
 import {
   Extrapolation,
@@ -44,6 +35,9 @@ type ShelfProps<Item> = {
   renderTile: RenderTile<Item>;
 };
 
+/** A press never waits for tiles to be mounted. */
+const afterPaint = (run: () => void) => requestAnimationFrame(() => setTimeout(run, 0));
+
 /** A row of tiles on a TV. Only the tiles near the focus are mounted; paddings stand for the others. */
 export function TvShelf<Item>({
   items,
@@ -79,12 +73,8 @@ export function TvShelf<Item>({
   const page = use(TvRowScroll);
   const row = anchor ?? guide;
   useEffect(() => page?.track(row, top), [page, row, top]);
-  // Tiles are mounted after the focus was painted: a press never waits for them.
   useEffect(
-    () =>
-      followShelves(token, () =>
-        startTransition(() => setRestsOn(isActiveShelf(token) ? null : token.index)),
-      ),
+    () => followShelves(token, () => afterPaint(() => setRestsOn(isActiveShelf(token) ? null : token.index))),
     [token],
   );
 
@@ -97,7 +87,7 @@ export function TvShelf<Item>({
     if (next.left !== traps.left || next.right !== traps.right) setTrapIndex(index);
     const range = shelfWindow(shown, index, count, perScreen);
     if (range.start !== shown.start || range.end !== shown.end) {
-      startTransition(() => setMounted({ range, focus: index }));
+      afterPaint(() => setMounted({ range, focus: index }));
     }
     if (row.current) page?.scrollTo(row.current);
     onFocusItem(item, index);
