@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import { removeSavedCache } from '@/api/savedCache';
+import { savedCache } from '@/api/savedCache';
 import type { AccountBook, AccountScope, NewServer, SavedServer, SavedUser } from './book';
 import * as books from './book';
 import { type ApiClient, getApi } from './client';
@@ -96,9 +96,9 @@ function keepMigrated(accounts: AccountBook, scope: AccountScope): void {
 
 function forget(scope: AccountScope): void {
   secureStore.remove(books.tokenKey(scope.serverId, scope.userId));
-  const key = books.cacheStorageKey(scope);
-  removeSavedCache(key);
-  setTimeout(() => removeSavedCache(key), CACHE_REMOVED_AGAIN_MS);
+  const cache = savedCache(books.cacheStorageKey(scope));
+  cache.removeClient();
+  setTimeout(() => cache.removeClient(), CACHE_REMOVED_AGAIN_MS);
 }
 
 const isAccount = (session: Session | null, scope: AccountScope | null) =>

@@ -11,9 +11,8 @@ import {
 import type { Persister } from '@tanstack/react-query-persist-client';
 import { type AccountScope, cacheStorageKey } from '@/accounts/book';
 import { describeError } from '@/accounts/errors';
-import { cacheStorage } from '@/accounts/stores';
 import type { LibraryQuery } from './browse';
-import { createPersister } from './savedCache';
+import { clearSavedCaches, savedCache } from './savedCache';
 
 const SEVEN_DAYS = 7 * 24 * 60 * 60_000;
 /** An older saved cache isn't restored. */
@@ -108,7 +107,7 @@ export const queryClient = new QueryClient({
 /** Forgets every account's data, in memory and saved. */
 export function clearQueryCache(): void {
   queryClient.clear();
-  cacheStorage.clearAll();
+  clearSavedCaches();
 }
 
 let liteApplied = false;
@@ -139,15 +138,9 @@ function setGcTime(query: Query, gcTime: number): void {
 
 // What is saved of it
 
-const persisters = new Map<string, Persister>();
-
 /** Saves and restores the account's part of the cache. */
-export function persisterFor(scope: AccountScope | null): Persister {
-  const key = scope ? cacheStorageKey(scope) : 'rq.none';
-  const persister = persisters.get(key) ?? createPersister(key);
-  persisters.set(key, persister);
-  return persister;
-}
+export const persisterFor = (scope: AccountScope | null): Persister =>
+  savedCache(scope ? cacheStorageKey(scope) : 'rq.none');
 
 export function inScope(queryKey: QueryKey, scope: AccountScope | null): boolean {
   return !!scope && scopeKey(scope).every((part, i) => queryKey[i] === part);

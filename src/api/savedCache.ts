@@ -2,22 +2,20 @@ import type { InfiniteData } from '@tanstack/react-query';
 import type { PersistedClient, Persister } from '@tanstack/react-query-persist-client';
 import { cacheStorage } from '@/accounts/stores';
 
-// A cache is saved query by query, each under a key of its own beside a short index: one text of everything
-// would take the script too long to write, every time a row changes.
+// A cache is saved query by query, each under a key of its own beside a short index. One text of everything
+// would hold up the script for too long, and again with every row that changes.
 
 const SAVE_EVERY_MS = 2000;
 const MAX_AGE_MS = 7 * 24 * 60 * 60_000;
-/** Of everything saved for an account, in characters. The least recently loaded goes first. */
-const MAX_SIZE = 8_000_000;
-/** A restart needs the top of a long list; a list that comes in one piece is saved whole or not at all. */
-const MAX_PAGES = 10;
-const MAX_ENTRIES = 1000;
+/** In characters, for each account. What was loaded longest ago is left out first. */
+const MAX_SIZE = 4_000_000;
+/** A restart needs the top of a long list. A list that comes in one piece is saved whole or not at all. */
+const MAX_PAGES = 5;
+const MAX_ENTRIES = 500;
 
 type SavedQuery = { hash: string; updatedAt: number; invalidated: boolean; paged: boolean };
 type Index = { timestamp: number; buster: string; queries: SavedQuery[] };
 type Query = PersistedClient['clientState']['queries'][number];
-
-const partKey = (key: string, hash: string) => `${key}/${hash}`;
 
 function parse<T>(text: string | undefined): T | undefined {
   try {
@@ -27,79 +25,92 @@ function parse<T>(text: string | undefined): T | undefined {
   }
 }
 
-function readIndex(key: string): Index | null {
-  const index = parse<Partial<Index> | null>(cacheStorage.getString(key));
-  return Array.isArray(index?.queries) ? (index as Index) : null;
-}
-
-export function removeSavedCache(key: string): void {
-  for (const { hash } of readIndex(key)?.queries ?? []) cacheStorage.remove(partKey(key, hash));
-  cacheStorage.remove(key);
-}
+const nextTurn = () => new Promise<void>((resolve) => setTimeout(resolve));
 
 /** What is saved of a query's data, in pieces that stay the same objects until they change. */
-function piecesOf({ queryType, state: { data } }: Query): readonly unknown[] | null {
-  if (queryType === 'infinite') return (data as InfiniteData<unknown>).pages.slice(0, MAX_PAGES);
-  return Array.isArray(data) && data.length > MAX_ENTRIES ? null : [data];
+function piecesOf({ queryType, state: { data } }: Query): readonly unknown[] {
+  return queryType === 'infinite' ? (data as InfiniteData<unknown>).pages.slice(0, MAX_PAGES) : [data];
 }
 
-function restored({ hash, updatedAt, invalidated, paged }: SavedQuery, data: unknown): Query {
-  return {
-    queryHash: hash,
-    queryKey: JSON.parse(hash),
-    dehydratedAt: updatedAt,
-    ...(paged && { queryType: 'infinite' as const }),
-    state: {
-      data,
-      dataUpdateCount: 1,
-      dataUpdatedAt: updatedAt,
-      error: null,
-      errorUpdateCount: 0,
-      errorUpdatedAt: 0,
-      fetchFailureCount: 0,
-      fetchFailureReason: null,
-      fetchMeta: null,
-      isInvalidated: invalidated,
-      status: 'success',
-      fetchStatus: 'idle',
-    },
-  };
+function textOf({ queryType, state: { data } }: Query): string {
+  if (queryType !== 'infinite') return JSON.stringify(data);
+  const { pages, pageParams } = data as InfiniteData<unknown>;
+  return JSON.stringify({ pages: pages.slice(0, MAX_PAGES), pageParams: pageParams.slice(0, MAX_PAGES) });
 }
 
-export function createPersister(key: string): Persister {
+const isTooLong = ({ state: { data } }: Query) => Array.isArray(data) && data.length > MAX_ENTRIES;
+
+/** Errors are not saved: they hold the request, and with it the access token. */
+const restored = ({ hash, updatedAt, invalidated, paged }: SavedQuery, data: unknown): Query => ({
+  queryHash: hash,
+  queryKey: JSON.parse(hash),
+  dehydratedAt: updatedAt,
+  ...(paged && { queryType: 'infinite' }),
+  state: {
+    data,
+    dataUpdateCount: 1,
+    dataUpdatedAt: updatedAt,
+    error: null,
+    errorUpdateCount: 0,
+    errorUpdatedAt: 0,
+    fetchFailureCount: 0,
+    fetchFailureReason: null,
+    fetchMeta: null,
+    isInvalidated: invalidated,
+    status: 'success',
+    fetchStatus: 'idle',
+  },
+});
+
+class SavedCache implements Persister {
   /** What stands in the store, so that only changes are written. */
-  const written = new Map<string, { pieces: readonly unknown[]; size: number }>();
-  let next: PersistedClient | null = null;
+  #written = new Map<string, { pieces: readonly unknown[]; size: number }>();
+  #next: PersistedClient | null = null;
+  #saving = false;
+  /** Grows when the cache is removed, which ends a save under way. */
+  #removals = 0;
 
-  function write(query: Query, room: number): number | null {
-    const pieces = piecesOf(query);
-    if (!pieces) return null;
-    const known = written.get(query.queryHash);
-    if (known?.pieces.length === pieces.length && known.pieces.every((piece, i) => piece === pieces[i]))
-      return known.size <= room ? known.size : null;
-    const { data } = query.state;
-    const text = JSON.stringify(
-      query.queryType === 'infinite'
-        ? { pages: pieces, pageParams: (data as InfiniteData<unknown>).pageParams.slice(0, MAX_PAGES) }
-        : data,
-    );
-    if (text.length > room) return null;
-    cacheStorage.set(partKey(key, query.queryHash), text);
-    written.set(query.queryHash, { pieces, size: text.length });
-    return text.length;
+  constructor(readonly key: string) {}
+
+  #partKey(hash: string): string {
+    return `${this.key}/${hash}`;
   }
 
-  function save({ timestamp, buster, clientState }: PersistedClient): void {
-    if (cacheStorage.getString(key) === undefined) written.clear();
+  #readIndex(): Index | null {
+    const index = parse<Partial<Index> | null>(cacheStorage.getString(this.key));
+    return Array.isArray(index?.queries) ? (index as Index) : null;
+  }
+
+  persistClient(client: PersistedClient): void {
+    this.#next = client;
+    if (!this.#saving) void this.#saveSoon();
+  }
+
+  async #saveSoon(): Promise<void> {
+    this.#saving = true;
+    while (this.#next) {
+      await new Promise((resolve) => setTimeout(resolve, SAVE_EVERY_MS));
+      const client = this.#next;
+      this.#next = null;
+      // What can't be saved is fetched again.
+      if (client) await this.#save(client).catch(() => {});
+    }
+    this.#saving = false;
+  }
+
+  async #save({ timestamp, buster, clientState }: PersistedClient): Promise<void> {
+    const removals = this.#removals;
     const newestFirst = [...clientState.queries].sort(
       (a, b) => b.state.dataUpdatedAt - a.state.dataUpdatedAt,
     );
     const queries: SavedQuery[] = [];
     let room = MAX_SIZE;
     for (const query of newestFirst) {
-      const size = write(query, room);
-      if (size === null) continue;
-      room -= size;
+      if (room <= 0) break;
+      if (isTooLong(query)) continue;
+      if (this.#write(query)) await nextTurn();
+      if (this.#removals !== removals) return;
+      room -= this.#written.get(query.queryHash)?.size ?? 0;
       queries.push({
         hash: query.queryHash,
         updatedAt: query.state.dataUpdatedAt,
@@ -107,51 +118,69 @@ export function createPersister(key: string): Persister {
         paged: query.queryType === 'infinite',
       });
     }
+    cacheStorage.set(this.key, JSON.stringify({ timestamp, buster, queries } satisfies Index));
     const kept = new Set(queries.map(({ hash }) => hash));
-    for (const hash of written.keys()) {
-      if (kept.has(hash)) continue;
-      cacheStorage.remove(partKey(key, hash));
-      written.delete(hash);
-    }
-    cacheStorage.set(key, JSON.stringify({ timestamp, buster, queries } satisfies Index));
+    for (const hash of [...this.#written.keys()]) if (!kept.has(hash)) this.#removePart(hash);
   }
 
-  return {
-    persistClient(client) {
-      if (!next)
-        setTimeout(() => {
-          const latest = next;
-          next = null;
-          try {
-            if (latest) save(latest);
-          } catch {
-            // A cache that can't be saved is fetched again.
-          }
-        }, SAVE_EVERY_MS);
-      next = client;
-    },
+  #write(query: Query): boolean {
+    const { queryHash } = query;
+    const pieces = piecesOf(query);
+    const known = this.#written.get(queryHash)?.pieces;
+    if (known?.length === pieces.length && known.every((piece, i) => piece === pieces[i])) return false;
+    const text = textOf(query);
+    cacheStorage.set(this.#partKey(queryHash), text);
+    this.#written.set(queryHash, { pieces, size: text.length });
+    return true;
+  }
 
-    restoreClient() {
-      const index = readIndex(key);
-      if (!index) return undefined;
-      const queries = index.queries.flatMap((saved) => {
-        const text = cacheStorage.getString(partKey(key, saved.hash));
-        const data = Date.now() - saved.updatedAt > MAX_AGE_MS ? undefined : parse(text);
-        if (text === undefined || data === undefined) {
-          cacheStorage.remove(partKey(key, saved.hash));
-          return [];
-        }
-        const query = restored(saved, data);
-        written.set(saved.hash, { pieces: piecesOf(query) ?? [], size: text.length });
-        return query;
-      });
-      const { timestamp, buster } = index;
-      return { timestamp, buster, clientState: { mutations: [], queries } };
-    },
+  #removePart(hash: string): void {
+    cacheStorage.remove(this.#partKey(hash));
+    this.#written.delete(hash);
+  }
 
-    removeClient() {
-      written.clear();
-      removeSavedCache(key);
-    },
-  };
+  restoreClient(): PersistedClient | undefined {
+    const index = this.#readIndex();
+    if (!index) return undefined;
+    const queries = index.queries.flatMap((saved) => {
+      const text = cacheStorage.getString(this.#partKey(saved.hash));
+      const data = Date.now() - saved.updatedAt > MAX_AGE_MS ? undefined : parse(text);
+      if (text === undefined || data === undefined) {
+        this.#removePart(saved.hash);
+        return [];
+      }
+      const query = restored(saved, data);
+      this.#written.set(saved.hash, { pieces: piecesOf(query), size: text.length });
+      return query;
+    });
+    const { timestamp, buster } = index;
+    return { timestamp, buster, clientState: { mutations: [], queries } };
+  }
+
+  removeClient(): void {
+    const saved = this.#readIndex()?.queries.map(({ hash }) => hash) ?? [];
+    for (const hash of [...saved, ...this.#written.keys()]) this.#removePart(hash);
+    cacheStorage.remove(this.key);
+    this.forget();
+  }
+
+  /** The store holds nothing of it any more. */
+  forget(): void {
+    this.#removals++;
+    this.#next = null;
+    this.#written.clear();
+  }
+}
+
+const caches = new Map<string, SavedCache>();
+
+export function savedCache(key: string): SavedCache {
+  const cache = caches.get(key) ?? new SavedCache(key);
+  caches.set(key, cache);
+  return cache;
+}
+
+export function clearSavedCaches(): void {
+  cacheStorage.clearAll();
+  for (const cache of caches.values()) cache.forget();
 }
