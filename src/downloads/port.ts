@@ -29,6 +29,8 @@ const NO_COLLECTIONS: Readonly<Record<string, DownloadCollection>> = {};
 export const downloadsSupported: boolean = false;
 
 export const downloadsState = () => ({ records: NO_RECORDS, collections: NO_COLLECTIONS });
+export const useDownloadsStore = <T>(select: (state: ReturnType<typeof downloadsState>) => T): T =>
+  select(downloadsState());
 
 /** Saves new lists at once. There is nothing to replace yet. */
 export const replaceDownloads = (
@@ -56,3 +58,6 @@ export const removeServerDownloads = async (_serverId: string): Promise<void> =>
 const CATALOG_MARK = /\s+☁\s*$/;
 export const isCatalogSong = (item: BaseItemDto): boolean => CATALOG_MARK.test(item.Name ?? '');
 export const savedName = (name: string): string => name.replace(CATALOG_MARK, '');
+
+/** Starts the downloads once; a later call changes nothing. */
+export const startDownloads = (): void => {};

@@ -38,3 +38,6 @@ export function urlOnOrigin(base: string, path: string): string | null {
     return null;
   }
 }
+
+/** Sends what the extensions are still to be told about playback. */
+export const flushExtensionReports = async (): Promise<void> => {};

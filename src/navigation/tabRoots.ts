@@ -33,7 +33,8 @@ export function useTabRootPlace(group: ReplaceableTab, name: TabName): boolean {
   return pushed;
 }
 
-const routePathOf = (text: string): string | null => {
+/** The path of a link: the host of one with the app's own scheme is its first segment. */
+export const routePathOf = (text: string): string | null => {
   if (text.startsWith('/')) return text;
   const url = /^([a-z][a-z0-9+.-]*):\/\/(.*)$/is.exec(text);
   const [, scheme = '', rest = ''] = url ?? [];

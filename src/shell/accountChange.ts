@@ -3,6 +3,9 @@ import { CommonActions } from 'expo-router/react-navigation';
 import { useEffect, useState } from 'react';
 import { forgetSeeds } from '@/navigation/openItem';
 import { forgetHistory } from '@/platform/history';
+import { stopPlayback } from '@/servers/accountFlows';
+
+export const NOBODY = 'none';
 
 /**
  * Whether the screens of this account may be shown. After a change of account there are none for a moment:
@@ -14,6 +17,7 @@ export function useSettledAccount(account: string): boolean {
   useEffect(() => {
     if (settled === account) return;
     let current = true;
+    if (settled !== NOBODY) void stopPlayback();
     forgetSeeds();
     void forgetHistory().then(() => {
       if (!current) return;

@@ -3,7 +3,9 @@ import { router, Stack } from 'expo-router';
 import { useEffect } from 'react';
 import { View } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
+import { setUnauthorizedHandler } from '@/accounts/client';
 import { useSession } from '@/accounts/session';
+import { endDeadSession } from '@/accounts/unauthorized';
 import {
   CACHE_BUSTER,
   CACHE_MAX_AGE,
@@ -13,13 +15,17 @@ import {
   queryClient,
   shouldPersistQuery,
 } from '@/api/cache';
+import { useNoAccountStore } from '@/navigation/offlineMode';
 import { TV_PAGE_BG } from '@/navigation/screenOptions';
+import { probeSystemInfo } from '@/net/connection';
 import { keepFirstPage } from '@/platform/history';
 import { isTV } from '@/theme/flags';
 import { useTheme } from '@/theme/theme';
 import { mediaColors } from '@/theme/tokens';
+import { toast } from '@/ui/toast';
 import { ToastHost } from '@/ui/toastHost';
-import { useSettledAccount } from './accountChange';
+import { NOBODY, useSettledAccount } from './accountChange';
+import { useStartup } from './startup';
 import { AppThemeProvider, TvSafeArea } from './themeProvider';
 
 const FILL = { flex: 1 };
@@ -28,9 +34,16 @@ const FILL = { flex: 1 };
 export function RootLayout() {
   const session = useSession();
   const scope = session && { serverId: session.serverId, userId: session.userId };
-  const account = scope ? `${scope.serverId}.${scope.userId}` : 'none';
+  const account = scope ? `${scope.serverId}.${scope.userId}` : NOBODY;
   const settled = useSettledAccount(account);
   useEffect(() => keepFirstPage(router), []);
+  useEffect(() => {
+    setUnauthorizedHandler(async (rejected) => {
+      const ended = await endDeadSession(rejected, probeSystemInfo);
+      if (ended) toast(`Your session on ${ended.serverName} ended. Sign in again.`);
+    });
+    return () => setUnauthorizedHandler(null);
+  }, []);
   if (!settled) return null;
   return (
     <GestureHandlerRootView style={FILL}>
@@ -67,6 +80,8 @@ const overTabs = {
 
 function Root({ signedIn }: { signedIn: boolean }) {
   const { c } = useTheme();
+  const offlineOpen = useNoAccountStore(({ open }) => open);
+  useStartup(signedIn);
   const backgroundColor = isTV ? TV_PAGE_BG : c.bg;
   return (
     <View style={[FILL, { backgroundColor }]}>
@@ -88,7 +103,7 @@ function Root({ signedIn }: { signedIn: boolean }) {
         <Stack.Protected guard={!signedIn}>
           <Stack.Screen name="sign-in" />
         </Stack.Protected>
-        <Stack.Protected guard={signedIn}>
+        <Stack.Protected guard={signedIn || offlineOpen}>
           <Stack.Screen
             name="player"
             options={{

@@ -83,10 +83,11 @@ function MenuItem({
   }, [selected, onSelected]);
 
   const pick = () => {
-    if (name === null || !tab) {
+    if (destination.name === null) {
       open(destination.group, href, 'navigate');
       return menu.doneSoon();
     }
+    if (!tab) return;
     const { state, name: route } = tab.route;
     const hasPushed = (state?.index ?? 0) > 0;
     if (tab.isFocused) {
@@ -94,14 +95,14 @@ function MenuItem({
       return menu.doneSoon();
     }
     if (!TvVisibility || !state || hasPushed) {
-      switchTab(name, { resetOnFocus: hasPushed });
+      switchTab(destination.name, { resetOnFocus: hasPushed });
       return menu.doneSoon();
     }
     // The tab is there: it shows at once, and the navigation follows when it is drawn.
     useTvChrome.setState({ shownTab: route });
     menu.done();
     setTimeout(() => {
-      switchTab(name, { resetOnFocus: false });
+      switchTab(destination.name, { resetOnFocus: false });
       setTimeout(() => {
         useTvChrome.setState({ shownTab: null });
         menu.done();

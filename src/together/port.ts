@@ -12,3 +12,10 @@ export const togetherState = () => ALONE;
 
 /** The text of the room bar above the tabs, while in a room. */
 export const useRoomLabel = (): string | null => null;
+
+/** Offers a room that was left not long ago. */
+export const loadSavedRoom = (): void => {};
+
+/** The sheet of shared sessions shows wherever a host for that place is mounted. */
+export const openTogetherSheet = (_place: 'join' | 'room'): void => {};
+export const TogetherSheetHost = (_props: { where: 'join' | 'room' }): null => null;

@@ -1,0 +1,35 @@
+import { createGate } from '@/net/gates';
+import { initialPlayerState, setPlayerState } from '@/playback/store';
+import { setVideoPlayback, type VideoPlayback } from '@/playback/videoPort';
+
+// The first screen loads no video player. It comes with the first title, and then takes this one's place.
+
+const load = async (): Promise<VideoPlayback> => (await import('@/video/session')).videoSession();
+const picks = createGate();
+const nothing = () => {};
+
+const onDemand: VideoPlayback = {
+  async play(request) {
+    const pick = picks.begin();
+    setPlayerState({ ...initialPlayerState, status: 'loading', presentation: 'full' });
+    const session = await load();
+    if (picks.current(pick)) await session.play(request);
+  },
+  async stop() {
+    picks.cancel();
+  },
+  playNext: async () => {},
+  selectAudio: async () => {},
+  selectSubtitle: async () => {},
+  togglePlay: nothing,
+  play_: nothing,
+  pause: nothing,
+  skip: nothing,
+  seekTo: nothing,
+  setMuted: nothing,
+  reportNow: nothing,
+};
+setVideoPlayback(() => onDemand);
+
+/** Fetches the player's code once the first screen is there, so that the first title starts at once. */
+export const prefetchVideo = (): void => void import('@/video/session').catch(nothing);
