@@ -1,0 +1,123 @@
+import type { View } from 'react-native';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+type Engine = typeof import('./engine');
+
+let engine: Engine;
+/** What was asked for the focus, in order. */
+let asked: string[];
+const view = (name: string) => ({ name }) as unknown as View;
+
+beforeEach(async () => {
+  vi.resetModules();
+  vi.useFakeTimers();
+  asked = [];
+  vi.doMock('@/platform/device', () => ({ isNativeTV: true }));
+  vi.doMock('@/platform/textInput', () => ({ focusedTextInput: () => null }));
+  vi.doMock('@/platform/tv', () => ({
+    requestTVFocus: (to: unknown) => {
+      asked.push((to as { name: string }).name);
+      return true;
+    },
+  }));
+  engine = await import('./engine');
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.doUnmock('@/platform/tv');
+});
+
+/** A screen of a tab stack, as the navigation sees it. */
+function openScreen(name: string) {
+  const page = engine.createPageHandle();
+  page.guide.current = view(name);
+  const listeners: Record<string, () => void> = {};
+  const leave = engine.followScreen(page, {
+    isFocused: () => true,
+    addListener: (event, listener) => {
+      listeners[event] = () => listener({});
+      return () => {};
+    },
+  });
+  return { page, leave, focus: () => listeners.focus?.(), blur: () => listeners.blur?.() };
+}
+
+function focusControl(page: ReturnType<typeof openScreen>['page'] | null, name: string) {
+  const control = view(name);
+  const moved = engine.noteControlFocus(page, true);
+  if (!moved) engine.rememberContentFocus(control);
+  return { control, moved };
+}
+
+test('a page that opens begins at its first-focus control, one that returns where it was left', () => {
+  const home = openScreen('home');
+  engine.notePreferredControl(home.page, view('play'), true);
+  vi.advanceTimersByTime(60);
+  expect(new Set(asked)).toEqual(new Set(['play']));
+  focusControl(home.page, 'play');
+  home.blur();
+  asked = [];
+  home.focus();
+  vi.advanceTimersByTime(0);
+  expect(asked).toEqual(['home']);
+});
+
+test('a first-focus control that comes late takes the focus only before any key', () => {
+  const home = openScreen('home');
+  vi.advanceTimersByTime(60);
+  focusControl(home.page, 'back');
+  asked = [];
+  engine.notePreferredControl(home.page, view('play'), true);
+  vi.advanceTimersByTime(60);
+  expect(asked).toEqual(['play']);
+  engine.noteRemoteKey('down');
+  engine.notePreferredControl(home.page, view('trailer'), true);
+  vi.advanceTimersByTime(60);
+  expect(asked).toEqual(['play']);
+});
+
+test.each([
+  ['up', 1500, false],
+  ['up', 1501, true],
+  ['right', 60, true],
+] as const)('in the side menu, %s pressed %i ms ago lets a page take the focus: %s', (key, ago, takes) => {
+  engine.setMenuFocused(true);
+  engine.noteRemoteKey(key);
+  vi.advanceTimersByTime(ago - 60);
+  openScreen('home');
+  vi.advanceTimersByTime(60);
+  expect(asked).toEqual(takes ? ['home'] : []);
+});
+
+test('controls that mount together claim the focus once, and only when nothing has it', () => {
+  const home = openScreen('home');
+  vi.advanceTimersByTime(60);
+  asked = [];
+  for (let i = 0; i < 20; i++) engine.noteControlMounted(home.page);
+  vi.advanceTimersByTime(60);
+  expect(asked).toEqual(['home']);
+
+  const { control } = focusControl(home.page, 'retry');
+  engine.noteControlMounted(home.page);
+  vi.advanceTimersByTime(60);
+  expect(asked).toEqual(['home']);
+
+  // It goes away with the focus, and tells nobody that it lost it.
+  engine.forgetContentFocus(control);
+  engine.noteControlMounted(home.page);
+  vi.advanceTimersByTime(60);
+  expect(asked).toEqual(['home', 'home']);
+});
+
+test('focus that lands on a hidden page goes back to the one that shows', () => {
+  const home = openScreen('home');
+  const search = openScreen('search');
+  vi.advanceTimersByTime(60);
+  asked = [];
+  expect(focusControl(home.page, 'poster').moved).toBe(true);
+  expect(asked).toEqual(['search']);
+  search.leave();
+  engine.setContentGuide(view('content'));
+  expect(engine.focusActivePage()).toBe(true);
+  expect(asked).toEqual(['search', 'content']);
+});
