@@ -1,0 +1,99 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { getApi } from '@/accounts/client';
+import { offlineError } from '@/accounts/errors';
+import * as server from '@/api/server';
+import { createQuickConnect } from './quickConnect';
+
+vi.mock('@/api/server');
+
+const answer = { AccessToken: 'new', User: { Id: 'sam' } };
+const poll = vi.mocked(server.quickConnectState);
+const signIn = vi.mocked(server.authenticateWithQuickConnect);
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.resetAllMocks();
+  vi.mocked(server.initiateQuickConnect).mockResolvedValue({ Secret: 's3', Code: '482913' });
+  poll.mockResolvedValue({ Authenticated: false });
+  signIn.mockResolvedValue(answer);
+});
+afterEach(() => vi.useRealTimers());
+
+const finish = vi.fn();
+const begin = async () => {
+  const attempt = createQuickConnect(getApi('http://den', null), 'den', finish);
+  attempt.start();
+  attempt.start();
+  await vi.advanceTimersByTimeAsync(1999);
+  expect(server.initiateQuickConnect).toHaveBeenCalledOnce();
+  expect(poll).not.toHaveBeenCalled();
+  return attempt;
+};
+/** Settles that long after the call. */
+const later =
+  <T>(ms: number, outcome: () => T) =>
+  async () => {
+    await new Promise((resolve) => setTimeout(resolve, ms));
+    return outcome();
+  };
+
+test('an approval signs in once, whatever older polls say afterwards', async () => {
+  const fail = () => {
+    throw offlineError();
+  };
+  poll
+    .mockImplementationOnce(later(4000, fail))
+    .mockImplementationOnce(later(500, () => ({ Authenticated: true })))
+    .mockResolvedValue({ Authenticated: true });
+  signIn.mockImplementation(later(9000, () => answer));
+  const { store } = await begin();
+  expect(store.getState().phase).toEqual({ name: 'waiting', code: '482913' });
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(store.getState()).toEqual({ phase: { name: 'finishing', code: '482913' }, error: null });
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect([finish.mock.calls, signIn.mock.calls.length, poll.mock.calls.length]).toEqual([[[answer]], 1, 2]);
+});
+
+test('a cancelled attempt signs nobody in', async () => {
+  poll.mockResolvedValue({ Authenticated: true });
+  signIn.mockImplementation(later(1000, () => answer));
+  const { store, cancel } = await begin();
+  await vi.advanceTimersByTimeAsync(500);
+  expect(store.getState().phase.name).toBe('finishing');
+  cancel();
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(finish).not.toHaveBeenCalled();
+  expect(store.getState()).toEqual({ phase: { name: 'idle' }, error: null });
+});
+
+test.each([
+  ['a lost connection', offlineError(), 'Check that the phone is online and the server is running.'],
+  ['an old code', { status: 404 }, 'The code has expired. Start again.'],
+  [
+    'a locked account',
+    { status: 403 },
+    "This account may not sign in here now. Ask the server's administrator.",
+  ],
+])('%s ends the attempt with a reason', async (_case, failure, reason) => {
+  poll.mockRejectedValue(failure);
+  const { store, start } = await begin();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(store.getState()).toEqual({ phase: { name: 'idle' }, error: `Quick Connect stopped. ${reason}` });
+  expect(poll).toHaveBeenCalledOnce();
+  start();
+  expect(store.getState()).toEqual({ phase: { name: 'starting' }, error: null });
+});
+
+test('an answer without a session, and one without a code, are failures', async () => {
+  poll.mockResolvedValue({ Authenticated: true });
+  finish.mockImplementation(() => {
+    throw new Error('The server did not return a session.');
+  });
+  const { store, start } = await begin();
+  await vi.advanceTimersByTimeAsync(10);
+  expect(store.getState().error).toBe('Quick Connect stopped. The server did not return a session.');
+  vi.mocked(server.initiateQuickConnect).mockResolvedValue({ Secret: 's3' });
+  start();
+  await vi.advanceTimersByTimeAsync(10);
+  expect(store.getState()).toEqual({ phase: { name: 'idle' }, error: 'Request failed' });
+});

@@ -1,0 +1,93 @@
+import type { AuthenticationResult } from '@jellyfin/sdk/lib/generated-client/models';
+import { createStore } from 'zustand';
+import type { ApiClient } from '@/accounts/client';
+import { describeError } from '@/accounts/errors';
+import { beginTokenChange } from '@/accounts/unauthorized';
+import { authenticateWithQuickConnect, initiateQuickConnect, quickConnectState } from '@/api/server';
+import { createGate } from '@/net/gates';
+import { quickConnectErrorText } from './login';
+
+const POLL_MS = 2000;
+
+export type QuickConnectPhase =
+  | { name: 'idle' }
+  /** The code is being asked for. */
+  | { name: 'starting' }
+  /** The code is on the screen. */
+  | { name: 'waiting'; code: string }
+  /** It was approved. */
+  | { name: 'finishing'; code: string };
+
+const IDLE: QuickConnectPhase = { name: 'idle' };
+
+/** Signs in with a code that a signed-in device approves. `finish` takes the server's answer and may throw. */
+export function createQuickConnect(
+  api: ApiClient,
+  serverId: string,
+  finish: (answer: AuthenticationResult) => void,
+) {
+  const store = createStore<{ phase: QuickConnectPhase; error: string | null }>(() => ({
+    phase: IDLE,
+    error: null,
+  }));
+  const gate = createGate();
+  let polling: ReturnType<typeof setInterval> | undefined;
+  let endTokenChange = () => {};
+
+  function cancel(): void {
+    gate.cancel();
+    clearInterval(polling);
+    endTokenChange();
+    store.setState({ phase: IDLE });
+  }
+
+  /** Runs a step; its failure ends the attempt unless something newer has begun. */
+  async function step(token: number, work: () => Promise<void>, describe: (failure: unknown) => string) {
+    try {
+      await work();
+    } catch (failure) {
+      if (!gate.current(token)) return;
+      cancel();
+      store.setState({ error: describe(failure) });
+    }
+  }
+
+  function start(): void {
+    if (store.getState().phase.name !== 'idle') return;
+    const token = gate.begin();
+    endTokenChange = beginTokenChange(serverId);
+    store.setState({ phase: { name: 'starting' }, error: null });
+    const request = async () => {
+      const { Secret: secret, Code: code } = await initiateQuickConnect(api);
+      if (!gate.current(token)) return;
+      if (!secret || !code) throw new Error('The server did not return a code.');
+      store.setState({ phase: { name: 'waiting', code } });
+      polling = setInterval(() => poll(token, code, secret), POLL_MS);
+    };
+    void step(token, request, (failure) => describeError(failure).title);
+  }
+
+  function poll(token: number, code: string, secret: string): void {
+    const ask = async () => {
+      const { Authenticated } = await quickConnectState(api, secret);
+      if (Authenticated && gate.current(token)) approved(code, secret);
+    };
+    void step(token, ask, quickConnectErrorText);
+  }
+
+  function approved(code: string, secret: string): void {
+    clearInterval(polling);
+    // Polls still under way belong to the old token: none of them can undo the approval.
+    const token = gate.begin();
+    store.setState({ phase: { name: 'finishing', code } });
+    const signIn = async () => {
+      const answer = await authenticateWithQuickConnect(api, secret);
+      if (!gate.current(token)) return;
+      finish(answer);
+      endTokenChange();
+    };
+    void step(token, signIn, quickConnectErrorText);
+  }
+
+  return { store, start, cancel };
+}
