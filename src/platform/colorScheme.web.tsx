@@ -1,5 +1,8 @@
 import { useSyncExternalStore } from 'react';
 import type { Scheme } from './colorScheme';
+
+export { StatusBar } from 'expo-status-bar';
+
 import './web/pageStyle';
 
 const dark = matchMedia('(prefers-color-scheme: dark)');
@@ -35,14 +38,4 @@ export function setRootBackground(color: string): void {
     document.head.append(meta);
   }
   meta.content = color;
-}
-
-/** A browser tab has no status bar of its own. */
-export function StatusBar(_props: {
-  style?: 'auto' | 'inverted' | 'light' | 'dark';
-  hidden?: boolean;
-  animated?: boolean;
-  hideTransitionAnimation?: 'none' | 'fade' | 'slide';
-}) {
-  return null;
 }

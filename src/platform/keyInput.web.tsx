@@ -1,9 +1,11 @@
 import { useEffect, useEffectEvent } from 'react';
 import { View } from 'react-native';
+import { isNativeTV } from './device';
 import type { KeyInputViewProps } from './keyInput';
 import { isEditable } from './web/editable';
 
-export const hasKeyInput: boolean = true;
+/** On a TV the keyboard is the remote. */
+export const hasKeyInput: boolean = !isNativeTV;
 export const reportsRelease: boolean = true;
 
 /** A device's keys go to the window on top; here typing and open dialogs must be left out by hand. */
@@ -21,7 +23,7 @@ export function KeyInputView({ enabled = true, onKey, onKeyUp, style, children }
   });
   const release = useEffectEvent((event: KeyboardEvent) => onKeyUp?.(event.key));
   useEffect(() => {
-    if (!enabled) return;
+    if (!enabled || !hasKeyInput) return;
     const down = (event: KeyboardEvent) => press(event);
     const up = (event: KeyboardEvent) => release(event);
     addEventListener('keydown', down);

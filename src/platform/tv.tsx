@@ -1,6 +1,20 @@
-import { type HWEvent, TVEventHandler, type View } from 'react-native';
+import type { ComponentType, Ref } from 'react';
+import {
+  type FocusGuideMethods,
+  type FocusGuideProps,
+  type HWEvent,
+  Pressable as NativePressable,
+  TVFocusGuideView as NativeTVFocusGuideView,
+  type PressableProps,
+  TVEventHandler,
+  type View,
+} from 'react-native';
 
-export { Pressable, TVFocusGuideView, useTVEventHandler } from 'react-native';
+export { useTVEventHandler } from 'react-native';
+
+export const Pressable: ComponentType<PressableProps & { ref?: Ref<View> }> = NativePressable;
+export const TVFocusGuideView: ComponentType<FocusGuideProps & { ref?: Ref<View & FocusGuideMethods> }> =
+  NativeTVFocusGuideView;
 
 /** A key of the remote. `eventKeyAction`: 0 down, 1 up. */
 export type TvEvent = HWEvent;

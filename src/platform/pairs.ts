@@ -1,0 +1,31 @@
+// Callers are type-checked against a device's modules only. This checks that each browser stand-in offers the same.
+type Pair<Device, _Browser extends Device> = Device;
+
+export type Pairs = [
+  Pair<typeof import('./alert'), typeof import('./alert.web')>,
+  Pair<typeof import('./back'), typeof import('./back.web')>,
+  Pair<typeof import('./decoders'), typeof import('./decoders.web')>,
+  Pair<typeof import('./device'), typeof import('./device.web')>,
+  Pair<typeof import('./discovery'), typeof import('./discovery.web')>,
+  Pair<typeof import('./haptics'), typeof import('./haptics.web')>,
+  Pair<typeof import('./history'), typeof import('./history.web')>,
+  Pair<typeof import('./imageCache'), typeof import('./imageCache.web')>,
+  Pair<typeof import('./keyboard'), typeof import('./keyboard.web')>,
+  Pair<typeof import('./kv'), typeof import('./kv.web')>,
+  Pair<typeof import('./location'), typeof import('./location.web')>,
+  Pair<typeof import('./nativeModules'), typeof import('./nativeModules.web')>,
+  Pair<typeof import('./network'), typeof import('./network.web')>,
+  Pair<typeof import('./openUrl'), typeof import('./openUrl.web')>,
+  Pair<typeof import('./random'), typeof import('./random.web')>,
+  Pair<typeof import('./screen'), typeof import('./screen.web')>,
+  Pair<typeof import('./secure'), typeof import('./secure.web')>,
+  Pair<typeof import('./share'), typeof import('./share.web')>,
+  Pair<typeof import('./textInput'), typeof import('./textInput.web')>,
+  Pair<typeof import('./updates'), typeof import('./updates.web')>,
+  Pair<typeof import('./colorScheme'), typeof import('./colorScheme.web')>,
+  Pair<typeof import('./keyInput'), typeof import('./keyInput.web')>,
+  Pair<typeof import('./pagedView'), typeof import('./pagedView.web')>,
+  Pair<typeof import('./refreshControl'), typeof import('./refreshControl.web')>,
+  Pair<typeof import('./tv'), typeof import('./tv.web')>,
+  Pair<typeof import('./video'), typeof import('./video.web')>,
+];
