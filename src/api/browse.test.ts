@@ -1,0 +1,124 @@
+import type { BaseItemDto, BaseItemKind } from '@jellyfin/sdk/lib/generated-client/models';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { type Account, startServer } from '../../tests/unit/server';
+import {
+  getItem,
+  getLibraryPage,
+  getMovieRecommendations,
+  getNextUp,
+  getVideoGenres,
+  type LibraryQuery,
+} from './browse';
+import { createPlaylist, getPlaylists } from './playlists';
+import { search } from './search';
+import { setPlayed } from './userData';
+
+let server: Awaited<ReturnType<typeof startServer>>;
+let family: Account;
+let admin: Account;
+beforeAll(async () => {
+  server = await startServer();
+  family = await server.account('family');
+  admin = await server.account('admin');
+});
+beforeEach(() => server.forget());
+afterAll(() => server.close());
+
+const listOf = (types: BaseItemKind[], more: Partial<LibraryQuery> = {}, limit = 60, of = family) => {
+  const query: LibraryQuery = {
+    parentId: '',
+    includeItemTypes: types,
+    sortBy: 'SortName',
+    sortOrder: 'Ascending',
+    played: '',
+    favorites: false,
+    genres: [],
+    years: [],
+    ...more,
+  };
+  return getLibraryPage(of.api, of.userId, query, 0, limit);
+};
+const names = (items: BaseItemDto[]) => items.map(({ Name }) => Name);
+const lastQuery = async () => (await server.requests()).at(-1)?.query;
+
+test('a library page is asked in the server’s words', async () => {
+  const filters = { played: 'unplayed', favorites: true, genres: ['Drama', 'Comedy'], years: [2021] };
+  await listOf(['Movie'], { sortBy: 'DateCreated', sortOrder: 'Descending', ...filters });
+  expect(await lastQuery()).toMatchObject({
+    sortBy: ['DateCreated', 'SortName'],
+    sortOrder: 'Descending',
+    filters: ['IsUnplayed', 'IsFavorite'],
+    genres: ['Drama', 'Comedy'],
+    years: '2021',
+    startIndex: '0',
+    limit: '60',
+  });
+  await listOf(['Movie']);
+  const plain = await lastQuery();
+  expect(plain).toMatchObject({ sortBy: 'SortName' });
+  for (const absent of ['parentId', 'filters', 'genres', 'years']) expect(plain).not.toHaveProperty(absent);
+});
+
+test('shows can be listed by when they were last watched, and at random while unplayed', async () => {
+  const [show] = (await listOf(['Series'], { played: 'unplayed' })).items.slice(-1);
+  const [next] = await getNextUp(family.api, family.userId, show?.Id);
+  await setPlayed(family.api, family.userId, next?.Id ?? '', true);
+  await listOf(['Series'], { sortBy: 'DatePlayed', sortOrder: 'Descending' });
+  expect(await lastQuery()).toMatchObject({ sortBy: ['SeriesDatePlayed', 'SortName'] });
+
+  const orders = new Set<string>();
+  for (let i = 0; i < 6; i++)
+    orders.add(names((await listOf(['Series'], { sortBy: 'Random', played: 'unplayed' })).items).join());
+  expect(orders.size).toBeGreaterThan(1);
+});
+
+test('other people’s private playlists take no place of one’s own', async () => {
+  await createPlaylist(family.api, family.userId, 'Mine', [], 'Audio');
+  for (let i = 0; i < 5; i++) await createPlaylist(admin.api, admin.userId, `Secret ${i}`, [], 'Audio');
+  const newest = await getPlaylists(family.api, family.userId, 'Audio');
+  expect(names(newest)[0]).toBe('Mine');
+  const page = await listOf(['Playlist'], { sortBy: 'DateCreated', sortOrder: 'Descending' }, 3);
+  expect(names(page.items)).toContain('Mine');
+  expect(page.total).toBe(page.items.length);
+});
+
+test('each “because you watched” has films like that one', async () => {
+  const categories = await getMovieRecommendations(family.api, family.userId);
+  expect(categories.length).toBeGreaterThan(1);
+  const asked = (await server.requests(/Similar$/)).map(({ path }) => path.split('/')[2]);
+  expect(asked).toEqual(categories.map(({ CategoryId }) => CategoryId));
+  expect(new Set(categories.map(({ Items }) => names(Items ?? []).join())).size).toBe(categories.length);
+
+  await server.fail({ path: `${asked[0]}/Similar`, status: 500, times: 1 });
+  expect(await getMovieRecommendations(family.api, family.userId)).toHaveLength(categories.length - 1);
+});
+
+test('a genre doesn’t claim the whole library', async () => {
+  const genres = await getVideoGenres(family.api, family.userId);
+  expect(genres.length).toBeGreaterThan(5);
+  for (const genre of genres) {
+    expect(genre).not.toHaveProperty('MovieCount');
+    expect(genre).not.toHaveProperty('SeriesCount');
+    expect(genre.ChildCount).toBeGreaterThan(0);
+  }
+});
+
+test('an id from outside stays one segment of the path', async () => {
+  for (const id of ['a/../../Users', '..', 'x?userId=1'])
+    await expect(getItem(family.api, family.userId, id)).rejects.toThrow();
+  const paths = (await server.requests()).map(({ path }) => path);
+  expect(paths).toEqual(['/Items/a%2F..%2F..%2FUsers', '/Items/-', '/Items/x%3FuserId%3D1']);
+});
+
+test('a search finds artists, titles and people, and with a genre only its films and shows', async () => {
+  const found = await search(family.api, family.userId, 'the');
+  const groups = found.map(({ Type }) => (Type === 'MusicArtist' ? 0 : Type === 'Person' ? 2 : 1));
+  expect(groups).toEqual([...groups].sort());
+  expect(new Set(groups).size).toBe(3);
+
+  const dramas = await search(family.api, family.userId, '', undefined, 'Drama');
+  expect(dramas.length).toBeGreaterThan(3);
+  const ratings = dramas.map(({ CommunityRating }) => CommunityRating ?? 0);
+  expect(ratings).toEqual([...ratings].sort((a, b) => b - a));
+  expect(new Set(dramas.map(({ Type }) => Type))).toEqual(new Set(['Movie', 'Series']));
+});
