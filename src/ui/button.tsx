@@ -153,6 +153,12 @@ const SIZES = {
 
 const styles = StyleSheet.create({
   start: { alignSelf: 'flex-start' },
-  body: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: spacing.sm },
+  body: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: spacing.sm,
+    paddingVertical: spacing.xs,
+  },
   bold: { fontWeight: '700' },
 });

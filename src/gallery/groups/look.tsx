@@ -4,6 +4,7 @@ import { useTheme } from '@/theme/theme';
 import { radius, spacing, type } from '@/theme/tokens';
 import { tvFont, tvm } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
+import { Touchable } from '@/ui/touchable';
 import { Line, Section } from '../parts';
 
 const TITLES = [
@@ -20,17 +21,21 @@ export function Look() {
     <>
       <Section title="Type">
         {Object.entries(type).map(([name, token]) => (
-          <Text key={name} numberOfLines={1} style={[font(token), color]}>
-            {name} – evenings in front of the screen
-          </Text>
+          <Touchable key={name} kind="row">
+            <Text numberOfLines={1} style={[font(token), color]}>
+              {name} – evenings in front of the screen
+            </Text>
+          </Touchable>
         ))}
       </Section>
       {isTvModern && (
         <Section title="Type of the modern TV look">
           {Object.entries(tvm.type).map(([name, token]) => (
-            <Text key={name} numberOfLines={1} style={[tvFont(token), color]}>
-              {name} – evenings in front of the screen
-            </Text>
+            <Touchable key={name} kind="row">
+              <Text numberOfLines={1} style={[tvFont(token), color]}>
+                {name} – evenings in front of the screen
+              </Text>
+            </Touchable>
           ))}
         </Section>
       )}
@@ -44,7 +49,7 @@ export function Look() {
       <Section title="Colours">
         <Line>
           {Object.entries(c).map(([name, value]) => (
-            <View key={name} style={{ width: scaled(96), gap: spacing.xs }}>
+            <Touchable key={name} style={{ width: scaled(96), gap: spacing.xs }}>
               <View
                 style={{
                   height: scaled(48),
@@ -57,7 +62,7 @@ export function Look() {
               <Text numberOfLines={1} style={[font(type.caption1), { color: c.text2 }]}>
                 {name}
               </Text>
-            </View>
+            </Touchable>
           ))}
         </Line>
       </Section>
