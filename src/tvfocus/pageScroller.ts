@@ -11,6 +11,7 @@ import {
 } from './scrollRules';
 
 type ScrollHandle = ScrollView & { getInnerViewRef(): View | null };
+export type GetScrollView = () => ScrollView | null | undefined;
 type Glide = (view: ScrollView, from: number, to: number) => void;
 
 /** Keeps the focused control of a TV page in view, or the row that asks for it. */
@@ -23,10 +24,13 @@ export class PageScroller {
   private overlap = 0;
   private pending: { target?: View; row?: View } | null = null;
 
-  constructor(
-    private readonly getScrollView: () => ScrollView | null | undefined,
-    private readonly glide: Glide,
-  ) {}
+  private getScrollView: GetScrollView = () => null;
+  private glide: Glide = () => {};
+
+  drive(getScrollView: GetScrollView, glide: Glide): void {
+    this.getScrollView = getScrollView;
+    this.glide = glide;
+  }
 
   laidOut(height: number): void {
     this.viewport = height;

@@ -12,7 +12,7 @@ import { ScrollView, type ScrollViewProps, View } from 'react-native';
 import type { SharedValue } from 'react-native-reanimated';
 import { isNativeTV } from '@/theme/flags';
 import { useGlide } from './glide';
-import { PageScroller } from './pageScroller';
+import { type GetScrollView, PageScroller } from './pageScroller';
 
 /** For scroll views that follow the focus: nobody drags them. */
 export const tvDrivenScroll = isNativeTV ? { scrollEnabled: false } : {};
@@ -29,7 +29,6 @@ export type TvPageRows = {
 export const TvRowScroll = createContext<TvPageRows | null>(null);
 
 type ScrollHandlers = Pick<ScrollViewProps, 'onLayout' | 'onContentSizeChange' | 'onScroll'>;
-type GetScrollView = () => ScrollView | null | undefined;
 type PageScroll = {
   /** Spread onto the scroll view. */
   props: ScrollViewProps;
@@ -43,15 +42,12 @@ const trackNothing = () => () => {};
 
 function useDrivenScroll(getScrollView: GetScrollView, handlers: ScrollHandlers = {}): PageScroll {
   const glide = useGlide('y');
-  const latest = useRef(getScrollView);
-  useLayoutEffect(() => {
-    latest.current = getScrollView;
-  }, [getScrollView]);
   const [{ scroller, page }] = useState(() => {
-    const scroller = new PageScroller(() => latest.current(), glide);
+    const scroller = new PageScroller();
     const scrollTo = (row: View) => scroller.request({ row });
     return { scroller, page: { scrollTo, track: trackNothing } };
   });
+  useLayoutEffect(() => scroller.drive(getScrollView, glide), [scroller, getScrollView, glide]);
   const [keyboardPad, setKeyboardPad] = useState(0);
   useEffect(() => scroller.followKeyboard(setKeyboardPad), [scroller]);
 

@@ -66,7 +66,7 @@ export function TvIconButton({
   size,
   active,
   plain,
-  glyph = Math.round(size * 0.5),
+  glyph,
   ...control
 }: TvControlProps & {
   icon: IconName;
@@ -77,13 +77,13 @@ export function TvIconButton({
   active?: boolean;
   /** Classic look: no fill until it has the focus. */
   plain?: boolean;
-  /** Modern look: size of the icon. */
+  /** Modern look: size of the icon; half the button's by default. */
   glyph?: number;
 }) {
   return (
     <TvControl {...control} accessibilityLabel={label} accessibilityState={selectedState(active)}>
       {isTvModern ? (
-        <Glyph icon={icon} box={u(size)} glyph={u(glyph)} active={active} />
+        <Glyph icon={icon} box={u(size)} glyph={u(glyph ?? Math.round(size * 0.5))} active={active} />
       ) : (
         <ClassicIconButtonBody icon={icon} size={size} active={active} plain={plain} />
       )}
