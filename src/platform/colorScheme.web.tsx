@@ -3,8 +3,6 @@ import type { Scheme } from './colorScheme';
 
 export { StatusBar } from 'expo-status-bar';
 
-import './web/pageStyle';
-
 const dark = matchMedia('(prefers-color-scheme: dark)');
 const listeners = new Set<() => void>();
 let override: Scheme | null = null;

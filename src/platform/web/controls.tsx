@@ -9,11 +9,6 @@ import {
 } from 'react-native';
 import { focusView, setFocusRules } from './focus';
 
-// The app's controls draw their focus themselves.
-const noOutline = document.createElement('style');
-noOutline.textContent = '[tabindex="0"]:not(input,textarea):focus { outline: none }';
-document.head.append(noOutline);
-
 const elementOf = (destination: unknown): HTMLElement | null => {
   const view =
     destination && typeof destination === 'object' && 'current' in destination
