@@ -11,6 +11,7 @@ import { imageRoutes } from './images';
 import { itemRoutes } from './items';
 import { markRoutes } from './marks';
 import { musicRoutes } from './music';
+import { playbackInfoRoutes } from './playbackInfo';
 import { collectionRoutes, playlistRoutes } from './playlists';
 import { preferenceRoutes } from './preferences';
 import { QuickConnect } from './quickConnect';
@@ -22,6 +23,7 @@ import { Sessions } from './sessions';
 import { showRoutes } from './shows';
 import { createSocket } from './socket';
 import { type ServerOptions, ServerState } from './state';
+import { openStreamRoutes, streamRoutes } from './streams';
 import { publicSystemRoutes } from './system';
 
 export type JellyfinServer = {
@@ -60,6 +62,7 @@ export const createJellyfin = (options: ServerOptions, address: () => string): J
   publicAccountRoutes(routes, state, sessions);
   quickConnect.publicRoutes(routes);
   imageRoutes(routes, state);
+  openStreamRoutes(routes, state);
 
   app.use(signedIn(state));
   systemRoutes(routes);
@@ -73,6 +76,8 @@ export const createJellyfin = (options: ServerOptions, address: () => string): J
   collectionRoutes(routes, state, sessions);
   preferenceRoutes(routes, state);
   reportRoutes(routes, state, sessions, encodings);
+  playbackInfoRoutes(routes, state, sessions);
+  streamRoutes(routes, state, encodings);
   remoteRoutes(routes, state, sessions);
   accountRoutes(routes, state, sessions);
 

@@ -107,6 +107,11 @@ export class Sessions {
     this.#capabilities.set(session.client.deviceId, capabilities);
   }
 
+  /** The device profile that came with a device's capabilities, for requests that bring none. */
+  profileOf(deviceId: string) {
+    return this.#capabilities.get(deviceId)?.DeviceProfile ?? undefined;
+  }
+
   /** Each message goes to one socket of a session, the liveliest. */
   send(session: Session, type: string, data?: unknown) {
     session.sockets[0]?.send(JSON.stringify({ MessageType: type, MessageId: randomId(), Data: data }));

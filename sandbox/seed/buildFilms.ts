@@ -62,6 +62,16 @@ const buildFilm = (shelves: Shelves, view: Item, film: FilmSeed, at: number): It
     segments: short ? [] : segmentsFor(luck, runTicks, false),
     trickplay: !short && at % 11 !== 10,
   });
+  // Another version has skip marks of its own, under the id of its source.
+  for (const version of item.files?.slice(1) ?? [])
+    shelves.library.add({
+      ...item,
+      id: version.id,
+      parentId: undefined,
+      ownerId: id,
+      files: [version],
+      segments: item.segments?.map((segment) => ({ ...segment, start: segment.start - 20 * TICKS })),
+    });
   if (film.oddity === 'two-parts') item.partIds = [addPart(shelves, item).id];
   if (at % 3 === 0)
     item.trailerIds = [addExtra(shelves, item, 'Trailer', `${film.name} Trailer`, luck.whole(80, 150)).id];

@@ -1,0 +1,275 @@
+import { srtText, vttText } from '../media/captions';
+import { Reel } from '../media/film';
+import { transportSegment } from '../media/transport';
+import type { Encodings } from './encodings';
+import { cuesOf, filmOf, sendFile, sizeOf, storedFile } from './files';
+import { readId } from './ids';
+import { findItem } from './items';
+import { bitrateOf, mediaStreams } from './mediaSource';
+import { type Item, type MediaFile, TICKS } from './model';
+import { answer, type Call, pathId, Query, queryOf, refuse } from './request';
+import type { Routes } from './routes';
+import type { ServerState } from './state';
+
+const TYPES: Record<string, string> = {
+  mp4: 'video/mp4',
+  m4v: 'video/mp4',
+  mov: 'video/quicktime',
+  mkv: 'video/x-matroska',
+  webm: 'video/webm',
+  ts: 'video/mp2t',
+  mp3: 'audio/mpeg',
+  flac: 'audio/flac',
+  m4a: 'audio/mp4',
+};
+
+const fileOf = (item: Item, sourceId: string | undefined): MediaFile => {
+  const files = item.files ?? refuse(404);
+  // Without a source the widest version is served.
+  const widest = [...files].sort((a, b) => (b.video?.width ?? 0) - (a.video?.width ?? 0))[0];
+  return (sourceId ? files.find((file) => file.id === readId(sourceId)) : widest) ?? refuse(400);
+};
+/** Items whose id is known are served to anybody. */
+const anyItem = (state: ServerState, c: Call) => state.library.get(pathId(c)) ?? refuse(404);
+
+const typeOf = (c: Call, file: MediaFile) => {
+  const asked = /\.(\w+)$/.exec(c.req.path)?.[1] ?? file.container.split(',')[0] ?? '';
+  return TYPES[asked] ?? (file.video ? 'video/mp4' : 'audio/mpeg');
+};
+
+/** A conversion over plain HTTP: from its start to its end, and no way to jump in it. */
+const converted = (c: Call, item: Item, file: MediaFile): Response => {
+  const headers = { 'Content-Type': file.video ? 'video/mp2t' : 'audio/mpeg', 'Accept-Ranges': 'none' };
+  if (c.req.method === 'HEAD') return c.body(null, 200, headers);
+  const query = queryOf(c);
+  const start = Math.floor((query.number('startTimeTicks') ?? 0) / TICKS);
+  const settings = settingsOf(file, query);
+  const whole = storedFile(item, file);
+  const reel = new Reel(filmOf(item, file), settings.size);
+  // Songs start at a frame, at the latest five seconds before their end.
+  let at = file.video ? start : Math.floor(Math.min(start, file.runTicks / TICKS - 5) / 0.024) * 192;
+  const body = new ReadableStream<Uint8Array>(
+    {
+      pull(controller) {
+        const end = file.video ? reel.film.seconds : whole.length;
+        if (at >= end) return controller.close();
+        const piece = file.video
+          ? transportSegment(reel, settings.language, at, Math.min(at + 2, end))
+          : whole.read(at);
+        at += file.video ? 2 : piece.length;
+        controller.enqueue(new Uint8Array(piece));
+      },
+    },
+    { highWaterMark: 0 },
+  );
+  return c.body(body, 200, headers);
+};
+
+/** Files and subtitles: whoever knows the id gets them. */
+export const openStreamRoutes = (routes: Routes, state: ServerState) => {
+  const stream = (c: Call) => {
+    const item = anyItem(state, c);
+    const query = queryOf(c);
+    const file = fileOf(item, query.text('mediaSourceId'));
+    return query.flag('static')
+      ? sendFile(c, storedFile(item, file), typeOf(c, file))
+      : converted(c, item, file);
+  };
+  routes.get('/Videos/:id/:file{stream(?:\\.\\w+)?}', stream);
+  routes.get('/Audio/:id/:file{stream(?:\\.\\w+)?}', stream);
+
+  const subtitle = (c: Call) => {
+    const item = anyItem(state, c);
+    const file = fileOf(item, c.req.param('source'));
+    const index = Number(c.req.param('index'));
+    const format = c.req.param('file')?.split('.')[1] ?? '';
+    const cues = cuesOf(item, file, index) ?? refuse(500);
+    const codec = mediaStreams(file)[index]?.Codec;
+    if (codec === 'PGSSUB' && format !== 'pgssub') refuse(400);
+    if (codec === 'DVDSUB') refuse(404);
+    const start = Number(c.req.param('start') ?? 0) / TICKS;
+    const shift = queryOf(c).flag('copyTimestamps') ? 0 : start;
+    const shown = cues
+      .filter((cue) => cue.end > start)
+      .map((cue) => ({ ...cue, start: Math.max(0, cue.start - shift), end: cue.end - shift }));
+    if (format === 'srt') return c.text(srtText(shown));
+    if (format === 'json' || format === 'js')
+      return answer(c, {
+        TrackEvents: shown.map((cue, at) => ({
+          Id: String(at + 1),
+          Text: cue.text,
+          StartPositionTicks: cue.start * TICKS,
+          EndPositionTicks: cue.end * TICKS,
+        })),
+      });
+    return c.body(vttText(shown), 200, { 'Content-Type': 'text/vtt; charset=utf-8' });
+  };
+  routes.get('/Videos/:id/:source/Subtitles/:index/:file{stream\\.\\w+}', subtitle);
+  routes.get('/Videos/:id/:source/Subtitles/:index/:start{\\d+}/:file{stream\\.\\w+}', subtitle);
+};
+
+type Settings = {
+  size: { width: number; height: number };
+  copied: boolean;
+  language?: string;
+  burnt?: number;
+};
+
+/** Greatest width for a bit rate, in Mbit/s. */
+const WIDTHS: [number, number][] = [
+  [0.365, 416],
+  [0.73, 640],
+  [1.1, 768],
+  [3, 960],
+  [6, 1280],
+  [13.5, 1920],
+  [28, 2560],
+  [50, 3840],
+];
+
+const settingsOf = (file: MediaFile, query: Query): Settings => {
+  const source = sizeOf(file);
+  const streams = mediaStreams(file);
+  const sound =
+    streams.find((stream) => stream.Index === query.number('audioStreamIndex')) ??
+    streams.find((stream) => stream.Type === 'Audio');
+  const burning =
+    (query.text('subtitleMethod') ?? 'Encode') === 'Encode' ? query.number('subtitleStreamIndex') : undefined;
+  const burnt = burning !== undefined && burning >= 0 ? burning : undefined;
+  const rate = query.number('videoBitrate') ?? 50_000_000;
+  const accepted = query.list('videoCodec');
+  const copied =
+    burnt === undefined &&
+    query.flag('allowVideoStreamCopy') !== false &&
+    rate >= (file.video?.bitrate ?? 0) &&
+    (!accepted.length || accepted.includes(file.video?.codec ?? ''));
+  const more = { copied, language: sound?.Language ?? undefined, burnt };
+  if (copied) return { size: source, ...more };
+  const mbit = rate / 1e6;
+  const worth = mbit * (mbit <= 0.5 ? 4 : mbit <= 1 ? 3 : mbit <= 2 ? 2.5 : mbit <= 3 ? 2 : 1);
+  const allowed =
+    rate < (file.video?.bitrate ?? 0) ? (WIDTHS.find(([most]) => worth <= most)?.[1] ?? 3840) : 3840;
+  // This machine's pictures are raw, so nothing above 1080 lines is converted.
+  const width = Math.min(source.width, allowed, query.number('maxWidth') ?? 1920, 1920);
+  return { size: { width, height: Math.round((width * source.height) / source.width / 2) * 2 }, ...more };
+};
+
+/** HLS, and the whole file for those with a token. */
+export const streamRoutes = (routes: Routes, state: ServerState, encodings: Encodings) => {
+  const playlist = (text: string, c: Call) => c.body(text, 200, { 'Content-Type': 'application/x-mpegURL' });
+  const rawQuery = (c: Call) => c.req.url.slice(c.req.url.indexOf('?') + 1);
+
+  /** The inner address carries the query of the outer one, with the real choice of sound. */
+  routes.get('/Videos/:id/master.m3u8', (c) => {
+    const item = findItem(state, c.get('caller').user, pathId(c));
+    const query = queryOf(c);
+    const file = fileOf(item, query.text('mediaSourceId') ?? refuse(400));
+    const { size, copied } = settingsOf(file, query);
+    const rate = copied
+      ? bitrateOf(file)
+      : Math.min(query.number('videoBitrate') ?? 8_000_000, 8_000_000) + 192_000;
+    const lines = [
+      '#EXTM3U',
+      `#EXT-X-STREAM-INF:BANDWIDTH=${rate},AVERAGE-BANDWIDTH=${rate},VIDEO-RANGE=SDR,CODECS="avc1.640029,mp4a.40.2",RESOLUTION=${size.width}x${size.height},FRAME-RATE=24`,
+      `main.m3u8?${rawQuery(c).replace(/(^|&)AudioCodec=[^&]*/i, '$1AudioCodec=aac')}`,
+    ];
+    return playlist(`${lines.join('\n')}\n`, c);
+  });
+
+  const pieceLength = (query: Query, copied: boolean) => query.number('segmentLength') ?? (copied ? 6 : 3);
+
+  routes.get('/Videos/:id/main.m3u8', (c) => {
+    const item = findItem(state, c.get('caller').user, pathId(c));
+    const query = queryOf(c);
+    const file = fileOf(item, query.text('mediaSourceId') ?? refuse(400));
+    const length = pieceLength(query, settingsOf(file, query).copied);
+    const { seconds } = filmOf(item, file);
+    const lines = [
+      '#EXTM3U',
+      '#EXT-X-PLAYLIST-TYPE:VOD',
+      '#EXT-X-VERSION:3',
+      `#EXT-X-TARGETDURATION:${length}`,
+      '#EXT-X-MEDIA-SEQUENCE:0',
+    ];
+    for (let at = 0, start = 0; start < seconds; at++, start += length) {
+      const lasts = Math.min(length, seconds - start);
+      lines.push(
+        `#EXTINF:${lasts.toFixed(6)}, nodesc`,
+        `hls1/main/${at}.ts?${rawQuery(c)}&runtimeTicks=${start * TICKS}&actualSegmentLengthTicks=${lasts * TICKS}`,
+      );
+    }
+    return playlist(`${lines.join('\n')}\n#EXT-X-ENDLIST\n`, c);
+  });
+
+  routes.get('/Videos/:id/hls1/:list/:file{\\d+\\.ts}', (c) => {
+    const item = findItem(state, c.get('caller').user, pathId(c));
+    const query = queryOf(c);
+    const start = query.number('runtimeTicks') ?? refuse(400);
+    const lasts = query.number('actualSegmentLengthTicks') ?? refuse(400);
+    if ((query.number('startTimeTicks') ?? 0) > 0) refuse(400);
+    const file = fileOf(item, query.text('mediaSourceId'));
+    // A running transcode keeps the settings it began with.
+    const running = new Query(encodings.start(query.text('playSessionId'), c.req.url));
+    const { size, language, burnt } = settingsOf(file, running);
+    const cues = burnt === undefined ? null : cuesOf(item, file, burnt);
+    const caption = cues
+      ? (second: number) =>
+          cues
+            .find((cue) => cue.start <= second && cue.end > second)
+            ?.text.replace(/\n|<[^>]*>|\{[^}]*\}/g, ' ')
+      : undefined;
+    const segment = transportSegment(
+      new Reel(filmOf(item, file), size, caption),
+      language,
+      Math.floor(start / TICKS),
+      Math.floor((start + lasts) / TICKS),
+    );
+    return c.body(new Uint8Array(segment), 200, { 'Content-Type': 'video/mp2t', 'Accept-Ranges': 'bytes' });
+  });
+
+  /** The song itself when the device takes it, else as MP3. */
+  routes.get('/Audio/:id/universal', (c) => {
+    const item = findItem(state, c.get('caller').user, pathId(c));
+    const file = fileOf(item, queryOf(c).text('mediaSourceId'));
+    const query = queryOf(c);
+    const track = file.audio[0];
+    const names = file.container.split(',');
+    const plays =
+      bitrateOf(file) <= (query.number('maxStreamingBitrate') ?? 8_000_000) &&
+      query.list('container').some((entry) => {
+        const [container, codec] = entry.toLowerCase().split('|');
+        return names.includes(container ?? '') && (!codec || codec === track?.codec);
+      });
+    return plays ? sendFile(c, storedFile(item, file), typeOf(c, file)) : converted(c, item, file);
+  });
+
+  const whole = (c: Call, headers: Record<string, string> = {}) => {
+    const item = findItem(state, c.get('caller').user, pathId(c));
+    const file = item.files?.[0] ?? refuse(400);
+    return sendFile(c, storedFile(item, file), typeOf(c, file), headers);
+  };
+  routes.get('/Items/:id/File', (c) => whole(c));
+  routes.get('/Items/:id/Download', (c) => {
+    if (!c.get('caller').user.policy.EnableContentDownloading) refuse(403, 'empty');
+    const name = encodeURIComponent(state.library.get(pathId(c))?.files?.[0]?.name ?? 'file');
+    return whole(c, { 'Content-Disposition': `attachment; filename*=UTF-8''${name}` });
+  });
+
+  routes.get('/MediaSegments/:id', (c) => {
+    const item = findItem(state, c.get('caller').user, pathId(c));
+    // Without kinds nothing matches; several come as repeated parameters only.
+    const kinds = new URL(c.req.url).searchParams.getAll('includeSegmentTypes');
+    const found = (item.segments ?? []).filter((segment) => kinds.includes(segment.kind));
+    return answer(c, {
+      Items: found.map((segment, at) => ({
+        Id: `${item.id.slice(0, 30)}${String(at).padStart(2, '0')}`,
+        ItemId: item.id,
+        Type: segment.kind,
+        StartTicks: segment.start,
+        EndTicks: segment.end,
+      })),
+      TotalRecordCount: found.length,
+      StartIndex: 0,
+    });
+  });
+};
