@@ -10,6 +10,7 @@ export type Account = Session & { api: ApiClient };
 /** A Jellyfin server of the sandbox, on a port of its own. */
 export async function startServer(options?: SandboxOptions) {
   const { url, close } = await startSandbox(options);
+  axios.defaults.adapter = 'http'; // the simulated browser's requests know no time limit
   const info = (await axios.get(`${url}/System/Info/Public`)).data;
 
   return {
@@ -20,8 +21,6 @@ export async function startServer(options?: SandboxOptions) {
     async account(name: string, password = name): Promise<Account> {
       const { AccessToken, User } = await authenticateByName(getApi(url, null), name, password);
       const token = AccessToken ?? '';
-      const api = getApi(url, token);
-      api.http.defaults.adapter = 'http'; // the simulated browser has no time limits
       return {
         serverUrl: url,
         serverId: info.Id,
@@ -31,7 +30,7 @@ export async function startServer(options?: SandboxOptions) {
         userName: name,
         userImageTag: null,
         token,
-        api,
+        api: getApi(url, token),
       };
     },
     /** What was asked so far, or since the last call of `forget`. */
@@ -41,6 +40,7 @@ export async function startServer(options?: SandboxOptions) {
     },
     forget: () => axios.delete(`${url}/sandbox/requests`),
     fail: (fault: Fault) => axios.post(`${url}/sandbox/faults`, fault),
+    heal: () => axios.delete(`${url}/sandbox/faults`),
     reset: () => axios.post(`${url}/sandbox/reset`),
   };
 }

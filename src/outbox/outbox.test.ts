@@ -1,0 +1,127 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { useSessionStore } from '@/accounts/session';
+import { getItem, getLibraryPage } from '@/api/browse';
+import { queryClient, queryKeys } from '@/api/cache';
+import { updatePlayState } from '@/api/playback';
+import { checkServer, isOffline } from '@/net/reachability';
+import { type Account, startServer } from '../../tests/unit/server';
+import { addToOutbox, flushOutbox, hasOtherAccountEntries, outboxPosition, outboxStore } from './outbox';
+
+type Server = Awaited<ReturnType<typeof startServer>>;
+let den: Server;
+let barn: Server;
+let family: Account;
+let farmer: Account;
+
+beforeAll(async () => {
+  den = await startServer();
+  barn = await startServer({ name: 'Barn' });
+  farmer = await barn.account('admin');
+  family = await den.account('family');
+  for (const { api, ...session } of [farmer, family]) useSessionStore.getState().signIn(session);
+});
+beforeEach(async () => {
+  outboxStore.write([]);
+  await Promise.all([den.forget(), barn.forget()]);
+});
+afterEach(() => Promise.all([den.heal(), barn.heal()]));
+afterAll(() => Promise.all([den.close(), barn.close()]));
+
+async function films({ api, userId }: Account) {
+  const query = {
+    parentId: '',
+    includeItemTypes: ['Movie' as const],
+    sortBy: 'SortName' as const,
+    sortOrder: 'Ascending' as const,
+    played: 'unplayed',
+    favorites: false,
+    genres: [],
+    years: [],
+  };
+  const { items } = await getLibraryPage(api, userId, query, 0, 10);
+  return items.map(({ Id = '', RunTimeTicks }) => ({ itemId: Id, runTimeTicks: RunTimeTicks ?? 0 }));
+}
+type Film = Awaited<ReturnType<typeof films>>[number];
+
+const watch = ({ serverId, userId }: Account, film: Film | undefined, share: number, at: number) => {
+  if (!film) throw new Error('no film');
+  addToOutbox({ serverId, userId, ...film, positionTicks: film.runTimeTicks * share, at });
+};
+const stateOf = async ({ api, userId }: Account, film: Film | undefined) =>
+  (await getItem(api, userId, film?.itemId ?? '')).UserData;
+const written = async (server: Server) =>
+  (await server.requests(/UserData$/))
+    .filter(({ status }) => status === 200)
+    .map(({ path }) => path.split('/')[2]);
+
+test('what was watched offline reaches each server once, in order', async () => {
+  const [first, second, third] = await films(family);
+  const [distant] = await films(farmer);
+  await Promise.all([den.fail({ path: '.', drop: true }), barn.fail({ path: '.', drop: true })]);
+  await checkServer();
+  expect(isOffline()).toBe(true);
+
+  const now = Date.now();
+  watch(family, second, 0.2, now - 4000);
+  watch(family, first, 1, now - 3000);
+  watch(farmer, distant, 0.3, now - 3000);
+  watch(family, second, 0.5, now - 2000);
+  watch(family, third, 0.01, now - 1000);
+  expect(hasOtherAccountEntries()).toBe(true);
+  expect(await flushOutbox()).toBe(0);
+  expect(outboxStore.read()).toHaveLength(4);
+  expect(outboxPosition(family.serverId, family.userId, second?.itemId ?? '')).toBe(
+    Math.round((second?.runTimeTicks ?? 0) / 2),
+  );
+
+  await Promise.all([den.heal(), barn.heal()]);
+  await checkServer();
+  const resume = queryKeys.resume({ serverId: family.serverId, userId: family.userId }, 'Video');
+  queryClient.setQueryData(resume, []);
+  const flush = flushOutbox();
+  expect(flushOutbox()).toBe(flush);
+  expect(await flush).toBe(3);
+  expect(await flushOutbox()).toBe(0);
+
+  expect(await written(den)).toEqual([first?.itemId, second?.itemId]);
+  expect(await written(barn)).toEqual([distant?.itemId]);
+  expect(outboxStore.read()).toEqual([]);
+  expect(await stateOf(family, first)).toMatchObject({ Played: true, PlaybackPositionTicks: 0 });
+  expect((await stateOf(family, second))?.PlayedPercentage).toBeCloseTo(50);
+  expect((await stateOf(farmer, distant))?.PlayedPercentage).toBeCloseTo(30);
+  expect(queryClient.getQueryState(resume)?.isInvalidated).toBe(true);
+});
+
+test('what was watched elsewhere since is not undone', async () => {
+  const [film] = await films(family);
+  const now = Date.now();
+  watch(family, film, 0.5, now - 60_000);
+  await updatePlayState(family.api, family.userId, film?.itemId ?? '', {
+    positionTicks: 0,
+    played: true,
+    at: now,
+  });
+  await flushOutbox();
+  expect(await stateOf(family, film)).toMatchObject({ Played: true });
+  expect(outboxStore.read()).toEqual([]);
+});
+
+test('outside the hours of an account its progress waits', async () => {
+  const [film] = await films(family);
+  watch(family, film, 0.5, Date.now());
+  await den.fail({ path: '^/(Items|UserItems|Users)/', status: 403 });
+  await flushOutbox();
+  expect(outboxStore.read()).toMatchObject([{ itemId: film?.itemId, attempts: 1 }]);
+});
+
+test('an account that may not write progress can still mark a film as played', async () => {
+  const [film, other] = await films(family);
+  const before = await stateOf(family, other);
+  watch(family, film, 1, Date.now());
+  watch(family, other, 0.5, Date.now());
+  await den.fail({ path: 'UserData$', status: 403 });
+  expect(await flushOutbox()).toBe(1);
+  expect(await stateOf(family, film)).toMatchObject({ Played: true });
+  expect(await stateOf(family, other)).toEqual(before);
+  expect(outboxStore.read()).toEqual([]);
+});
