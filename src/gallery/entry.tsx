@@ -1,7 +1,8 @@
 import { lazy, Suspense } from 'react';
 
-// A production build leaves the gallery's code out altogether.
-const Gallery = __DEV__ ? lazy(() => import('./gallery')) : () => null;
+// Other builds leave the gallery's code out altogether; the browser tests ask for it.
+const Gallery =
+  __DEV__ || process.env.EXPO_PUBLIC_GALLERY === '1' ? lazy(() => import('./gallery')) : () => null;
 
 export function GalleryEntry() {
   return (
