@@ -71,7 +71,11 @@ function Title({ text, large, lines }: { text: string; large: boolean; lines: nu
     letterSpacing: large ? -0.2 : -0.1,
   };
   return (
-    <Text numberOfLines={lines} style={[styles.title, styles.text, style, scriptStyle(text, style, true)]}>
+    <Text
+      numberOfLines={lines}
+      maxFontSizeMultiplier={1.2}
+      style={[styles.title, styles.text, style, scriptStyle(text, style, true)]}
+    >
       {text}
     </Text>
   );

@@ -34,7 +34,7 @@ function ClassicChip({ label, icon, selected, onPress, accessibilityLabel = labe
       style={({ pressed }) => ({
         ...line,
         gap: spacing.xs + 2,
-        height: scaled(sizes.chipHeight),
+        minHeight: scaled(sizes.chipHeight),
         paddingHorizontal: scaled(spacing.md),
         borderRadius: radius.pill,
         backgroundColor: selected ? c.text : pressed ? c.surface3 : c.surface2,

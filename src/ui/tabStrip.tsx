@@ -117,7 +117,7 @@ const makeStyles = createStyles(({ c }) => ({
     // Room for the focus ring, which a scroll view would cut.
     paddingVertical: isTV ? tv.focusRingWidth + tv.focusRingGap + 2 : 0,
   },
-  tab: { height: scaled(sizes.pagerStripHeight), justifyContent: 'center' },
+  tab: { minHeight: scaled(sizes.pagerStripHeight), justifyContent: 'center' },
   label: { ...font(type.subheadline), fontWeight: '600' },
   indicator: {
     position: 'absolute',

@@ -14,7 +14,7 @@ import { isNativeTV, isTV } from '@/theme/flags';
 import { useLayout } from '@/theme/layout';
 import { font, scaled } from '@/theme/text';
 import { useTheme } from '@/theme/theme';
-import { iconSize, motion, radius, sizes, spacing, type } from '@/theme/tokens';
+import { dark, iconSize, motion, radius, sizes, spacing, type } from '@/theme/tokens';
 import { focusActivePage, focusView, textFieldFocused } from '@/tvfocus/engine';
 import { useTvBack } from '@/tvfocus/remote';
 import { Glass } from './glass';
@@ -115,7 +115,9 @@ function Capsule({ toast, overlay }: { toast: Toast; overlay: boolean }) {
                     dismiss();
                   }}
                 >
-                  <Text style={[styles.action, { color: c.accent }]}>{toast.action.label}</Text>
+                  <Text style={[styles.action, { color: overlay ? dark.accent : c.accent }]}>
+                    {toast.action.label}
+                  </Text>
                 </Touchable>
               )}
             </View>
@@ -155,7 +157,7 @@ const styles = StyleSheet.create({
   line: {
     flexDirection: 'row',
     alignItems: 'center',
-    gap: spacing.sm,
+    gap: scaled(spacing.sm),
     minHeight: scaled(sizes.toastMinHeight),
     paddingHorizontal: scaled(spacing.lg),
     paddingVertical: spacing.sm,
