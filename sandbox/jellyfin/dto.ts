@@ -14,6 +14,7 @@ import type { Query } from './request';
 import type { ServerState } from './state';
 import { trickplayOf } from './trickplay';
 import { userDataDto } from './userData';
+import { withUsualTracks } from './usualTracks';
 
 /** What a list was asked to carry. `fields` is null when everything is wanted. */
 export type Wanted = {
@@ -154,7 +155,10 @@ export const itemDto = (state: ServerState, user: User, item: Item, wanted: Want
   if (asked('LocalTrailerCount') && !item.extra) dto.LocalTrailerCount = item.trailerIds?.length ?? 0;
   if (asked('SpecialFeatureCount') && !item.extra) dto.SpecialFeatureCount = item.featureIds?.length ?? 0;
   if (item.files) {
-    if (asked('MediaSources')) dto.MediaSources = item.files.map((one) => mediaSourceDto(state, item, one));
+    if (asked('MediaSources'))
+      dto.MediaSources = item.files.map((one) =>
+        withUsualTracks(state, user, item, mediaSourceDto(state, item, one)),
+      );
     if (asked('MediaStreams')) dto.MediaStreams = file && mediaStreams(file);
     if (asked('Chapters'))
       dto.Chapters = (item.chapters ?? []).map((chapter, at) => ({

@@ -15,6 +15,7 @@ import { answer, type Call, pathId, queryOf, refuse } from './request';
 import type { Routes } from './routes';
 import type { Sessions } from './sessions';
 import type { ServerState } from './state';
+import { chooseAudio, chooseSubtitle } from './usualTracks';
 
 /** What a device may do with an item's files, and where it finds them. */
 export const playbackInfoRoutes = (routes: Routes, state: ServerState, sessions: Sessions) => {
@@ -159,64 +160,6 @@ const delivered = (
     DeliveryUrl: `/Videos/${dashed(item.id)}/${source.Id}/Subtitles/${stream.Index}/0/Stream.vtt?ApiKey=${token}`,
     IsExternalUrl: false,
   };
-};
-
-const chooseAudio = (
-  state: ServerState,
-  user: User,
-  item: Item,
-  source: MediaSourceInfo,
-  asked: number | null | undefined,
-) => {
-  const tracks = (source.MediaStreams ?? []).filter((stream) => stream.Type === 'Audio');
-  const remembered = user.configuration.RememberAudioSelections
-    ? state.userData.of(user.id, item.id).audioIndex
-    : undefined;
-  const language = user.configuration.AudioLanguagePreference;
-  return (
-    tracks.find((track) => track.Index === asked) ??
-    tracks.find((track) => track.Index === remembered) ??
-    (user.configuration.PlayDefaultAudioTrack ? tracks.find((track) => track.IsDefault) : undefined) ??
-    tracks.find((track) => language && track.Language === language) ??
-    tracks[0]
-  );
-};
-
-/** The subtitle that is on: the asked one, the remembered one, or what the user's mode picks; -1 for none by choice. */
-const chooseSubtitle = (
-  state: ServerState,
-  user: User,
-  item: Item,
-  source: MediaSourceInfo,
-  audio: MediaStream | undefined,
-  asked: number | null | undefined,
-): number | undefined => {
-  if (asked !== undefined && asked !== null) return asked;
-  const {
-    SubtitleMode: mode,
-    RememberSubtitleSelections,
-    SubtitleLanguagePreference: language,
-  } = user.configuration;
-  const remembered = state.userData.of(user.id, item.id).subtitleIndex;
-  if (RememberSubtitleSelections && mode !== 'None' && remembered !== undefined) return remembered;
-  const tracks = (source.MediaStreams ?? []).filter((stream) => stream.Type === 'Subtitle');
-  const inLanguage = tracks.filter((track) => !language || track.Language === language);
-  const forced = inLanguage.find((track) => track.IsForced);
-  const full = inLanguage.find((track) => !track.IsForced);
-  switch (mode) {
-    case 'None':
-      return undefined;
-    case 'Always':
-      return (full ?? forced)?.Index;
-    case 'OnlyForced':
-      return forced?.Index;
-    case 'Smart':
-      return (!language || audio?.Language !== language ? (full ?? forced) : forced)?.Index;
-    default:
-      return (
-        tracks.find((track) => track.IsExternal) ?? tracks.find((track) => track.IsDefault || track.IsForced)
-      )?.Index;
-  }
 };
 
 type Details = {

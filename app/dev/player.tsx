@@ -1,0 +1,1 @@
+export { PlayerBenchEntry as default } from '@/gallery/playerEntry';

@@ -1,0 +1,432 @@
+import type {
+  BaseItemDto,
+  MediaSourceInfo,
+  PlaybackInfoDto,
+} from '@jellyfin/sdk/lib/generated-client/models';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { useSessionStore } from '@/accounts/session';
+import { useOnlineStore } from '@/net/reachability';
+import { controlGate } from '@/playback/groupGates';
+import { playerState } from '@/playback/store';
+import { usePlaybackSettings } from '@/settings/playback';
+import { useToastStore } from '@/ui/toast';
+import { videoSession } from './session';
+
+// The platform's player: it does what it is told, and tells what the test makes it tell.
+
+const platform = vi.hoisted(() => ({ player: null as FakePlayer | null, switchesTracks: true }));
+type Listener = (event: Record<string, unknown>) => void;
+class FakePlayer {
+  source: { uri: string } | null = null;
+  currentTime = 0;
+  playbackRate = 1;
+  muted = false;
+  wantsPlay = false;
+  status = 'idle';
+  availableAudioTracks: { id: string; language: string }[] = [];
+  availableSubtitleTracks = [];
+  audioTrack: { id: string } | null = null;
+  videoTrack = null;
+  listeners: [string, Listener][] = [];
+  replace(source: { uri: string }) {
+    this.source = source;
+    this.currentTime = 0;
+  }
+  play() {
+    this.wantsPlay = true;
+  }
+  pause() {
+    this.wantsPlay = false;
+  }
+  release() {}
+  addListener(name: string, listener: Listener) {
+    const entry: [string, Listener] = [name, listener];
+    this.listeners.push(entry);
+    return { remove: () => this.listeners.splice(this.listeners.indexOf(entry), 1) };
+  }
+  tell(name: string, event: Record<string, unknown> = {}) {
+    for (const [of, listener] of [...this.listeners]) if (of === name) listener(event);
+  }
+  /** The source plays, from where it was told to begin. */
+  start() {
+    this.status = 'readyToPlay';
+    this.tell('sourceLoad', { duration: 1000 });
+    this.tell('statusChange', { status: 'readyToPlay' });
+    this.tell('playingChange', { isPlaying: this.wantsPlay });
+  }
+  reach(seconds: number) {
+    this.currentTime = seconds;
+    this.tell('timeUpdate', { currentTime: seconds, bufferedPosition: seconds + 20 });
+  }
+  fail(message: string) {
+    this.tell('statusChange', { status: 'error', error: { message } });
+  }
+}
+vi.mock('@/platform/video', () => ({
+  createVideoPlayer: () => {
+    platform.player = new FakePlayer();
+    return platform.player;
+  },
+  isPictureInPictureSupported: () => false,
+  get switchesFileTracks() {
+    return platform.switchesTracks;
+  },
+}));
+const player = () => {
+  if (!platform.player) throw new Error('nothing was loaded');
+  return platform.player;
+};
+
+// The server
+
+const server = vi.hoisted(() => ({
+  items: {} as Record<string, BaseItemDto>,
+  asked: [] as PlaybackInfoDto[],
+  reports: [] as string[],
+  /** How the server answers a request for a stream. */
+  decide: (_body: PlaybackInfoDto, _source: MediaSourceInfo): Partial<MediaSourceInfo> => ({}),
+  stop: async () => {},
+}));
+vi.mock('@/api/socket', () => ({ subscribeSocket: () => () => {} }));
+vi.mock('@/api/browse', () => ({
+  getItem: async (_api: unknown, _user: string, id: string) => server.items[id],
+}));
+vi.mock('@/api/playback', () => {
+  const report = (kind: string) => async (_api: unknown, info: { ItemId: string; PositionTicks: number }) => {
+    server.reports.push(`${kind} ${info.ItemId} ${info.PositionTicks / 1e7}`);
+    if (kind === 'stop') await server.stop();
+  };
+  return {
+    resolvePlayable: async (_api: unknown, _user: string, item: BaseItemDto) => item,
+    getPlaybackInfo: async (_api: unknown, id: string, body: PlaybackInfoDto) => {
+      server.asked.push(body);
+      const MediaSources = server.items[id]?.MediaSources?.map((source) => ({
+        ...source,
+        ...server.decide(body, source),
+      }));
+      return { MediaSources, PlaySessionId: `session${server.asked.length}` };
+    },
+    getMediaSegments: async () => [{ Type: 'Intro', StartTicks: 100e7, EndTicks: 160e7 }],
+    getNextEpisode: async () => server.items.next ?? null,
+    getAdditionalParts: async () => [],
+    getText: async () => 'WEBVTT\n\n0:01.000 --> 0:02.000\nHello',
+    stopEncoding: async (_api: unknown, _device: string, id: string) =>
+      void server.reports.push(`encoding ${id}`),
+    reportPlaybackStart: report('start'),
+    reportPlaybackProgress: report('progress'),
+    reportPlaybackStopped: report('stop'),
+  };
+});
+
+const stream = (Index: number, Type: 'Audio' | 'Subtitle', more = {}) => ({
+  Index,
+  Type,
+  IsDefault: Index === 1,
+  ...more,
+});
+const film = (Id: string, more: BaseItemDto = {}): BaseItemDto => ({
+  Id,
+  Name: Id,
+  Type: 'Movie',
+  RunTimeTicks: 1000e7,
+  UserData: { PlaybackPositionTicks: 300e7 } as BaseItemDto['UserData'],
+  MediaSources: [
+    {
+      Id,
+      Container: 'mp4',
+      DefaultSubtitleStreamIndex: 3,
+      MediaStreams: [
+        stream(1, 'Audio', { Codec: 'aac' }),
+        stream(2, 'Audio', { Codec: 'aac' }),
+        stream(3, 'Subtitle', { IsTextSubtitleStream: true }),
+        stream(4, 'Subtitle', { IsTextSubtitleStream: false }),
+      ],
+    },
+  ],
+  ...more,
+});
+
+const DIRECT = { SupportsDirectPlay: true };
+const convert = (query: string) => ({ TranscodingUrl: `/videos/x/master.m3u8?${query}` });
+
+/** Stop reports wait for the call that this returns. */
+function slowStop() {
+  let answer = () => {};
+  const answered = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  server.stop = () => answered;
+  return answer;
+}
+
+/** Lets everything that doesn't wait for a clock run. */
+const settle = async () => {
+  for (let i = 0; i < 50; i++) await Promise.resolve();
+};
+const play = async (item: BaseItemDto, more = {}) => {
+  await videoSession().play({ item, ...more });
+  await settle();
+};
+
+beforeEach(async () => {
+  await videoSession().stop();
+  useOnlineStore.setState({ reachable: true });
+  useSessionStore.setState({
+    session: {
+      serverUrl: 'http://nas',
+      serverId: 's',
+      serverName: 'Nas',
+      serverVersion: null,
+      userId: 'u',
+      userName: 'Anna',
+      userImageTag: null,
+      token: 'SECRET',
+    },
+  });
+  server.items = { a: film('a'), b: film('b') };
+  server.asked.length = 0;
+  server.reports.length = 0;
+  server.decide = () => DIRECT;
+  server.stop = async () => {};
+  platform.switchesTracks = true;
+  platform.player = null;
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+});
+
+test('a film goes on where it was left, with its usual subtitle beside the picture', async () => {
+  await play(film('a'));
+  // Only a request that names the source can refuse a subtitle in the picture.
+  expect(server.asked).toMatchObject([
+    { MediaSourceId: 'a', SubtitleStreamIndex: -1, StartTimeTicks: 300e7 },
+  ]);
+  expect(player().currentTime).toBe(300);
+  expect(playerState()).toMatchObject({ status: 'loading', position: 300, presentation: 'full' });
+  player().start();
+  expect(player().wantsPlay).toBe(true);
+  expect(playerState()).toMatchObject({ status: 'ready', playing: true, duration: 1000 });
+  expect(playerState().now?.plan).toMatchObject({
+    playMethod: 'DirectPlay',
+    subtitleIndex: 3,
+    burnedSubtitle: false,
+  });
+  expect(playerState().cues).toEqual([{ start: 1, end: 2, text: 'Hello' }]);
+  await settle();
+  expect(server.reports[0]).toBe('start a 300');
+
+  await play(film('a'), { startPositionTicks: 0 });
+  expect(playerState().position).toBe(0);
+});
+
+test('titles changed quickly: only the last one plays, and the reports keep their order', async () => {
+  await play(film('a'));
+  player().start();
+  player().reach(340);
+  const answer = slowStop();
+  void videoSession().play({ item: film('x'), startPositionTicks: 0 });
+  await play(film('b'), { startPositionTicks: 0 });
+  // The picture doesn't wait for a slow server, the start report does.
+  expect(playerState().now?.item.Id).toBe('b');
+  expect(server.asked.map(({ MediaSourceId }) => MediaSourceId)).toEqual(['a', 'b']);
+  const main = () => server.reports.filter((report) => !report.startsWith('progress'));
+  expect(main()).toEqual(['start a 300', 'stop a 340']);
+  answer();
+  await settle();
+  expect(main()).toEqual(['start a 300', 'stop a 340', 'start b 0']);
+});
+
+test('a stop frees the player at once and never touches what plays next', async () => {
+  await play(film('a'));
+  const answer = slowStop();
+  void videoSession().stop();
+  expect(playerState()).toMatchObject({ now: null, status: 'idle', presentation: 'hidden' });
+  await play(film('b'));
+  expect(playerState()).toMatchObject({ now: { item: { Id: 'b' } }, status: 'loading' });
+  answer();
+  void videoSession().play({ item: film('a') });
+  void videoSession().stop();
+  await settle();
+  expect(playerState().status).toBe('idle');
+});
+
+test('another track inside the file needs no server; the plan decides what a file begins with', async () => {
+  server.decide = () => ({ ...DIRECT, DefaultAudioStreamIndex: 2 });
+  await play(film('a'));
+  player().availableAudioTracks = [
+    { id: 'en', language: 'en' },
+    { id: 'de', language: 'de' },
+  ];
+  player().audioTrack = { id: 'en' };
+  player().start();
+  expect(player().audioTrack).toMatchObject({ id: 'de' });
+  player().tell('audioTrackChange');
+  expect(playerState().now?.plan.audioIndex).toBe(2);
+  await videoSession().selectAudio(1);
+  expect(player().audioTrack).toMatchObject({ id: 'en' });
+  expect(server.asked).toHaveLength(1);
+});
+
+test('a player that knows one track per file gets the others as a stream, also after later changes', async () => {
+  platform.switchesTracks = false;
+  server.decide = ({ EnableDirectPlay }) => (EnableDirectPlay ? DIRECT : convert('AudioStreamIndex=2'));
+  await play(film('a'));
+  player().start();
+  player().reach(400);
+  await videoSession().selectAudio(2);
+  expect(playerState().now?.plan).toMatchObject({ playMethod: 'Transcode', audioIndex: 2 });
+  expect(player().currentTime).toBe(400);
+  await videoSession().setQuality(4_000_000);
+  expect(server.asked.at(-1)).toMatchObject({
+    EnableDirectPlay: false,
+    AudioStreamIndex: 2,
+    MaxStreamingBitrate: 4_000_000,
+  });
+  await settle();
+  expect(server.reports.slice(-2)).toEqual(['encoding session2', 'start a 400']);
+  await videoSession().selectAudio(1);
+  expect(playerState().now?.plan).toMatchObject({ playMethod: 'DirectPlay', audioIndex: 1 });
+});
+
+test('changes made in a row are all kept', async () => {
+  platform.switchesTracks = false;
+  server.decide = () => convert('');
+  await play(film('a'));
+  void videoSession().selectAudio(2);
+  await videoSession().setQuality(2_000_000);
+  await settle();
+  expect(playerState().now).toMatchObject({ bitrateChoice: 2_000_000, plan: { audioIndex: 2 } });
+});
+
+test('a subtitle made of pictures is drawn by the server, and goes again', async () => {
+  server.decide = ({ SubtitleStreamIndex }) =>
+    SubtitleStreamIndex === -1 ? DIRECT : convert(`SubtitleStreamIndex=${SubtitleStreamIndex}`);
+  await play(film('a'));
+  player().start();
+  await videoSession().selectSubtitle(4);
+  expect(playerState().now?.plan).toMatchObject({ subtitleIndex: 4, burnedSubtitle: true });
+  expect(playerState().cues).toBeNull();
+  await videoSession().selectSubtitle(3);
+  expect(playerState().now?.plan).toMatchObject({
+    playMethod: 'DirectPlay',
+    subtitleIndex: 3,
+    burnedSubtitle: false,
+  });
+  expect(playerState().cues).toHaveLength(1);
+  await videoSession().selectSubtitle(null);
+  expect(server.asked).toHaveLength(3);
+  expect(playerState()).toMatchObject({ cues: null, now: { plan: { subtitleIndex: null } } });
+});
+
+test('a reload that fails stops the old picture, and a retry goes on from there', async () => {
+  await play(film('a'));
+  player().start();
+  player().reach(350);
+  server.decide = () => {
+    throw Object.assign(new Error('GET http://nas/x?ApiKey=SECRET'), {});
+  };
+  await videoSession().setQuality(1_000_000);
+  expect(player().wantsPlay).toBe(false);
+  expect(playerState()).toMatchObject({
+    status: 'error',
+    playing: false,
+    error: 'The video could not be played.',
+  });
+  server.decide = () => DIRECT;
+  videoSession().retry();
+  await settle();
+  player().start();
+  expect(playerState()).toMatchObject({ status: 'ready', position: 350, playing: true });
+  expect(JSON.stringify(vi.mocked(console.warn).mock.calls)).not.toContain('SECRET');
+});
+
+test('a stream that breaks: a moved server, then Dolby sound, then the error without any address', async () => {
+  server.decide = () => convert('AudioCodec=eac3');
+  server.items.a = film('a', {
+    MediaSources: [{ Id: 'a', MediaStreams: [stream(1, 'Audio', { Codec: 'eac3' })] }],
+  });
+  await play(film('a'));
+  player().start();
+  player().reach(500);
+  const { session } = useSessionStore.getState();
+  useSessionStore.setState({ session: session && { ...session, serverUrl: 'http://home' } });
+  player().fail('lost');
+  await settle();
+  expect(playerState().now?.plan.url).toMatch(/^http:\/\/home\/videos/);
+  player().start();
+  player().fail('decoder');
+  await settle();
+  const sound = server.asked.map(({ DeviceProfile }) => DeviceProfile?.TranscodingProfiles?.[0]?.AudioCodec);
+  expect(sound).toHaveLength(3);
+  player().start();
+  player().fail('cannot read http://home/videos/x?ApiKey=SECRET');
+  expect(playerState()).toMatchObject({
+    status: 'error',
+    error: 'The video could not be played.',
+    position: 500,
+  });
+  player().tell('statusChange', { status: 'readyToPlay' });
+  expect(playerState().status).toBe('error');
+});
+
+test('the next episode starts at its beginning, and one left in its credits counts as watched', async () => {
+  const episode = { Type: 'Episode' as const, SeriesId: 'series' };
+  server.items.next = film('next', episode);
+  server.items.a = film('a', episode);
+  await play(film('a', episode));
+  player().start();
+  player().reach(975);
+  await videoSession().playNext();
+  await settle();
+  expect(playerState()).toMatchObject({ now: { item: { Id: 'next' } }, position: 0 });
+  expect(server.reports).toContain('stop a 1000');
+  delete server.items.next;
+});
+
+test('the end: the next title plays by itself unless that is off; without one the player goes', async () => {
+  await play(film('a'), { queue: [film('b')] });
+  player().start();
+  player().tell('playToEnd');
+  await settle();
+  expect(playerState().now?.item.Id).toBe('b');
+  player().start();
+  controlGate.set(() => false);
+  player().tell('playToEnd');
+  expect(playerState()).toMatchObject({ status: 'ended', now: { item: { Id: 'b' } } });
+  controlGate.set(null);
+  usePlaybackSettings.setState({ autoplayNext: false });
+  await play(film('a'), { queue: [film('b')] });
+  player().start();
+  player().tell('playToEnd');
+  expect(playerState()).toMatchObject({ status: 'idle', now: null });
+  usePlaybackSettings.setState({ autoplayNext: true });
+});
+
+test('an intro is skipped by itself, and comes back when that is undone', async () => {
+  const { setSkipMode } = await import('@/settings/skip');
+  setSkipMode('jellyfin:intro', 'auto');
+  await play(film('a'), { startPositionTicks: 0 });
+  player().start();
+  player().reach(100.5);
+  expect(player().currentTime).toBe(160);
+  const { current } = useToastStore.getState();
+  expect(current?.text).toBe('Skipped Intro');
+  current?.action?.onPress();
+  expect(player().currentTime).toBe(100);
+  player().reach(101);
+  expect(player().currentTime).toBe(101);
+  videoSession().seekTo(5000);
+  expect(playerState().position).toBe(999.5);
+});
+
+test('a group that takes a step keeps it from happening here', async () => {
+  await play(film('a'));
+  player().start();
+  const taken = vi.fn(() => true);
+  controlGate.set(taken);
+  videoSession().pause();
+  videoSession().seekTo(10);
+  expect(player()).toMatchObject({ wantsPlay: true, currentTime: 300 });
+  videoSession().direct.pause();
+  expect(player().wantsPlay).toBe(false);
+  controlGate.set(null);
+  expect(taken).toHaveBeenCalledTimes(2);
+});
