@@ -9,7 +9,7 @@ export type FocusRules = { autoFocus?: boolean; destinations?: HTMLElement[] } &
 const CONTROL = '[tabindex]:not([tabindex="-1"]),a[href],button:enabled,input:enabled,textarea:enabled';
 const GUIDE = '[data-tv-guide]';
 const rules = new WeakMap<Element, FocusRules>();
-/** What had the focus last: in a guide, and in a page or dialog. */
+/** What had the focus last in a guide. */
 const lastIn = new WeakMap<Element, HTMLElement>();
 
 export function setFocusRules(element: HTMLElement, own: FocusRules): void {
@@ -95,14 +95,17 @@ export function moveFocus(direction: Direction): boolean {
 
 let current: HTMLElement | null = null;
 let guides: Element[] = [];
+/** What had the focus, newest first. */
+let recent: HTMLElement[] = [];
+const MEMORY = 20;
 
-/** Nothing has the focus: its guide takes it, or else what had it last in this page or dialog. */
+/** Nothing has the focus: its guide takes it, or else what had it last and can still be seen. */
 function recover(): boolean {
   current = null;
   const top = scope();
   const guide = guides.find((view) => view.isConnected && top.contains(view));
-  const last = lastIn.get(top);
-  return (guide && focusView(guide)) || (last?.isConnected && focusView(last)) || focusView(top);
+  const last = recent.find((control) => top.contains(control) && isReachable(control));
+  return (guide && focusView(guide)) || focusView(last) || focusView(top);
 }
 
 export function startFocus(): void {
@@ -110,7 +113,8 @@ export function startFocus(): void {
   const note = (event: FocusEvent) => {
     current = event.target as HTMLElement;
     guides = [];
-    lastIn.set(scope(), current);
+    recent = [current, ...recent.filter((control) => control !== current && control.isConnected)];
+    recent.length = Math.min(recent.length, MEMORY);
     for (let view = current.parentElement; view; view = view.parentElement) {
       if (!view.matches(GUIDE)) continue;
       guides.push(view);
