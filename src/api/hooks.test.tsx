@@ -68,6 +68,18 @@ test('a shuffled library holds no film twice', async () => {
   expect(new Set(items.map(({ Id }) => Id)).size).toBe(items.length);
 });
 
+test('a long list that is loaded anew asks the server once, not page by page', async () => {
+  const query: LibraryQuery = { ...films, includeItemTypes: ['Audio'], sortBy: 'SortName' };
+  const before = await scrollThrough(query);
+  const pages = (await server.requests(/Items$/)).length;
+  expect(pages).toBeGreaterThan(5);
+  await server.forget();
+  await queryClient.invalidateQueries({ refetchType: 'all' });
+  expect((await server.requests(/Items$/)).length).toBe(Math.ceil(before.length / 600));
+  expect(await scrollThrough(query)).toEqual(before);
+  expect(await server.requests(/Items$/)).toHaveLength(Math.ceil(before.length / 600));
+});
+
 test('a mixed library lists no finished show as unplayed', async () => {
   const mixed: LibraryQuery = {
     ...films,

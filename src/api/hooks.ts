@@ -26,11 +26,10 @@ import {
   type LibraryQuery,
 } from './browse';
 import { queryClient, queryKeys } from './cache';
-import { distinctPages, hidesFinished, nextPage, unfinishedPages } from './pages';
+import { distinctPages, hidesFinished, loadPage, nextPage, unfinishedPages } from './pages';
 import { getControllableSessions } from './remote';
 import { type BrowseQuery, browseItems, search } from './search';
 
-export const LIBRARY_PAGE_SIZE = 60;
 export const PREFETCH_STALE_MS = 60_000;
 
 const MINUTE = 60_000;
@@ -207,7 +206,8 @@ export function useLibrary(query: LibraryQuery, enabled = true) {
   const { api, userId, scope } = useApi();
   return useInfiniteQuery({
     queryKey: queryKeys.library(scope, query),
-    queryFn: ({ pageParam }) => getLibraryPage(api, userId, query, pageParam, LIBRARY_PAGE_SIZE),
+    queryFn: (context) =>
+      loadPage(context, (start, limit) => getLibraryPage(api, userId, query, start, limit)),
     initialPageParam: 0,
     getNextPageParam: nextPage,
     select: hidesFinished(query) ? unfinishedPages : distinctPages,

@@ -2,7 +2,6 @@ import { keepPreviousData, useInfiniteQuery, useQuery } from '@tanstack/react-qu
 import { useApi } from '@/accounts/session';
 import { getItemsByIds } from './browse';
 import { queryKeys } from './cache';
-import { LIBRARY_PAGE_SIZE } from './hooks';
 import {
   DEFAULT_MUSIC_OPTIONS,
   getGenreItems,
@@ -15,7 +14,7 @@ import {
   type PlayedOrder,
 } from './music';
 import { getOnDemandArtistTop, getOnDemandHome } from './onDemand';
-import { distinctPages, nextPage } from './pages';
+import { distinctPages, loadPage, nextPage } from './pages';
 
 const ONDEMAND_LIMIT = 20;
 const HALF_HOUR = 30 * 60_000;
@@ -31,8 +30,10 @@ export function useMusicTab(
   const { api, userId, scope } = useApi();
   return useInfiniteQuery({
     queryKey: queryKeys.music(scope, libraryId ?? '', tab, options),
-    queryFn: ({ pageParam }) =>
-      getMusicPage(api, userId, libraryId ?? '', tab, pageParam, LIBRARY_PAGE_SIZE, options),
+    queryFn: (context) =>
+      loadPage(context, (start, limit) =>
+        getMusicPage(api, userId, libraryId ?? '', tab, start, limit, options),
+      ),
     initialPageParam: 0,
     getNextPageParam: nextPage,
     select: distinctPages,

@@ -1,6 +1,8 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import type { InfiniteData } from '@tanstack/react-query';
+import { hashKey, type InfiniteData, type QueryFunctionContext, type QueryKey } from '@tanstack/react-query';
 import type { ItemPage, LibraryQuery } from './browse';
+
+export const LIBRARY_PAGE_SIZE = 60;
 
 type Pages = InfiniteData<ItemPage, number>;
 
@@ -8,6 +10,36 @@ type Pages = InfiniteData<ItemPage, number>;
 export function nextPage({ items, startIndex, total }: ItemPage): number | undefined {
   const next = startIndex + items.length;
   return items.length && next < total ? next : undefined;
+}
+
+const BULK_SIZE = 600;
+/** What a big request brought beyond the page that was asked for. */
+const ahead = new Map<string, ItemPage>();
+
+/**
+ * Loads one page of a list. When a long list is loaded anew, a request brings many of its pages: one by one, the
+ * server would be asked hundreds of times.
+ */
+export async function loadPage(
+  { client, queryKey, pageParam: startIndex }: QueryFunctionContext<QueryKey, number>,
+  fetch: (startIndex: number, limit: number) => Promise<ItemPage>,
+): Promise<ItemPage> {
+  const hash = hashKey(queryKey);
+  const brought = ahead.get(hash);
+  ahead.delete(hash);
+  if (startIndex > 0 && brought?.startIndex === startIndex) return takePage(hash, brought);
+  const pages = client.getQueryData<Pages>(queryKey)?.pages ?? [];
+  const last = pages.length > 1 ? pages.at(-1) : undefined;
+  const known = last ? last.startIndex + last.items.length - startIndex : 0;
+  const limit = Math.min(Math.max(known, LIBRARY_PAGE_SIZE), BULK_SIZE);
+  const page = await fetch(startIndex, limit);
+  return limit > LIBRARY_PAGE_SIZE ? takePage(hash, page) : page;
+}
+
+function takePage(hash: string, { items, total, startIndex }: ItemPage): ItemPage {
+  const rest = items.slice(LIBRARY_PAGE_SIZE);
+  if (rest.length) ahead.set(hash, { items: rest, total, startIndex: startIndex + LIBRARY_PAGE_SIZE });
+  return { items: items.slice(0, LIBRARY_PAGE_SIZE), total, startIndex };
 }
 
 function keepItems({ pages, pageParams }: Pages, keep: (item: BaseItemDto) => boolean): Pages {

@@ -58,10 +58,10 @@ test('commands arrive as long as somebody listens, over one connection', async (
 
 test('a lost connection comes back, but a refused token asks once', async () => {
   const other = await server.account('admin');
-  const [opened, refused] = [vi.fn(), vi.fn()];
+  const opened = vi.fn();
   const stops = [
     subscribeRemoteCommands(user.api, () => {}),
-    subscribeRemoteCommands(getApi(server.url, 'revoked'), refused),
+    subscribeRemoteCommands(getApi(server.url, 'revoked'), () => {}),
     onSocketOpen(user.api, opened),
   ];
   await vi.waitFor(() => expect(opened).toHaveBeenCalledTimes(1));
