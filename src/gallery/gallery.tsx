@@ -68,7 +68,7 @@ function Frame({ onFlip }: { onFlip: () => void }) {
         <ScrollView
           horizontal
           showsHorizontalScrollIndicator={false}
-          style={{ flexGrow: 0 }}
+          style={{ flexGrow: 0, flexShrink: 0 }}
           contentContainerStyle={{ gap: spacing.sm, padding: gutter, paddingVertical: spacing.md }}
         >
           <Button variant="smallTonal" title={scheme === 'dark' ? 'Light' : 'Dark'} onPress={onFlip} />

@@ -1,8 +1,10 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { useSession } from '@/accounts/session';
+import { useLibrary } from '@/api/hooks';
 import { useLayout } from '@/theme/layout';
 import { sizes } from '@/theme/tokens';
 import { Avatar } from '@/ui/avatar';
-import { SHAPES, type TileShape } from '@/ui/imageRules';
+import { SHAPES, shapeFor, type TileShape } from '@/ui/imageRules';
 import { ItemImage } from '@/ui/itemImage';
 import { Line, Section } from '../parts';
 
@@ -23,10 +25,48 @@ const ITEMS: [TileShape, BaseItemDto][] = [
 
 const USERS = ['mary ann', 'Øystein', '𐐨bc', ''];
 
+/** What the signed-in server has, and one picture that it hasn't. */
+function FromServer() {
+  const { rowTile } = useLayout();
+  const { data } = useLibrary({
+    parentId: '',
+    includeItemTypes: ['Movie', 'Series', 'Episode', 'MusicAlbum', 'MusicArtist'],
+    sortBy: 'Random',
+    sortOrder: 'Ascending',
+    played: '',
+    favorites: false,
+    genres: [],
+    years: [],
+  });
+  const items = data?.pages.flatMap((page) => page.items).slice(0, 24) ?? [];
+  const lost: BaseItemDto = { Id: 'lost', Type: 'Movie', Name: 'Lost picture', ImageTags: { Primary: 'x' } };
+  return (
+    <Section title="From the server">
+      <Line>
+        {[lost, ...items].map((item) => {
+          const shape = shapeFor(item);
+          return (
+            <ItemImage
+              key={item.Id}
+              item={item}
+              variant={SHAPES[shape].variant}
+              aspectRatio={SHAPES[shape].aspect}
+              width={rowTile[shape]}
+              circle={shape === 'circle'}
+            />
+          );
+        })}
+      </Line>
+    </Section>
+  );
+}
+
 export function Pictures() {
   const { rowTile } = useLayout();
+  const session = useSession();
   return (
     <>
+      {session && <FromServer />}
       <Section title="Items without a picture">
         <Line>
           {ITEMS.map(([shape, item]) => (
@@ -61,6 +101,7 @@ export function Pictures() {
       </Section>
       <Section title="Users">
         <Line>
+          {session && <Avatar session={session} size={sizes.avatarLarge} />}
           {[sizes.avatarSmall, sizes.avatarLarge].map((size) =>
             USERS.map((userName, at) => (
               <Avatar
