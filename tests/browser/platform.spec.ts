@@ -124,6 +124,20 @@ test.describe('by touch', () => {
   });
 });
 
+test('after a change of account Back and Forward find none of the pages before', async ({ page }) => {
+  await open(page, 'grid');
+  const left = await page.evaluate(async () => {
+    for (const path of ['/film', '/playlist']) history.pushState(null, '', path);
+    let followed = 0;
+    addEventListener('popstate', () => {
+      followed += 1;
+    });
+    await scene.forgetHistory();
+    return { followed, pages: navigation.entries().map((entry) => new URL(entry.url ?? '').pathname) };
+  });
+  expect(left).toEqual({ followed: 0, pages: ['/', '/'] });
+});
+
 test('a write that fails harms nobody', async ({ page }) => {
   await open(page, 'grid');
   await page.evaluate(() => {

@@ -2,6 +2,7 @@ import { type ComponentProps, useEffect, useState } from 'react';
 import { AppRegistry, Modal, ScrollView, Text, TextInput, View } from 'react-native';
 import { showAlert } from '@/platform/alert';
 import { onBackPress } from '@/platform/back';
+import { forgetHistory } from '@/platform/history';
 import { kvReady, openStore } from '@/platform/kv';
 import { PagedView } from '@/platform/pagedView';
 import { RefreshControl } from '@/platform/refreshControl';
@@ -10,7 +11,13 @@ import { onTvEvent, Pressable, TVFocusGuideView } from '@/platform/tv';
 
 // Each page is one scene; the address names it. `log` collects what happened.
 const log: string[] = [];
-const parts = { log, store: openStore('test'), other: openStore('other'), secrets: { getItem, setItem } };
+const parts = {
+  log,
+  store: openStore('test'),
+  other: openStore('other'),
+  secrets: { getItem, setItem },
+  forgetHistory,
+};
 declare global {
   var scene: typeof parts;
 }
