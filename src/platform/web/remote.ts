@@ -93,12 +93,14 @@ function keyDown(event: KeyboardEvent) {
     if (movesCaret(event)) return;
     event.preventDefault();
     moveFocus(event.key.slice('Arrow'.length) as Direction);
-  } else if (key === 'select' && !typing) {
-    event.preventDefault();
-    // A long press may have brought another control under the finger: it isn't meant.
-    if (event.repeat) event.stopImmediatePropagation();
-    else pressed = event.target as HTMLElement;
+    return;
   }
+  if (typing) return;
+  event.preventDefault();
+  if (key !== 'select') return;
+  // A long press may have brought another control under the finger: it isn't meant.
+  if (event.repeat) event.stopImmediatePropagation();
+  else pressed = event.target as HTMLElement;
 }
 
 function keyUp(event: KeyboardEvent) {
