@@ -72,6 +72,8 @@ export const ItemImage = memo(function ItemImage(props: ItemImageProps) {
           source={imageSource(picture.uri, server)}
           style={{ width: width * columns, height: height * rows }}
           contentFit="cover"
+          // The first tile of a sheet, also where the box has another shape.
+          contentPosition={picture.crop ? 'top left' : 'center'}
           placeholder={picture.blurhash ? { blurhash: picture.blurhash } : null}
           placeholderContentFit="cover"
           transition={motion.duration.fast}
