@@ -68,16 +68,15 @@ test('a saved server and a stranger are not asked about', async () => {
 
 test('only a server that the user confirmed is replaced, once', async () => {
   const fresh = session('another', 'http://10.0.0.9', 'Den');
-  const account = { url: fresh.serverUrl, token: fresh.token, serverId: 'another', userId: fresh.userId };
   useSessionStore.getState().signIn(fresh);
-  await finishReinstall('old', account);
+  await finishReinstall('old', fresh);
   expect(servers()).toHaveLength(2);
 
   useSessionStore.getState().removeServer('another');
   answer('Yes');
   await askIfReinstalled({ id: 'another', name: 'Den', url: fresh.serverUrl });
   useSessionStore.getState().signIn(fresh);
-  await finishReinstall('old', account);
+  await finishReinstall('old', fresh);
   expect(servers()).toMatchObject([
     {
       id: 'another',
@@ -93,12 +92,7 @@ test('without an answer the downloads keep their old server', async () => {
   const fresh = session('new', 'http://10.0.0.9', 'Den');
   await askIfReinstalled({ id: 'new', name: 'Den', url: fresh.serverUrl });
   useSessionStore.getState().signIn(fresh);
-  await finishReinstall('old', {
-    url: fresh.serverUrl,
-    token: fresh.token,
-    serverId: 'new',
-    userId: fresh.userId,
-  });
+  await finishReinstall('old', fresh);
   expect(servers()).toMatchObject([{ id: 'old', users: [] }, { id: 'new' }]);
   expect(useToastStore.getState().current?.text).toBe('Moved 0 of 1 downloads');
 });

@@ -3,7 +3,7 @@ import { sameServerId } from '@/accounts/addresses';
 import { type AccountScope, findServer, findUser } from '@/accounts/book';
 import { type ApiClient, getApi } from '@/accounts/client';
 import { reinstallCandidate } from '@/accounts/probing';
-import { useSessionStore } from '@/accounts/session';
+import { type Session, useSessionStore } from '@/accounts/session';
 import { downloadsState, replaceDownloads } from '@/downloads/port';
 import { outboxStore } from '@/outbox/outbox';
 import { showAlert } from '@/platform/alert';
@@ -50,17 +50,16 @@ export async function askIfReinstalled(server: {
 }
 
 /** After the sign-in: moves what belonged to the old server. Never rejects. */
-export async function finishReinstall(
-  oldId: string,
-  { url, token, ...account }: AccountScope & { url: string; token: string },
-): Promise<void> {
-  if (!sameServerId(confirmed.get(oldId), account.serverId)) return;
+export async function finishReinstall(oldId: string, session: Session): Promise<void> {
+  const { serverUrl, token, serverId, userId } = session;
+  if (!sameServerId(confirmed.get(oldId), serverId)) return;
   confirmed.delete(oldId);
-  const { moved, total } = await moveDownloadsToServer(getApi(url, token), oldId, account).catch(() => ({
+  const api = getApi(serverUrl, token);
+  const { moved, total } = await moveDownloadsToServer(api, oldId, { serverId, userId }).catch(() => ({
     moved: 0,
     total: downloadsOf(oldId),
   }));
-  useSessionStore.getState().adoptServer(oldId, account.serverId, total > moved);
+  useSessionStore.getState().adoptServer(oldId, serverId, total > moved);
   if (total) toast(`Moved ${moved} of ${total} downloads`, { icon: 'arrow.down.circle' });
 }
 

@@ -1,1 +1,1 @@
-export { NotHereYet as default } from '@/shell/notHereYet';
+export { QuickConnectScreen as default } from '@/signin/quickConnectScreen';

@@ -1,0 +1,170 @@
+import { router, Stack, useLocalSearchParams } from 'expo-router';
+import { useEffect } from 'react';
+import { Text, View } from 'react-native';
+import type { ConnectionMode } from '@/accounts/addresses';
+import { type SavedServer, type SavedUser, startUrl } from '@/accounts/book';
+import { useAccounts, useSession } from '@/accounts/session';
+import { networkSource, useConnection } from '@/net/connection';
+import { isTV } from '@/theme/flags';
+import { scaled } from '@/theme/text';
+import { useStyles, useTheme } from '@/theme/theme';
+import { iconSize, spacing } from '@/theme/tokens';
+import { u } from '@/theme/tv';
+import { isTvModern } from '@/theme/tvLook';
+import { Avatar } from '@/ui/avatar';
+import { Icon, type IconName } from '@/ui/icon';
+import { ActionRow, Group, InfoRow, makeSettingsStyles, SettingsRow } from '@/ui/settingsRows';
+import { EmptyState } from '@/ui/states';
+import { Touchable } from '@/ui/touchable';
+import { openAddUser, removeServerFlow, signOutUser, switchAccount } from './accountFlows';
+import { AddressesSection } from './addressesEditor';
+import { ConnectionStatus } from './connectionStatus';
+import { RowSeparator, TextControl } from './rowParts';
+import { changeServer, checkAgain } from './serverChanges';
+import { SettingsPage } from './settingsPage';
+import { WifiSection } from './wifiSection';
+
+/** One saved server: how it is reached, and who uses it here. */
+export function ServerScreen() {
+  const { id } = useLocalSearchParams<{ id: string }>();
+  const server = useAccounts().servers.find((it) => it.id === id);
+  const { status } = useConnection(id);
+  useEffect(() => {
+    if (status === 'unknown') checkAgain(id);
+  }, [id, status]);
+  if (!server)
+    return (
+      <>
+        <Stack.Screen options={{ title: 'Server' }} />
+        <EmptyState
+          icon="server.rack"
+          title="This server is not saved"
+          message="It was removed from this device."
+        />
+      </>
+    );
+  return (
+    <SettingsPage title={server.name}>
+      <Group>
+        <ConnectionStatus serverId={id} inset={false} />
+      </Group>
+      <AddressesSection server={server} />
+      <ModeSection server={server} />
+      {networkSource.available && <WifiSection server={server} />}
+      <UsersSection server={server} />
+      <Group title="About">
+        <InfoRow icon="server.rack" label="Name" value={server.name} />
+        <InfoRow
+          icon="info.circle"
+          label="Version"
+          value={server.version ? `Jellyfin ${server.version}` : 'Unknown'}
+          last
+        />
+      </Group>
+      <Group>
+        <ActionRow label="Remove server" onPress={() => remove(id)} />
+      </Group>
+    </SettingsPage>
+  );
+}
+
+async function remove(serverId: string): Promise<void> {
+  if (!(await removeServerFlow(serverId))) return;
+  if (router.canGoBack()) router.back();
+  else router.replace('/(tabs)/(home)/settings');
+}
+
+export const MODE_CHOICES: { value: ConnectionMode; label: string; icon: IconName }[] = [
+  { value: 'auto', label: 'Automatic', icon: 'gauge' },
+  { value: 'internal', label: 'Always internal', icon: 'house' },
+  { value: 'external', label: 'Always external', icon: 'globe' },
+];
+
+function Checkmark() {
+  const { c } = useTheme();
+  return (
+    <Icon
+      name="checkmark"
+      size={isTvModern ? u(30) : scaled(iconSize.sm)}
+      color={c.accent}
+      weight="semibold"
+    />
+  );
+}
+
+function ModeSection({ server }: { server: SavedServer }) {
+  return (
+    <Group
+      title="Connection"
+      footer="Automatic uses the first address that answers. Always internal and Always external use only the addresses of that kind."
+    >
+      {MODE_CHOICES.map(({ value, label, icon }, at) => (
+        <SettingsRow
+          key={value}
+          icon={icon}
+          label={label}
+          role="radio"
+          checked={server.mode === value}
+          trailing={server.mode === value ? <Checkmark /> : <View />}
+          last={at === MODE_CHOICES.length - 1}
+          onPress={() => changeServer(server.id, () => ({ mode: value }))}
+        />
+      ))}
+    </Group>
+  );
+}
+
+function UsersSection({ server }: { server: SavedServer }) {
+  return (
+    <Group title="Users" footer="Tap a user to switch to it.">
+      {server.users.map((user) => (
+        <UserRow key={user.userId} server={server} user={user} />
+      ))}
+      <SettingsRow icon="person.badge.plus" label="Add user" onPress={() => openAddUser(server.id)} last />
+    </Group>
+  );
+}
+
+function UserRow({ server, user }: { server: SavedServer; user: SavedUser }) {
+  const { c } = useTheme();
+  const styles = useStyles(makeSettingsStyles);
+  const session = useSession();
+  const isHere = session?.serverId === server.id;
+  const isActive = isHere && session.userId === user.userId;
+  const scope = { serverId: server.id, userId: user.userId };
+  const serverUrl = isHere ? session.serverUrl : (startUrl(server) ?? '');
+  return (
+    <View style={styles.row}>
+      <Touchable
+        kind="row"
+        onPress={() => switchAccount(scope)}
+        accessibilityRole="button"
+        accessibilityLabel={isActive ? `${user.userName}, active` : `Switch to ${user.userName}`}
+        containerStyle={styles.flex}
+        style={({ pressed, hovered, focused }) => [
+          styles.row,
+          styles.rowPad,
+          (pressed || hovered || (focused && !isTV)) && styles.rowPressed,
+        ]}
+      >
+        <Avatar
+          session={{ ...scope, ...user, serverUrl, token: '' }}
+          size={isTvModern ? u(48) : scaled(30)}
+        />
+        <Text numberOfLines={1} style={styles.label}>
+          {user.userName}
+        </Text>
+        {isActive && <Checkmark />}
+      </Touchable>
+      <View style={{ paddingRight: isTvModern ? u(4) : scaled(spacing.lg) }}>
+        <TextControl
+          label="Sign out"
+          color={c.danger}
+          accessibilityLabel={`Sign ${user.userName} out`}
+          onPress={() => signOutUser(scope)}
+        />
+      </View>
+      <RowSeparator />
+    </View>
+  );
+}

@@ -1,0 +1,49 @@
+import { Stack } from 'expo-router';
+import type { ReactNode } from 'react';
+import { Text, View } from 'react-native';
+import { useTabBottomPadding } from '@/navigation/tabBar';
+import { isTV } from '@/theme/flags';
+import { font } from '@/theme/text';
+import { useStyles, useTheme } from '@/theme/theme';
+import { type } from '@/theme/tokens';
+import { isTvModern } from '@/theme/tvLook';
+import { TvScrollView } from '@/tvfocus/scroll';
+import { makeSettingsStyles } from '@/ui/settingsRows';
+import { TvPageTitle } from '@/ui/tvPageFrame';
+
+/** A page of settings groups under its title. */
+export function SettingsPage({ title, children }: { title: string; children: ReactNode }) {
+  const { c } = useTheme();
+  const styles = useStyles(makeSettingsStyles);
+  const bottom = useTabBottomPadding();
+  return (
+    <>
+      <Stack.Screen
+        options={{
+          title,
+          ...(!isTV && { headerStyle: { backgroundColor: c.bgGrouped }, contentStyle: styles.page }),
+        }}
+      />
+      <TvScrollView
+        keyboardShouldPersistTaps="handled"
+        contentContainerStyle={[styles.content, { paddingBottom: bottom }]}
+      >
+        <View style={styles.inner}>
+          {isTV && <PageTitle title={title} />}
+          {children}
+        </View>
+      </TvScrollView>
+    </>
+  );
+}
+
+/** A TV has no header above the page. */
+function PageTitle({ title }: { title: string }) {
+  const { c } = useTheme();
+  if (isTvModern) return <TvPageTitle title={title} />;
+  return (
+    <Text accessibilityRole="header" numberOfLines={1} style={[font(type.title1), { color: c.text }]}>
+      {title}
+    </Text>
+  );
+}
