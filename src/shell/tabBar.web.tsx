@@ -42,18 +42,24 @@ function BarItem({ tab, isFocused = false, ...press }: { tab: PhoneTab; isFocuse
   const color = isFocused ? c.accent : c.text2;
   return (
     <Pressable {...press} role="tab" aria-selected={isFocused} aria-label={tab.label} style={styles.item}>
-      <View style={styles.glyph}>
-        <Animated.View style={[styles.indicator, isFocused ? styles.indicatorOn : styles.indicatorOff]} />
-        <Icon name={isFocused ? tab.selectedIcon : tab.icon} size={24} color={color} />
-        {tab.badge && (
-          <View style={styles.badge}>
-            <Text style={styles.badgeText}>{tab.badge}</Text>
+      {({ pressed }) => (
+        <>
+          <View style={styles.glyph}>
+            <Animated.View
+              style={[styles.indicator, !isFocused && (pressed ? styles.pressed : styles.indicatorOff)]}
+            />
+            <Icon name={isFocused ? tab.selectedIcon : tab.icon} size={24} color={color} />
+            {tab.badge && (
+              <View style={styles.badge}>
+                <Text style={styles.badgeText}>{tab.badge}</Text>
+              </View>
+            )}
           </View>
-        )}
-      </View>
-      <Text numberOfLines={1} style={[styles.label, { color }]}>
-        {tab.label}
-      </Text>
+          <Text numberOfLines={1} style={[styles.label, { color }]}>
+            {tab.label}
+          </Text>
+        </>
+      )}
     </Pressable>
   );
 }
@@ -80,12 +86,14 @@ const makeStyles = createStyles(({ scheme, c }) => ({
     ...StyleSheet.absoluteFill,
     borderRadius: 16,
     backgroundColor: c.accentSoft,
+    opacity: 1,
+    transform: [{ scaleX: 1 }],
     transitionProperty: ['opacity', 'transform'],
     transitionDuration: motion.duration.base,
     transitionTimingFunction: 'ease-out',
   },
-  indicatorOn: { opacity: 1, transform: [{ scaleX: 1 }] },
   indicatorOff: { opacity: 0, transform: [{ scaleX: 0.4 }] },
+  pressed: { opacity: 0.5 },
   label: { ...type.caption1, fontWeight: '500' },
   badge: {
     position: 'absolute',
