@@ -1,1 +1,1 @@
-export { Stack as default } from 'expo-router';
+export { AddAccountLayout as default } from '@/signin/layouts';

@@ -1,1 +1,1 @@
-export { NotHereYet as default } from '@/shell/notHereYet';
+export { ServerScreen as default } from '@/signin/serverEntry';

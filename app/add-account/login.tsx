@@ -1,1 +1,1 @@
-export { NotHereYet as default } from '@/shell/notHereYet';
+export { LoginScreen as default } from '@/signin/loginScreen';
