@@ -1,6 +1,8 @@
+import { type Href, router } from 'expo-router';
 import { payloadFromText } from '@/invites/inviteLink';
 import { setIncomingInvite } from '@/invites/pending';
 import { rewriteSystemPath, routePathOf } from '@/navigation/tabRoots';
+import { takeIncomingLink } from '@/platform/incomingLink';
 
 /** The router follows the address inside such a link, whoever made it. */
 const WRAPPED = /^[^:]+:\/\/expo-development-client\/?\?(?:.*&)?url=([^&#]+)/i;
@@ -37,4 +39,11 @@ export function redirectSystemPath({ path: link }: { path: string; initial: bool
   } catch {
     return link;
   }
+}
+
+/** Follows the link that a browser tab was opened with, as the system's links are followed on a device. */
+export function followIncomingLink(): void {
+  const link = takeIncomingLink();
+  const path = link && routePathOf(redirectSystemPath({ path: link, initial: true }));
+  if (path) router.navigate(path as Href);
 }

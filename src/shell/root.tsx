@@ -25,6 +25,7 @@ import { mediaColors } from '@/theme/tokens';
 import { toast } from '@/ui/toast';
 import { ToastHost } from '@/ui/toastHost';
 import { NOBODY, useSettledAccount } from './accountChange';
+import { followIncomingLink } from './links';
 import { useStartup } from './startup';
 import { AppThemeProvider, TvSafeArea } from './themeProvider';
 
@@ -36,7 +37,10 @@ export function RootLayout() {
   const scope = session && { serverId: session.serverId, userId: session.userId };
   const account = scope ? `${scope.serverId}.${scope.userId}` : NOBODY;
   const settled = useSettledAccount(account);
-  useEffect(() => keepFirstPage(router), []);
+  useEffect(() => {
+    keepFirstPage(router);
+    followIncomingLink();
+  }, []);
   useEffect(() => {
     setUnauthorizedHandler(async (rejected) => {
       const ended = await endDeadSession(rejected, probeSystemInfo);
