@@ -59,5 +59,21 @@ const CATALOG_MARK = /\s+☁\s*$/;
 export const isCatalogSong = (item: BaseItemDto): boolean => CATALOG_MARK.test(item.Name ?? '');
 export const savedName = (name: string): string => name.replace(CATALOG_MARK, '');
 
+/** Catalog songs that the library has by now: the id in the catalog, and that of the saved copy. */
+export type CatalogLinks = Readonly<Record<string, string>>;
+const NO_LINKS: CatalogLinks = {};
+export const useCatalogLinks = (): CatalogLinks => NO_LINKS;
+export const useSavedId = <Id extends string | null | undefined>(id: Id): Id | string => id;
+
+type SongId = string | null | undefined;
+/** A catalog song and its saved copy are the same song. */
+export const sameSong = (links: CatalogLinks, a: SongId, b: SongId): boolean =>
+  !!a && !!b && (links[a] ?? a) === (links[b] ?? b);
+
+export const downloads = {
+  /** Queues an item, or all that a container holds, and tells the user. */
+  async download(_item: BaseItemDto): Promise<void> {},
+};
+
 /** Starts the downloads once; a later call changes nothing. */
 export const startDownloads = (): void => {};
