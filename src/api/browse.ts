@@ -49,8 +49,12 @@ export async function fetchPage(api: ApiClient, path: string, query: Query): Pro
  * The server pages playlists first and then takes out other people's private ones, so a page can come back
  * nearly empty. They are asked for without paging, and the whole answer is the only page.
  */
-export async function fetchPlaylists(api: ApiClient, query: Query): Promise<ItemPage> {
-  const items = await fetchItems(api, '/Items', { ...query, includeItemTypes: ['Playlist'] });
+export async function fetchPlaylists(
+  api: ApiClient,
+  query: Query,
+  options?: RequestOptions,
+): Promise<ItemPage> {
+  const items = await fetchItems(api, '/Items', { ...query, includeItemTypes: ['Playlist'] }, options);
   return { items, total: items.length, startIndex: 0 };
 }
 

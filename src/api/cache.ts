@@ -7,11 +7,13 @@ import {
   type QueryFilters,
   type QueryKey,
   QueryObserver,
+  replaceEqualDeep,
 } from '@tanstack/react-query';
 import type { Persister } from '@tanstack/react-query-persist-client';
 import { type AccountScope, cacheStorageKey } from '@/accounts/book';
 import { describeError } from '@/accounts/errors';
 import type { LibraryQuery } from './browse';
+import { LIBRARY_PAGE_SIZE } from './pages';
 import { clearSavedCaches, savedCache } from './savedCache';
 
 const SEVEN_DAYS = 7 * 24 * 60 * 60_000;
@@ -89,6 +91,13 @@ focusManager.setEventListener(() => undefined);
 focusManager.setFocused(true);
 onlineManager.setEventListener(() => undefined);
 
+const LONG_LIST_PAGES = 10;
+
+function pagesOf(data: unknown): number {
+  if (Array.isArray(data)) return data.length / LIBRARY_PAGE_SIZE;
+  return (data as { pages?: unknown[] } | null)?.pages?.length ?? 0;
+}
+
 const FINAL: readonly string[] = ['auth', 'forbidden', 'notFound'];
 
 export const queryClient = new QueryClient({
@@ -99,6 +108,9 @@ export const queryClient = new QueryClient({
       networkMode: 'offlineFirst',
       refetchOnWindowFocus: false,
       refetchOnReconnect: false,
+      // Finding out what stayed the same in a long list takes longer than drawing its visible part again.
+      structuralSharing: (before, now) =>
+        pagesOf(now) > LONG_LIST_PAGES ? now : replaceEqualDeep(before, now),
       retry: (failures, error) => failures < 2 && !FINAL.includes(describeError(error).kind),
     },
   },

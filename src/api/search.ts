@@ -5,7 +5,7 @@ import type {
   SortOrder,
 } from '@jellyfin/sdk/lib/generated-client/models';
 import type { ApiClient, Query } from '@/accounts/client';
-import { BEST_FIRST, fetchItems, LIST_OPTIONS } from './browse';
+import { BEST_FIRST, fetchItems, fetchPlaylists, LIST_OPTIONS } from './browse';
 
 export const SEARCH_TYPES: readonly BaseItemKind[] = [
   'Movie',
@@ -73,18 +73,19 @@ export type BrowseQuery = {
   limit: number;
 };
 
-export const browseItems = (
+export async function browseItems(
   api: ApiClient,
   userId: string,
   { types, sortBy, sortOrder, limit }: BrowseQuery,
   signal?: AbortSignal,
-): Promise<BaseItemDto[]> =>
-  fetchItems(
-    api,
-    '/Items',
-    { userId, recursive: true, includeItemTypes: types, sortBy, sortOrder, limit, ...LIST_OPTIONS },
-    { signal },
-  );
+): Promise<BaseItemDto[]> {
+  const query: Query = { userId, recursive: true, sortBy, sortOrder, ...LIST_OPTIONS };
+  if (types.length === 1 && types[0] === 'Playlist') {
+    const { items } = await fetchPlaylists(api, query, { signal });
+    return items.slice(0, limit);
+  }
+  return fetchItems(api, '/Items', { ...query, includeItemTypes: types, limit }, { signal });
+}
 
 /** The newest videos, or what was last listened to. */
 export const getPickerItems = (api: ApiClient, userId: string, kind: string): Promise<BaseItemDto[]> =>

@@ -1,4 +1,5 @@
 import type { ApiClient } from '@/accounts/client';
+import { isForeign } from '@/accounts/wrongServer';
 
 const FIRST_RETRY_MS = 1000;
 const LAST_RETRY_MS = 60_000;
@@ -42,6 +43,10 @@ class ServerSocket {
   #connect(): void {
     clearTimeout(this.#retry);
     const { baseUrl, token } = this.api;
+    if (token && isForeign(baseUrl, token)) {
+      this.#connectLater();
+      return;
+    }
     const address = `${baseUrl.replace(/^http/, 'ws')}/socket?ApiKey=${encodeURIComponent(token ?? '')}`;
     const socket = new WebSocket(address);
     this.#socket = socket;
@@ -58,10 +63,13 @@ class ServerSocket {
     socket.onclose = () => {
       if (this.#socket !== socket) return;
       this.#disconnect();
-      if (refused || !this.#listeners.size) return;
-      const delay = Math.min(FIRST_RETRY_MS * 2 ** this.#failures++, LAST_RETRY_MS);
-      this.#retry = setTimeout(() => this.#connect(), delay);
+      if (!refused && this.#listeners.size) this.#connectLater();
     };
+  }
+
+  #connectLater(): void {
+    const delay = Math.min(FIRST_RETRY_MS * 2 ** this.#failures++, LAST_RETRY_MS);
+    this.#retry = setTimeout(() => this.#connect(), delay);
   }
 
   #disconnect(): void {
