@@ -70,8 +70,9 @@ export class NativeEngine {
   private readonly playerListeners = new Set<() => void>();
   /** Where the source is to begin, until it is ready. */
   private pendingStart: number | null = null;
+  private status: VideoPlayerStatus = 'idle';
+  /** Plays, or would if it didn't have to load. */
   private playing = false;
-  /** Play is wanted, though the player may still have to load. */
   private playWanted = false;
   private rate = 1;
   private mountedView: VideoViewHandle | null = null;
@@ -90,6 +91,7 @@ export class NativeEngine {
     const { uri, isHls, startSeconds, title, subtitle, artworkUri } = source;
     const headers = sourceHeaders(source);
     this.pendingStart = startSeconds;
+    this.playing = false;
     this.playWanted = source.autoplay !== false;
     if (!this.playWanted) player.pause();
     player.bufferOptions = nativeBufferOptions(
@@ -116,6 +118,7 @@ export class NativeEngine {
     for (const subscription of this.subscriptions) subscription.remove();
     this.subscriptions = [];
     this.player = null;
+    this.status = 'idle';
     this.playing = false;
     this.updateAutoPip();
     for (const listener of this.playerListeners) listener();
@@ -128,13 +131,19 @@ export class NativeEngine {
   }
 
   play(): void {
-    this.playWanted = true;
     this.player?.play();
+    this.wantPlay(true);
   }
 
   pause(): void {
-    this.playWanted = false;
     this.player?.pause();
+    this.wantPlay(false);
+  }
+
+  private wantPlay(wanted: boolean): void {
+    this.playWanted = wanted;
+    // A player that stands still to load would tell only once it has loaded.
+    if (this.status === 'loading' && this.pendingStart === null) this.tellPlaying(wanted);
   }
 
   get wantsPlay(): boolean {
@@ -260,6 +269,7 @@ export class NativeEngine {
   }
 
   private onStatus(status: VideoPlayerStatus, error?: string): void {
+    this.status = status;
     if (status === 'readyToPlay') this.begin();
     this.tell({ type: 'status', status: STATUS[status] ?? 'idle', error });
   }
@@ -276,11 +286,17 @@ export class NativeEngine {
   }
 
   private onPlaying(playing: boolean): void {
-    if (!playing && this.playWanted && this.pendingStart !== null) return;
-    this.playing = playing;
-    // A player that has to load stands still, too; one that is ready was paused from outside the app.
-    if (playing || this.player?.status === 'readyToPlay') this.playWanted = playing;
     if (playing && this.player) this.keepRate(this.player);
+    // To stand still while loading, or for a failure, is no pause.
+    const stands = this.pendingStart !== null || this.status === 'loading' || this.status === 'error';
+    if (!playing && this.playWanted && stands) return;
+    this.playWanted = playing;
+    this.tellPlaying(playing);
+  }
+
+  private tellPlaying(playing: boolean): void {
+    if (playing === this.playing) return;
+    this.playing = playing;
     this.updateAutoPip();
     this.tell({ type: 'playing', playing });
   }

@@ -183,7 +183,7 @@ beforeEach(async () => {
       token: 'SECRET',
     },
   });
-  server.items = { a: film('a'), b: film('b') };
+  server.items = { a: film('a'), b: film('b'), c: film('c') };
   server.asked.length = 0;
   server.reports.length = 0;
   server.decide = () => DIRECT;
@@ -222,11 +222,12 @@ test('titles changed quickly: only the last one plays, and the reports keep thei
   player().start();
   player().reach(340);
   const answer = slowStop();
-  void videoSession().play({ item: film('x'), startPositionTicks: 0 });
+  await play(film('c'), { startPositionTicks: 0 });
+  void videoSession().play({ item: film('c'), startPositionTicks: 0 });
   await play(film('b'), { startPositionTicks: 0 });
-  // The picture doesn't wait for a slow server, the start report does.
+  // The picture doesn't wait for a slow server, the start report does; what nobody saw is never told.
   expect(playerState().now?.item.Id).toBe('b');
-  expect(server.asked.map(({ MediaSourceId }) => MediaSourceId)).toEqual(['a', 'b']);
+  expect(server.asked.map(({ MediaSourceId }) => MediaSourceId)).toEqual(['a', 'c', 'b']);
   const main = () => server.reports.filter((report) => !report.startsWith('progress'));
   expect(main()).toEqual(['start a 300', 'stop a 340']);
   answer();
@@ -314,6 +315,20 @@ test('a subtitle made of pictures is drawn by the server, and goes again', async
   await videoSession().selectSubtitle(null);
   expect(server.asked).toHaveLength(3);
   expect(playerState()).toMatchObject({ cues: null, now: { plan: { subtitleIndex: null } } });
+});
+
+test('to load is no pause', async () => {
+  await play(film('a'));
+  player().start();
+  player().tell('statusChange', { status: 'loading' });
+  player().tell('playingChange', { isPlaying: false });
+  expect(playerState()).toMatchObject({ status: 'buffering', playing: true });
+  await videoSession().setQuality(1_000_000);
+  expect(player().wantsPlay).toBe(true);
+  player().start();
+  player().tell('statusChange', { status: 'loading' });
+  videoSession().togglePlay();
+  expect(playerState().playing).toBe(false);
 });
 
 test('a reload that fails stops the old picture, and a retry goes on from there', async () => {

@@ -1,6 +1,8 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { errorText } from '@/accounts/errors';
 import { useSessionStore } from '@/accounts/session';
 import { getItem } from '@/api/browse';
+import { queryClient, queryKeys } from '@/api/cache';
 import { resolvePlayable, stopEncoding } from '@/api/playback';
 import type { PlayRequest } from '@/audio/port';
 import { createGate } from '@/net/gates';
@@ -69,6 +71,9 @@ export class VideoSession extends VideoTracks {
       throw new Error('Another title was picked meanwhile.');
     };
     const { item, startPositionTicks } = request;
+    const startOf = ({ UserData }: BaseItemDto) => ({
+      startSeconds: ticksToSecondsExact(startPositionTicks ?? UserData?.PlaybackPositionTicks),
+    });
     diag('video', 'play', {
       id: load,
       item: shortId(item.Id),
@@ -87,9 +92,14 @@ export class VideoSession extends VideoTracks {
       const { api, scope } = context;
       const playable = still(await resolvePlayable(api, scope.userId, item));
       if (!playable?.Id) throw new Error('Nothing to play here yet.');
+      const plan = (title: BaseItemDto) =>
+        planTitle(context, title, { ...startOf(title), bitrateChoice: null });
+      // A title whose page was open needs its files only confirmed: both requests go out at once.
+      const known = queryClient.getQueryData<BaseItemDto>(queryKeys.item(scope, playable.Id));
+      const early = known?.MediaSources && plan(known).catch(() => null);
       const title = still(await getItem(api, scope.userId, playable.Id));
-      const startSeconds = ticksToSecondsExact(startPositionTicks ?? title.UserData?.PlaybackPositionTicks);
-      const planned = still(await planTitle(context, title, { startSeconds, bitrateChoice: null }));
+      const planned = still((await early) || (await plan(title)));
+      const { startSeconds } = startOf(title);
       const queue = request.queue ?? [];
       const duration = ticksToSecondsExact(title.RunTimeTicks);
       this.begin(

@@ -16,10 +16,13 @@ import {
 import type { StreamPlan } from '@/playback/streamPlan';
 import type { PlayContext } from './context';
 
+/** One stay on a title. `untold`: it was left before it played, and before the server could hear of it. */
+type Visit = { itemId: string | undefined; played: boolean; left: boolean; untold: boolean };
+
 /** Tells the server what plays and how far it is. */
 export class TitleReports {
   private reporter: ProgressReporter | null = null;
-  private itemId: string | undefined;
+  private visit: Visit | null = null;
   /** The last stop report: the server ends whatever it thinks is playing, so no start may overtake it. */
   private told: Promise<void> = Promise.resolve();
   private presence: { api: ApiClient; end(): void } | null = null;
@@ -28,9 +31,9 @@ export class TitleReports {
 
   begin(context: PlayContext, item: BaseItemDto, plan: StreamPlan): void {
     this.stay(context.api);
-    this.itemId = item.Id;
+    this.visit = { itemId: item.Id, played: false, left: false, untold: false };
     this.reporter = new ProgressReporter(
-      this.transport(context, item),
+      this.transport(context, item, this.visit),
       this.snapshot,
       undefined,
       undefined,
@@ -48,11 +51,13 @@ export class TitleReports {
   }
 
   tick(event: ProgressEvent): void {
+    if (event === 'Unpause' && this.visit) this.visit.played = true;
     this.reporter?.tick(event);
   }
 
   /** Settles when the server has heard of the stop, or can't. */
   end(positionTicks: number): Promise<void> {
+    if (this.visit) this.visit.left = true;
     if (this.reporter) this.told = this.reporter.stop({ positionTicks, isPaused: true });
     this.reporter = null;
     return this.told;
@@ -60,7 +65,7 @@ export class TitleReports {
 
   /** Until the server knows where this item was left, it would tell an old position. */
   async settled(itemId: string | undefined, anyItem: boolean): Promise<void> {
-    if (anyItem || itemId === this.itemId) await this.told;
+    if (anyItem || itemId === this.visit?.itemId) await this.told;
   }
 
   /**
@@ -78,7 +83,11 @@ export class TitleReports {
     this.presence = null;
   }
 
-  private transport({ api, scope }: PlayContext, { RunTimeTicks }: BaseItemDto): ReportTransport {
+  private transport(
+    { api, scope }: PlayContext,
+    { RunTimeTicks }: BaseItemDto,
+    visit: Visit,
+  ): ReportTransport {
     const before = this.told;
     const server = withOutbox(
       {
@@ -94,7 +103,20 @@ export class TitleReports {
       },
       { ...scope, runTimeTicks: RunTimeTicks ?? null },
     );
-    return { ...server, start: (report) => before.then(() => server.start(report)) };
+    return {
+      async start(report) {
+        await before;
+        // To hear of it would only cost the title its played mark.
+        visit.untold = visit.left && !visit.played;
+        if (!visit.untold) await server.start(report);
+      },
+      async progress(report, event) {
+        if (!visit.untold) await server.progress(report, event);
+      },
+      async stopped(report) {
+        if (!visit.untold) await server.stopped(report);
+      },
+    };
   }
 }
 
