@@ -90,6 +90,6 @@ const makeStyles = createStyles(({ c }) => ({
     backgroundColor: c.surface2,
   },
   row: { flexDirection: 'row', alignItems: 'center', gap: spacing.md },
-  text: { ...font(type.subheadline), flex: 1, color: c.text },
+  text: { ...font(type.footnote), flex: 1, color: c.text },
   links: { flexDirection: 'row', flexWrap: 'wrap', gap: spacing.sm },
 }));

@@ -82,7 +82,7 @@ const renderTab: RenderTab = (descriptor, { isFocused }) => (
 );
 
 function Tab({ descriptor, isFocused }: TabProps) {
-  const { key, name } = descriptor.route;
+  const { name } = descriptor.route;
   const shownTab = useTvChrome((state) => state.shownTab);
   const lite = useLite();
   const shown = shownTab ? name === shownTab : isFocused;
@@ -92,11 +92,11 @@ function Tab({ descriptor, isFocused }: TabProps) {
   const screen = <TabScreen descriptor={descriptor} />;
   const style = [StyleSheet.absoluteFill, { zIndex: shown ? 1 : -1 }];
   return TvVisibility ? (
-    <TvVisibility key={key} hidden={!shown} style={style}>
+    <TvVisibility hidden={!shown} style={style}>
       {screen}
     </TvVisibility>
   ) : (
-    <Screen key={key} enabled activityState={shown ? 2 : 0} style={style}>
+    <Screen enabled activityState={shown ? 2 : 0} style={style}>
       {screen}
     </Screen>
   );
