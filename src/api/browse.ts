@@ -20,13 +20,12 @@ export const ITEM_FIELDS: readonly ItemFields[] = [
   'ProviderIds',
 ];
 
-/** The `/Genres` endpoint takes these alone. */
-const LOOKS = {
+export const LIST_OPTIONS = {
   fields: ITEM_FIELDS,
   enableImageTypes: ['Primary', 'Thumb', 'Backdrop'],
   imageTypeLimit: 1,
+  enableUserData: true,
 } satisfies Query;
-export const LIST_OPTIONS = { ...LOOKS, enableUserData: true } satisfies Query;
 
 export type ItemPage = { items: BaseItemDto[]; total: number; startIndex: number };
 

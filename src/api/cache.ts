@@ -144,8 +144,8 @@ function setGcTime(query: Query, gcTime: number): void {
   for (const observer of query.observers) observer.setOptions({ ...observer.options, gcTime });
   if (query.getObserversCount()) return;
   // A short look at it starts its countdown anew.
-  const { queryKey } = query;
-  new QueryObserver(queryClient, { queryKey, gcTime, enabled: false }).subscribe(() => {})();
+  const { options, queryKey } = query;
+  new QueryObserver(queryClient, { ...options, queryKey, gcTime, enabled: false }).subscribe(() => {})();
 }
 
 // What is saved of it

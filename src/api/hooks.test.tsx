@@ -1,13 +1,15 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { QueryClientProvider } from '@tanstack/react-query';
+import { type Query, QueryClientProvider } from '@tanstack/react-query';
+import { PersistQueryClientProvider } from '@tanstack/react-query-persist-client';
 import { act, renderHook, waitFor } from '@testing-library/react';
 import type { ReactNode } from 'react';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { useSessionStore } from '@/accounts/session';
+import { cacheStorage } from '@/accounts/stores';
 import { useOnlineStore } from '@/net/reachability';
 import { type Account, startServer } from '../../tests/unit/server';
 import type { LibraryQuery } from './browse';
-import { clearQueryCache, queryClient } from './cache';
+import { CACHE_BUSTER, CACHE_MAX_AGE, clearQueryCache, inScope, persisterFor, queryClient } from './cache';
 import { useBrowseRows, useChildren, useItem, useLibrary } from './hooks';
 import { nextPage } from './pages';
 
@@ -22,9 +24,11 @@ vi.mock('@/downloads/port', () => ({
 
 let server: Awaited<ReturnType<typeof startServer>>;
 let family: Account;
+let admin: Account;
 beforeAll(async () => {
   server = await startServer();
   family = await server.account('family');
+  admin = await server.account('admin');
   const { api, ...session } = family;
   useSessionStore.getState().signIn(session);
 });
@@ -119,6 +123,50 @@ test('offline, a downloaded film opens without a request and its album’s songs
   const top = renderHook(() => useChildren('artist', 'artistSongs'), { wrapper });
   await waitFor(() => expect(top.result.current.isFetched).toBe(true));
   expect(top.result.current.data).not.toEqual([{ Id: 'song' }]);
+});
+
+/** As the root of the app mounts it. */
+function openLibrary() {
+  const { session } = useSessionStore.getState();
+  const scope = session && { serverId: session.serverId, userId: session.userId };
+  const persistOptions = {
+    persister: persisterFor(scope),
+    maxAge: CACHE_MAX_AGE,
+    buster: CACHE_BUSTER,
+    dehydrateOptions: {
+      shouldDehydrateQuery: ({ queryKey, state }: Query) =>
+        state.data !== undefined && inScope(queryKey, scope),
+    },
+  };
+  return renderHook(() => useLibrary(films), {
+    wrapper: ({ children }: { children: ReactNode }) => (
+      <PersistQueryClientProvider client={queryClient} persistOptions={persistOptions}>
+        {children}
+      </PersistQueryClientProvider>
+    ),
+  });
+}
+
+test('a library opens from the saved cache with the server stopped, and only for its user', async () => {
+  const save = vi.spyOn(cacheStorage, 'set');
+  const first = openLibrary();
+  await waitFor(() => expect(first.result.current.data?.pages[0]?.items.length).toBeGreaterThan(20));
+  const before = first.result.current.data;
+  await waitFor(() => expect(save).toHaveBeenCalled(), { timeout: 4000 });
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  first.unmount();
+  queryClient.clear();
+  await server.fail({ path: '.', drop: true });
+
+  const again = openLibrary();
+  await waitFor(() => expect(again.result.current.data).toEqual(before));
+  again.unmount();
+
+  const { api, ...session } = admin;
+  useSessionStore.getState().signIn(session);
+  const stranger = openLibrary();
+  await waitFor(() => expect(stranger.result.current.failureCount).toBe(1));
+  expect(stranger.result.current.data).toBeUndefined();
 });
 
 test('a browse row that fails leaves the others', async () => {

@@ -3,6 +3,9 @@ import { type ApiClient, pathId, type Query } from '@/accounts/client';
 import { describeError } from '@/accounts/errors';
 import { fetchItems, fetchPage, fetchPlaylists, ITEM_FIELDS, type ItemPage, LIST_OPTIONS } from './browse';
 
+/** Genres carry no user data, and the request for them takes no such option. */
+const OF_GENRES = { enableUserData: undefined };
+
 // Songs to play
 
 const DISC_ORDER = ['ParentIndexNumber', 'IndexNumber', 'SortName'];
@@ -147,7 +150,7 @@ export function getMusicPage(
       return fetchPage(api, '/Artists/AlbumArtists', { ...list, ...paging, isFavorite, fields });
     }
     case 'genres':
-      return fetchPage(api, '/Genres', { ...list, ...paging, isFavorite, enableUserData: undefined });
+      return fetchPage(api, '/Genres', { ...list, ...paging, isFavorite, ...OF_GENRES });
     case 'playlists':
       return fetchPlaylists(api, { ...list, filters, mediaTypes: ['Audio'], recursive: true });
     case 'songs':
@@ -237,7 +240,7 @@ export async function getMusicShelf(
     case 'genres':
       return fetchItems(api, '/Genres', {
         ...row,
-        enableUserData: undefined,
+        ...OF_GENRES,
         fields: [...ITEM_FIELDS, 'ItemCounts'],
       });
   }
