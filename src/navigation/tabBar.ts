@@ -28,5 +28,7 @@ export function useTabBarOverlap(): number {
   return tabBarOverlap({ tv: isTV, floatingMini, roomBar: useRoomLabel() !== null });
 }
 
+const CONTENT_PADDING = 2 * spacing.huge;
+
 /** The bottom padding of a tab's scrolling content. */
-export const useTabBottomPadding = (base = 2 * spacing.huge): number => base + useTabBarOverlap();
+export const useTabBottomPadding = (base = CONTENT_PADDING): number => base + useTabBarOverlap();

@@ -10,6 +10,7 @@ export type Pairs = [
   Pair<typeof import('./haptics'), typeof import('./haptics.web')>,
   Pair<typeof import('./history'), typeof import('./history.web')>,
   Pair<typeof import('./imageCache'), typeof import('./imageCache.web')>,
+  Pair<typeof import('./incomingLink'), typeof import('./incomingLink.web')>,
   Pair<typeof import('./keyboard'), typeof import('./keyboard.web')>,
   Pair<typeof import('./kv'), typeof import('./kv.web')>,
   Pair<typeof import('./location'), typeof import('./location.web')>,
