@@ -7,7 +7,7 @@ import { accountRoutes, publicAccountRoutes } from './accounts';
 import { identify, signedIn } from './authorization';
 import { Encodings } from './encodings';
 import { homeRoutes } from './home';
-import { imageRoutes } from './images';
+import { imageRoutes, trickplayRoutes } from './images';
 import { itemRoutes } from './items';
 import { markRoutes } from './marks';
 import { musicRoutes } from './music';
@@ -78,6 +78,7 @@ export const createJellyfin = (options: ServerOptions, address: () => string): J
   reportRoutes(routes, state, sessions, encodings);
   playbackInfoRoutes(routes, state, sessions);
   streamRoutes(routes, state, encodings);
+  trickplayRoutes(routes, state);
   remoteRoutes(routes, state, sessions);
   accountRoutes(routes, state, sessions);
 

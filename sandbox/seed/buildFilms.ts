@@ -21,7 +21,7 @@ const buildFilm = (shelves: Shelves, view: Item, film: FilmSeed, at: number): It
   const art = {
     style: 'film' as const,
     look: film.look,
-    seed: path,
+    seed: film.artSeed ?? path,
     title: film.name,
     line: film.line,
     has:
@@ -109,7 +109,13 @@ const addExtra = (
     extra,
     ownerId: owner.id,
     libraryId: owner.libraryId,
-    art: owner.art && { ...owner.art, style: 'episode', seed: path, title: name, has: ['Primary'] },
+    art: owner.art && {
+      ...owner.art,
+      style: 'episode',
+      seed: `${owner.art.seed} ${name}`,
+      title: name,
+      has: ['Primary'],
+    },
     runTicks: seconds * TICKS,
     files: videoFiles(shelves.id(path), name, seconds * TICKS),
   });

@@ -40,7 +40,7 @@ const addAlbum = (shelves: Shelves, view: Item, artist: ArtistSeed, seed: AlbumS
     art: {
       style: 'album',
       look: seed.look,
-      seed: path,
+      seed: seed.artSeed ?? path,
       title: seed.name,
       line: artist.name,
       has: ['Primary'],

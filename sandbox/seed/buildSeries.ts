@@ -76,7 +76,7 @@ const addSeason = (shelves: Shelves, series: Item, seed: SeriesSeed, number: num
     // The specials have no poster of their own.
     art:
       number && series.art
-        ? { ...series.art, seed: path, line: `Season ${number}`, has: ['Primary'] }
+        ? { ...series.art, seed: `${series.art.seed} ${number}`, line: `Season ${number}`, has: ['Primary'] }
         : undefined,
   });
   titles.forEach((name, n) => {
@@ -122,7 +122,13 @@ const addEpisode = (
     art:
       missing || !series.art || (daily && number % 9 === 4)
         ? undefined
-        : { ...series.art, style: 'episode', seed: path, title: name, has: ['Primary'] },
+        : {
+            ...series.art,
+            style: 'episode',
+            seed: `${series.art.seed} ${season.index}x${number}`,
+            title: name,
+            has: ['Primary'],
+          },
     missing,
     ...(missing
       ? {}

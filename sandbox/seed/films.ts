@@ -11,6 +11,8 @@ export type FilmSeed = {
   rated: string;
   score: number;
   look: Look;
+  /** Films that share it share their picture, but for the title. */
+  artSeed?: string;
   line?: string;
   plot?: string;
   oddity?:

@@ -42,6 +42,9 @@ const SCENES: Scene[] = [
 ];
 const LIGHTS: Light[] = ['dawn', 'day', 'gold', 'dusk', 'night', 'violet', 'red', 'blue'];
 
+/** So many different pictures are shared by all. */
+const POOL = 192;
+
 /** Brings a library to 20,000 films and 100,000 songs, for measuring. */
 export const addLarge = (shelves: Shelves, films: Item, music: Item) => {
   const { library } = shelves;
@@ -62,7 +65,8 @@ export const addLarge = (shelves: Shelves, films: Item, music: Item) => {
         genres: luck.pick(GENRES),
         rated: luck.pick(['G', 'PG', 'PG-13', 'R']),
         score: luck.whole(31, 89) / 10,
-        look: look(n),
+        look: look(n % POOL),
+        artSeed: `large ${n % POOL}`,
         plot: 'One of many films that stand here to be counted.',
       };
     }),
@@ -78,7 +82,8 @@ export const addLarge = (shelves: Shelves, films: Item, music: Item) => {
       albums: Array.from({ length: 5 }, (_, a) => ({
         name: `${LAST[(n + a * 3) % 20]} ${a + 1}`,
         year: 1980 + ((n + a * 7) % 45),
-        look: look(n + a),
+        look: look((n * 5 + a) % POOL),
+        artSeed: `large album ${(n * 5 + a) % POOL}`,
         tracks: 10,
       })),
     })),

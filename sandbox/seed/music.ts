@@ -2,6 +2,7 @@ import type { Look } from '../art/look';
 
 export type ArtistSeed = { name: string; genres: string; about: string; albums: AlbumSeed[] };
 export type AlbumSeed = {
+  artSeed?: string;
   name: string;
   year: number;
   look: Look;
