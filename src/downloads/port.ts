@@ -52,6 +52,31 @@ export const useDownloadsBadge = (): string | null => null;
 
 export const canDownload = (_item: BaseItemDto): boolean => false;
 
+const DOWNLOADABLE: readonly (string | undefined)[] = [
+  'Movie',
+  'Episode',
+  'Video',
+  'MusicVideo',
+  'Audio',
+  'AudioBook',
+  'MusicAlbum',
+  'Playlist',
+  'Season',
+  'Series',
+  'BoxSet',
+  'Folder',
+];
+/** Could it be downloaded, where downloads are supported? */
+export const isDownloadable = ({ Id, Type, MediaType }: BaseItemDto): boolean =>
+  !!Id && (DOWNLOADABLE.includes(Type) || MediaType === 'Video' || MediaType === 'Audio');
+
+/** The status of an item's download, or of the downloaded collection of that id. */
+export const statusOf = (_id: string, _state: ReturnType<typeof downloadsState>): DownloadStatus => NONE;
+
+/** Several qualities to choose from? Then the sheet starts the download. */
+export const asksDownloadQuality = (_item: BaseItemDto): boolean => false;
+export const openDownloadQuality = (_item: BaseItemDto): void => {};
+
 export const removeServerDownloads = async (_serverId: string): Promise<void> => {};
 
 /** The mark that a server plugin puts behind the name of a song that isn't in the library yet. */
@@ -73,6 +98,9 @@ export const sameSong = (links: CatalogLinks, a: SongId, b: SongId): boolean =>
 export const downloads = {
   /** Queues an item, or all that a container holds, and tells the user. */
   async download(_item: BaseItemDto): Promise<void> {},
+  async remove(_id: string): Promise<void> {},
+  /** A collection with all its downloads. */
+  async removeGroup(_id: string): Promise<void> {},
 };
 
 /** Starts the downloads once; a later call changes nothing. */

@@ -41,3 +41,9 @@ export function urlOnOrigin(base: string, path: string): string | null {
 
 /** Sends what the extensions are still to be told about playback. */
 export const flushExtensionReports = async (): Promise<void> => {};
+
+/** Where an item lies on the server, for the actions that apply only there. */
+export type ItemFacts = { libraryName?: string | null; path?: string | null };
+/** Does any extension's action ask for them? */
+export const needsItemFacts = (): boolean => false;
+export const loadItemFacts = async (_itemId: string): Promise<ItemFacts> => ({});

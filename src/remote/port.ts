@@ -1,5 +1,26 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+
 /** Other players of the account can be controlled from here. */
 export const remoteSupported: boolean = false;
 
 /** Lets other devices of the account control this one, from the first call on. */
 export const startRemoteTarget = (): void => {};
+
+const PLAYS_ELSEWHERE: readonly (string | undefined)[] = [
+  'Movie',
+  'Episode',
+  'Video',
+  'MusicVideo',
+  'Audio',
+  'AudioBook',
+  'MusicAlbum',
+  'MusicArtist',
+  'Playlist',
+  'Series',
+  'Season',
+  'BoxSet',
+];
+export const canPlayRemotely = ({ Id, Type }: BaseItemDto): boolean => !!Id && PLAYS_ELSEWHERE.includes(Type);
+
+/** Asks on which of the account's other players the item is to play. */
+export const openPlayOn = (_item: BaseItemDto): void => {};

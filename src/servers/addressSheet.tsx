@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { type AddressKind, guessKind, normalizeServerUrl } from '@/accounts/addresses';
 import type { SavedServer } from '@/accounts/book';
+import { isTV } from '@/theme/flags';
 import { font, scaled } from '@/theme/text';
 import { createStyles, useStyles } from '@/theme/theme';
 import { spacing, type } from '@/theme/tokens';
@@ -114,8 +115,16 @@ function AddressForm({ server, target, onClose }: FormProps) {
           {error}
         </Text>
       )}
-      {anyway && <Button title="Save without a check" variant="tonal" onPress={() => commit(anyway)} />}
+      {anyway && (
+        <Button
+          containerStyle={styles.button}
+          title="Save without a check"
+          variant="tonal"
+          onPress={() => commit(anyway)}
+        />
+      )}
       <Button
+        containerStyle={styles.button}
         title={target.url ? 'Save' : 'Add'}
         loading={loading}
         disabled={!text.trim()}
@@ -168,8 +177,14 @@ function PlaceButtons({ server, url, onDone, onRefuse }: PlaceButtonsProps) {
 }
 
 const makeStyles = createStyles(({ c }) => ({
-  scroll: { flexGrow: 0 },
-  form: { gap: isTvModern ? u(24) : scaled(spacing.lg), paddingBottom: spacing.sm },
+  // A TV's focused button grows beyond the form.
+  scroll: { flexGrow: 0, marginHorizontal: isTV ? -spacing.lg : 0 },
+  form: {
+    gap: isTvModern ? u(24) : scaled(spacing.lg),
+    paddingBottom: spacing.sm,
+    ...(isTV && { paddingVertical: u(16), paddingHorizontal: spacing.lg }),
+  },
+  button: isTV ? { alignSelf: 'flex-start' } : {},
   line: { flexDirection: 'row', flexWrap: 'wrap', gap: isTvModern ? u(tvm.size.toolbarGap) : spacing.sm },
   hint: { ...(isTvModern ? tvFont(tvm.type.tileMeta) : font(type.footnote)), color: c.text2 },
   error: { ...(isTvModern ? tvFont(tvm.type.tileMeta) : font(type.footnote)), color: c.danger },

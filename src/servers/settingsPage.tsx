@@ -28,8 +28,9 @@ export function SettingsPage({ title, children }: { title: string; children: Rea
         keyboardShouldPersistTaps="handled"
         contentContainerStyle={[styles.content, { paddingBottom: bottom }]}
       >
+        {isTvModern && <TvPageTitle title={title} />}
         <View style={styles.inner}>
-          {isTV && <PageTitle title={title} />}
+          {isTV && !isTvModern && <ClassicTitle title={title} />}
           {children}
         </View>
       </TvScrollView>
@@ -38,9 +39,8 @@ export function SettingsPage({ title, children }: { title: string; children: Rea
 }
 
 /** A TV has no header above the page. */
-function PageTitle({ title }: { title: string }) {
+function ClassicTitle({ title }: { title: string }) {
   const { c } = useTheme();
-  if (isTvModern) return <TvPageTitle title={title} />;
   return (
     <Text accessibilityRole="header" numberOfLines={1} style={[font(type.title1), { color: c.text }]}>
       {title}

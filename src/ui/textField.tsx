@@ -7,16 +7,21 @@ import { mediaColors, radius, sizes, spacing, type } from '@/theme/tokens';
 import { tv, tvFont, tvm, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
 
-export type TextFieldProps = TextInputProps & { label: string; ref?: Ref<TextInput> };
+export type TextFieldProps = TextInputProps & {
+  label: string;
+  /** False where a placeholder says as much. */
+  labelShown?: boolean;
+  ref?: Ref<TextInput>;
+};
 
 /** A labelled text input. Screens show an error as a text of its own under it. */
-export function TextField({ label, style, onFocus, onBlur, ...input }: TextFieldProps) {
+export function TextField({ label, labelShown = true, style, onFocus, onBlur, ...input }: TextFieldProps) {
   const { c, scheme } = useTheme();
   const styles = useStyles(makeStyles);
   const [focused, setFocused] = useState(false);
   return (
     <View style={styles.field}>
-      <Text style={styles.label}>{label}</Text>
+      {labelShown && <Text style={styles.label}>{label}</Text>}
       <TextInput
         accessibilityLabel={label}
         placeholderTextColor={c.text3}
