@@ -1,12 +1,28 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { Text } from 'react-native';
-import { font, scaled } from '@/theme/text';
-import { useTheme } from '@/theme/theme';
-import { radius, sizes, type } from '@/theme/tokens';
-import { subtitleFor } from '@/ui/format';
+import { router } from 'expo-router';
+import { memo } from 'react';
+import { useWindowDimensions, View } from 'react-native';
+import { savedName, useDownloadStatus, useSavedId } from '@/downloads/port';
+import { isTV } from '@/theme/flags';
+import { scaled } from '@/theme/text';
+import { radius, sizes } from '@/theme/tokens';
+import { isTvModern } from '@/theme/tvLook';
+import { playedFraction, remainingLabel, subtitleFor } from '@/ui/format';
 import { SHAPES, shapeFor, shapeForList, type TileShape } from '@/ui/imageRules';
 import { ItemImage } from '@/ui/itemImage';
 import { Touchable } from '@/ui/touchable';
+import { tvFocusRest } from './billboard';
+import { CircleCaption, CircleFocus } from './circleTile';
+import { downloadLabel, useSongMark } from './marks';
+import { ProgressBar, TileBadge, TitleOnArt } from './tileMarks';
+import {
+  TileCaption,
+  TileFocusFill,
+  TV_CAPTION_PAD,
+  TvArtRing,
+  tvModernCaptionHeight,
+  tvTileRadius,
+} from './tvCaption';
 
 export { shapeFor, shapeForList, type TileShape };
 
@@ -15,7 +31,9 @@ export const tileAspect = (shape: TileShape): number => SHAPES[shape].aspect;
 /** How high a tile will be, for lists that leave room for it. */
 export function tileHeight(shape: TileShape, width: number, withCaption = true): number {
   const art = width / tileAspect(shape);
-  return withCaption ? art + sizes.tileTitleGap + scaled(18) + sizes.tileMetaGap + scaled(16) : art;
+  if (!withCaption) return art;
+  if (isTvModern) return art + tvModernCaptionHeight();
+  return art + sizes.tileTitleGap + scaled(18) + sizes.tileMetaGap + scaled(16) + TV_CAPTION_PAD;
 }
 
 export type TileProps = {
@@ -38,52 +56,134 @@ export type TileProps = {
   index?: number;
 };
 
-/** The card of a server item. */
-export function Tile({
+const NEVER_PLAYED = new Set<string | undefined>(['MusicAlbum', 'Audio', 'Series']);
+
+/** From this size of the system's letters on, a title may take two lines. */
+const LARGE_TEXT = 1.5;
+
+/** What is written on an item's tile, without what the caller sets. */
+function useOwnTitle(item: BaseItemDto): string {
+  const songId = item.Type === 'Audio' ? item.Id : null;
+  const isSaved = useSavedId(songId) !== songId;
+  if (item.Type === 'Episode' && item.SeriesName) return item.SeriesName;
+  const name = item.Name ?? '';
+  return isSaved ? savedName(name) : name;
+}
+
+// A list calls for its tiles again when it scrolls or grows; only those whose item changed are drawn.
+export const Tile = memo(function Tile({
   item,
   width,
   shape = shapeFor(item),
   onPress,
   onLongPress,
-  title,
+  title: givenTitle,
   subtitle,
+  showProgress = true,
+  titleOnArt = false,
   artOnly = false,
   preferredFocus,
   onFocusItem,
   index = 0,
 }: TileProps) {
-  const { c } = useTheme();
-  const name = title ?? ((item.Type === 'Episode' && item.SeriesName) || item.Name || '');
+  const ownTitle = useOwnTitle(item);
+  const download = useDownloadStatus(item.Id);
+  const songMark = useSongMark(item.Type === 'Audio' ? item.Id : null);
+  const lines = useWindowDimensions().fontScale >= LARGE_TEXT ? 2 : 1;
+
+  const title = givenTitle ?? ownTitle;
   const meta = subtitle !== undefined ? subtitle : item.Type === 'Episode' ? item.Name : subtitleFor(item);
-  return (
-    <Touchable
-      kind="tile"
-      radius={radius.md}
-      accessibilityRole="button"
-      accessibilityLabel={[name, meta].filter(Boolean).join(', ')}
-      firstFocus={preferredFocus}
-      onPress={() => onPress(item)}
-      onLongPress={onLongPress && (() => onLongPress(item))}
-      onFocus={onFocusItem && (() => onFocusItem(item, index))}
-      style={{ width }}
-    >
+  const remaining = remainingLabel(item);
+  const fraction = showProgress ? playedFraction(item) : null;
+  const played = !!item.UserData?.Played && !NEVER_PLAYED.has(item.Type);
+  const unplayed = item.Type === 'Series' ? (item.UserData?.UnplayedItemCount ?? 0) : 0;
+  const hasBar = fraction !== null && !titleOnArt;
+  const hasCaption = !titleOnArt && !artOnly;
+
+  const isCircle = shape === 'circle';
+  const artHeight = width / tileAspect(shape);
+  const ownRadius = shape === 'square' ? radius.sm : radius.md;
+  const corner = isCircle ? width / 2 : tvTileRadius(ownRadius);
+
+  const art = (
+    <>
       <ItemImage
         item={item}
         variant={SHAPES[shape].variant}
         width={width}
         aspectRatio={tileAspect(shape)}
-        circle={shape === 'circle'}
+        rounded={corner}
+        circle={isCircle}
+        hideArtTitle={titleOnArt || hasBar}
       />
-      {!artOnly && (
-        <Text numberOfLines={1} style={[font(type.tileTitle), { color: c.text, marginTop: 6 }]}>
-          {name}
-        </Text>
+      {titleOnArt && (
+        <TitleOnArt
+          title={title}
+          meta={[meta, remaining].filter(Boolean).join(' · ')}
+          fraction={fraction}
+          radius={corner}
+        />
       )}
-      {!artOnly && !!meta && (
-        <Text numberOfLines={1} style={[font(type.caption1), { color: c.text2, marginTop: 2 }]}>
-          {meta}
-        </Text>
+      {hasBar && <ProgressBar fraction={fraction} />}
+      <TileBadge
+        item={item}
+        songMark={songMark}
+        download={download}
+        played={played}
+        unplayed={unplayed}
+        radius={corner}
+      />
+    </>
+  );
+
+  return (
+    <Touchable
+      kind={isCircle ? 'plain' : 'tile'}
+      single
+      radius={corner}
+      ring={!isCircle && !(isTV && hasCaption)}
+      firstFocus={preferredFocus}
+      accessibilityRole="button"
+      accessibilityLabel={[
+        title,
+        meta,
+        songMark !== 'none' && songMark,
+        hasBar && remaining,
+        played && 'played',
+        downloadLabel(download),
+      ]
+        .filter(Boolean)
+        .join(', ')}
+      onPress={() => {
+        if (isTV && songMark !== 'none') router.navigate('/now-playing');
+        else onPress(item);
+      }}
+      onLongPress={onLongPress && (() => onLongPress(item))}
+      onFocus={onFocusItem && (() => onFocusItem(item, index))}
+      onBlur={onFocusItem && (() => tvFocusRest.drop(item.Id ?? item))}
+      style={{ width }}
+    >
+      {isCircle ? (
+        (state) => (
+          <>
+            <CircleFocus state={state} width={width}>
+              {art}
+            </CircleFocus>
+            {hasCaption && (
+              <CircleCaption title={title} meta={meta} lines={lines} width={width} focused={state.focused} />
+            )}
+          </>
+        )
+      ) : (
+        <>
+          {hasCaption && <TileFocusFill artHeight={artHeight} radius={ownRadius} />}
+          <View>
+            {art}
+            {hasCaption && <TvArtRing radius={corner} />}
+          </View>
+          {hasCaption && <TileCaption title={title} sub={meta} lines={lines} />}
+        </>
       )}
     </Touchable>
   );
-}
+});
