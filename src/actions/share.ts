@@ -1,0 +1,17 @@
+import { shareSheet } from '@/platform/share';
+import { toast } from '@/ui/toast';
+
+export type ShareResult = 'shared' | 'dismissed' | 'failed';
+
+export async function shareText(message: string, title: string): Promise<ShareResult> {
+  try {
+    return await shareSheet({ message, title }, { subject: title, dialogTitle: title });
+  } catch {
+    return 'failed';
+  }
+}
+
+export async function shareLink(url: string, title: string): Promise<void> {
+  if ((await shareText(url, title)) === 'failed')
+    toast('Could not share the link', { icon: 'exclamationmark.triangle' });
+}
