@@ -1,7 +1,8 @@
 import type { QuorvaneDiscovery } from './nativeModules';
+import { startParameter } from './web/startParameter';
 
-// A browser can't search the network: it asks the two servers of the sandbox.
-const ADDRESSES = ['http://localhost:8096', 'http://localhost:8097'];
+// A browser can't search the network: it asks the servers that the start address names, else the sandbox's two.
+const ADDRESSES = (startParameter('servers') ?? 'http://localhost:8096,http://localhost:8097').split(',');
 
 async function ask(address: string, waitMs: number) {
   const answer = await fetch(`${address}/System/Info/Public`, { signal: AbortSignal.timeout(waitMs) });

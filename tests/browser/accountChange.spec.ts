@@ -1,6 +1,7 @@
-import { expect, test } from '@playwright/test';
+import { expect } from '@playwright/test';
 import { FORMS } from './forms';
 import { enterAccount, signIn } from './signIn';
+import { test } from './test';
 
 test.use(FORMS.phone.context);
 

@@ -11,7 +11,6 @@ export async function enterAccount(page: Page, server: 'Den' | 'Barn', user: str
 
 /** Opens the app on a form of device and signs in. */
 export async function signIn(page: Page, form: Form, user = 'admin', password = user) {
-  await page.routeWebSocket(/\/(hot|message)/, () => {});
   await page.goto(startAddress(form));
   await enterAccount(page, 'Den', user, password);
   await expect(page).not.toHaveURL(/sign-in/);

@@ -1,6 +1,7 @@
-import { expect, type Page, test } from '@playwright/test';
+import { expect, type Page } from '@playwright/test';
 import { FORMS } from './forms';
 import { signIn } from './signIn';
+import { test } from './test';
 
 const menu = (page: Page) => page.getByRole('menu', { name: 'Menu' });
 const entry = (page: Page, name: string) => menu(page).getByRole('menuitem', { name, exact: true });

@@ -1,0 +1,38 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { test as base } from '@playwright/test';
+
+/** Starts one server of the sandbox on a free port, in a process of its own. */
+async function startServer(name: string) {
+  const child = spawn(
+    process.execPath,
+    ['--import', 'tsx', 'sandbox/main.ts', '--port', '0', '--name', name],
+    {
+      stdio: ['ignore', 'pipe', 'inherit'],
+    },
+  );
+  const [line] = await once(child.stdout, 'data');
+  const url = /http:\S+/.exec(String(line))?.[0];
+  if (!url) throw new Error(`The server ${name} didn't start: ${line}`);
+  return { url, close: () => child.kill() };
+}
+
+/** The app in a page of its own, with two servers nearby that no other worker uses. */
+export const test = base.extend<object, { servers: Record<'Den' | 'Barn', string> }>({
+  servers: [
+    // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the fixtures asked for from this pattern
+    async ({}, use) => {
+      const [den, barn] = await Promise.all([startServer('Den'), startServer('Barn')]);
+      await use({ Den: den.url, Barn: barn.url });
+      den.close();
+      barn.close();
+    },
+    { scope: 'worker' },
+  ],
+  page: async ({ page, servers }, use) => {
+    const nearby = Object.values(servers).join();
+    await page.addInitScript((addresses) => sessionStorage.setItem('servers', addresses), nearby);
+    await page.routeWebSocket(/\/(hot|message)/, () => {});
+    await use(page);
+  },
+});
