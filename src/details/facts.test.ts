@@ -1,0 +1,14 @@
+import type { MediaStream } from '@jellyfin/sdk/lib/generated-client/models';
+import { expect, test } from 'vitest';
+import { videoFacts } from './facts';
+
+test.each<[MediaStream, string]>([
+  [{ Width: 3840, Height: 1600, VideoRangeType: 'SDR' }, '4K'],
+  [{ Width: 1920, Height: 1080, VideoRangeType: 'HDR10' }, '1080p HDR10'],
+  [{ Width: 1280, Height: 536, VideoRangeType: 'DOVI' }, '536p Dolby Vision'],
+  [{ Width: 1280, Height: 720, VideoRangeType: 'Unknown' }, '720p'],
+  [{ Width: 1280 }, ''],
+])('a picture of %o reads "%s"', (video, text) => {
+  const facts = videoFacts({ MediaStreams: [{ Type: 'Audio' }, { Type: 'Video', ...video }] });
+  expect(facts.filter(Boolean).join(' ')).toBe(text);
+});

@@ -1,0 +1,57 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { formatDuration } from '@/ui/format';
+
+// The short facts under a title.
+
+export const counted = (count: number, one: string, many = `${one}s`): string =>
+  `${count} ${count === 1 ? one : many}`;
+
+export const yearOf = (date: string | null | undefined): string | null => {
+  const year = date ? new Date(date).getFullYear() : Number.NaN;
+  return Number.isNaN(year) ? null : String(year);
+};
+
+function resolution(width: number, height: number): string {
+  if (width >= 3800 || height >= 2100) return '4K';
+  if (height >= 1000) return '1080p';
+  return height >= 700 ? '720p' : `${height}p`;
+}
+
+/** The picture's size, and how bright it gets. */
+export function videoFacts({ MediaStreams }: BaseItemDto): string[] {
+  const video = MediaStreams?.find(({ Type }) => Type === 'Video');
+  if (!video?.Height) return [];
+  const range = video.VideoRangeType ?? 'Unknown';
+  return [
+    resolution(video.Width ?? 0, video.Height),
+    range === 'SDR' || range === 'Unknown' ? '' : range.replace('DOVI', 'Dolby Vision'),
+  ];
+}
+
+export const filmFacts = (item: BaseItemDto) => [
+  item.ProductionYear?.toString(),
+  item.Genres?.[0],
+  formatDuration(item.RunTimeTicks),
+  item.OfficialRating,
+  ...videoFacts(item),
+];
+
+export const seriesFacts = (item: BaseItemDto) => [
+  item.ProductionYear?.toString(),
+  item.Genres?.[0],
+  item.ChildCount ? counted(item.ChildCount, 'season') : null,
+  item.OfficialRating,
+  item.CommunityRating ? `★ ${item.CommunityRating.toFixed(1)}` : null,
+];
+
+export const episodeFacts = (item: BaseItemDto) => [
+  yearOf(item.PremiereDate),
+  formatDuration(item.RunTimeTicks),
+  item.OfficialRating,
+  ...videoFacts(item),
+];
+
+/** Keeps the direction of each text to itself, so that none reorders its neighbours. */
+export const isolate = (text: string): string => `\u2068${text}\u2069`;
+export const FACT_GAP = '  ·  ';
+export const isolateJoin = (texts: readonly string[]): string => texts.map(isolate).join(FACT_GAP);
