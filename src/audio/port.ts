@@ -69,3 +69,6 @@ export const audioSession = (): AudioSession => silence;
 const IDLE: AudioState = { longForm: false };
 export const audioState = (): AudioState => IDLE;
 export const useAudioStore = <T>(select: (state: AudioState) => T): T => select(IDLE);
+
+/** Where an audiobook or another long recording was left; null for anything else. */
+export const audioResumeTicks = (_item: BaseItemDto): number | null => null;

@@ -22,8 +22,20 @@ export type DownloadRecord = {
 
 export type DownloadCollection = { id: string; serverId: string; itemIds: string[]; item: BaseItemDto };
 
+/** A show, an album or a single item, with what the device holds of it. */
+export type DownloadedGroup = {
+  id: string;
+  type: DownloadRecord['group']['type'];
+  item: BaseItemDto;
+  records: DownloadRecord[];
+  serverId: string;
+};
+/** The downloads of one server. */
+export type ServerSection = { serverId: string; groups: DownloadedGroup[] };
+
 const NONE: DownloadStatus = { state: 'none' };
 const NO_RECORDS: Readonly<Record<string, DownloadRecord>> = {};
+const NO_LISTS = { sections: [] };
 const NO_COLLECTIONS: Readonly<Record<string, DownloadCollection>> = {};
 
 export const downloadsSupported: boolean = false;
@@ -38,6 +50,9 @@ export const replaceDownloads = (
   _collections: Readonly<Record<string, DownloadCollection>>,
 ): void => {};
 
+/** The signed-in server's downloads come first. */
+export const useDownloadLists = (): { sections: readonly ServerSection[] } => NO_LISTS;
+
 export const findDownload = (_itemId: string | null | undefined): DownloadRecord | null => null;
 
 export const downloadedItem = (_itemId: string): BaseItemDto | null => null;
@@ -47,6 +62,17 @@ export const downloadedChildren = (_parentId: string | null | undefined): BaseIt
 export const useLocalImage = (_id: string | null | undefined, _variant: string): string | null => null;
 
 export const useDownloadStatus = (_id: string | null | undefined): DownloadStatus => NONE;
+
+/** How many members of a downloaded collection there are. */
+export const useCollectionCounts = (_id: string | null | undefined): { done: number; total: number } | null =>
+  null;
+
+/** Something saved from another server than the one signed in to. */
+export const useOtherServerDownload = (
+  _id: string | null | undefined,
+): { serverId: string; item: BaseItemDto } | null => null;
+/** The page of such a download. */
+export const OtherServerDownloadDetail = (_props: { serverId: string; item: BaseItemDto }): null => null;
 
 export const useDownloadsBadge = (): string | null => null;
 

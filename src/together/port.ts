@@ -1,3 +1,5 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+
 // Nobody can watch together yet.
 
 export const nearbySupported: boolean = false;
@@ -16,6 +18,12 @@ export const useRoomLabel = (): string | null => null;
 /** Offers a room that was left not long ago. */
 export const loadSavedRoom = (): void => {};
 
+/** In a group, what a play button does; null outside one. `locked`: only the host may pick. */
+export const usePlayForEveryone = (): { label: string; locked: boolean } | null => null;
+
+/** Null where the item can't be played together. */
+export const useTogetherEntry = (_item: BaseItemDto): { label: string; open(): void } | null => null;
+
 /** The sheet of shared sessions shows wherever a host for that place is mounted. */
 export const openTogetherSheet = (_place: 'join' | 'room'): void => {};
-export const TogetherSheetHost = (_props: { where: 'join' | 'room' }): null => null;
+export const TogetherSheetHost = (_props: { where: 'join' | 'room' | 'item' }): null => null;
