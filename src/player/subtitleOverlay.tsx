@@ -1,0 +1,66 @@
+import { StyleSheet, Text, View } from 'react-native';
+import { useShallow } from 'zustand/react/shallow';
+import { usePlayerStore } from '@/playback/store';
+import { useWindowFrame } from '@/theme/layout';
+import { TYPE_SCALE } from '@/theme/text';
+import { spacing } from '@/theme/tokens';
+import {
+  type SubtitleAppearance,
+  subtitleBottom,
+  subtitleLineGap,
+  subtitleTextStyle,
+  useSubtitleAppearance,
+} from '@/video/subtitleAppearance';
+import { cuesAt } from '@/video/webvtt';
+
+const NO_LINES: string[] = [];
+
+/** The subtitles that the app draws itself. `bottom`: how far above the window's edge they end. */
+export function SubtitleOverlay({ bottom }: { bottom: number }) {
+  const lines = usePlayerStore(
+    useShallow(({ cues, position }) => (cues ? cuesAt(cues, position) : NO_LINES)),
+  );
+  const appearance = useSubtitleAppearance();
+  const { height } = useWindowFrame();
+  if (lines.length === 0) return null;
+  return (
+    <View
+      accessibilityLiveRegion="polite"
+      style={[styles.overlay, { bottom: subtitleBottom(appearance, bottom, height) }]}
+    >
+      <SubtitleLines lines={lines} appearance={appearance} typeScale={TYPE_SCALE} />
+    </View>
+  );
+}
+
+type SubtitleLinesProps = {
+  lines: string[];
+  appearance: SubtitleAppearance;
+  typeScale: number;
+  /** Makes a preview smaller or larger than the player would. */
+  scale?: number;
+};
+
+export function SubtitleLines({ lines, appearance, typeScale, scale = 1 }: SubtitleLinesProps) {
+  const text = subtitleTextStyle(appearance, typeScale, scale);
+  return (
+    <View style={[styles.lines, { gap: subtitleLineGap(typeScale * scale) }]}>
+      {lines.map((line, at) => (
+        <Text key={`${at}-${line}`} style={text}>
+          {line}
+        </Text>
+      ))}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  overlay: {
+    position: 'absolute',
+    left: spacing.xxxl,
+    right: spacing.xxxl,
+    alignItems: 'center',
+    pointerEvents: 'none',
+  },
+  lines: { alignItems: 'center' },
+});
