@@ -6,6 +6,7 @@ import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { setUnauthorizedHandler } from '@/accounts/client';
 import { useSession } from '@/accounts/session';
 import { endDeadSession } from '@/accounts/unauthorized';
+import { ItemMenuHost } from '@/actions/itemMenu';
 import {
   CACHE_BUSTER,
   CACHE_MAX_AGE,
@@ -19,6 +20,7 @@ import { useNoAccountStore } from '@/navigation/offlineMode';
 import { TV_PAGE_BG } from '@/navigation/screenOptions';
 import { probeSystemInfo } from '@/net/connection';
 import { keepFirstPage } from '@/platform/history';
+import { AddToPlaylistHost } from '@/playlists/addSheet';
 import { isTV } from '@/theme/flags';
 import { useTheme } from '@/theme/theme';
 import { mediaColors } from '@/theme/tokens';
@@ -126,6 +128,8 @@ function Root({ signedIn }: { signedIn: boolean }) {
           <Stack.Screen name="offline" />
         </Stack.Protected>
       </Stack>
+      {signedIn && <ItemMenuHost />}
+      {signedIn && <AddToPlaylistHost />}
       <ToastHost />
     </View>
   );

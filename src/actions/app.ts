@@ -1,0 +1,172 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { router } from 'expo-router';
+import { describeError } from '@/accounts/errors';
+import type { ApiAccess } from '@/accounts/session';
+import { queryClient, queryKeys } from '@/api/cache';
+import { getPlaylistEntries } from '@/api/playlists';
+import { deleteItem, setFavorite, setPlayed } from '@/api/userData';
+import {
+  asksDownloadQuality,
+  type DownloadStatus,
+  downloads,
+  downloadsState,
+  downloadsSupported,
+  openDownloadQuality,
+} from '@/downloads/port';
+import { openTabRoot } from '@/navigation/tabRoots';
+import { playerController } from '@/playback/player';
+import { remove as deletePlaylist } from '@/playlists/operations';
+import { playPlaylist } from '@/playlists/playing';
+import { playlistShareText } from '@/playlists/rules';
+import { openAddToPlaylist, openRenamePlaylist } from '@/playlists/sheets';
+import type { ItemActionApp } from '@/registry/itemActions';
+import { openPlayOn, remoteSupported } from '@/remote/port';
+import { isTV } from '@/theme/flags';
+import { formatBytes } from '@/ui/format';
+import { toast } from '@/ui/toast';
+import { showUserData } from './cachedUserData';
+import { confirmDestructive } from './confirm';
+import { setFavouriteOverride } from './favourites';
+import { likeDoneText } from './rules';
+import { shareLink, shareText } from './share';
+
+const done = (text: string) => toast(text, { icon: 'checkmark' });
+const warn = (text: string) => toast(text, { icon: 'exclamationmark.triangle' });
+const fail = (error: unknown) => warn(describeError(error).title);
+
+type Surroundings = {
+  account: ApiAccess;
+  openItem(item: BaseItemDto): void;
+  /** Is this the item whose page is on the screen at this moment? */
+  isOpen(id: string | undefined): boolean;
+  download: DownloadStatus;
+};
+
+/** What the actions of one item do. */
+export function itemActionApp({ account, openItem, isOpen, download }: Surroundings): ItemActionApp {
+  const { api, userId, scope } = account;
+  const player = playerController();
+  const refresh = () => queryClient.invalidateQueries({ queryKey: queryKeys.all(scope) });
+
+  /** For a change that shows already: undone when the server refuses it. */
+  async function settle(work: Promise<void>, doneText: string, undo: () => void): Promise<void> {
+    try {
+      await work;
+    } catch (error) {
+      undo();
+      return fail(error);
+    }
+    done(doneText);
+    await refresh();
+  }
+
+  const leave = (id: string | undefined) => {
+    if (isOpen(id) && router.canGoBack()) router.back();
+  };
+
+  return {
+    play: (item) => (item.Type === 'Playlist' ? playPlaylist(item, account) : player.play({ item })),
+    playNext: player.playNext,
+    addToQueue: player.addToQueue,
+    instantMix: player.instantMix,
+    openItem,
+    addToPlaylist: openAddToPlaylist,
+    renamePlaylist: openRenamePlaylist,
+    playOn: remoteSupported ? openPlayOn : undefined,
+    shareLink: isTV ? undefined : shareLink,
+
+    setFavorite(item, favourite) {
+      const { Id = '' } = item;
+      const undo = setFavouriteOverride(userId, Id, favourite);
+      return settle(setFavorite(api, userId, Id, favourite), likeDoneText(item, favourite), undo);
+    },
+
+    setPlayed({ Id = '' }, played) {
+      const left = { PlaybackPositionTicks: 0, PlayedPercentage: null };
+      const undo = showUserData(scope, Id, {
+        ...left,
+        Played: played,
+        ...(played && { UnplayedItemCount: 0 }),
+      });
+      const doneText = played ? 'Marked as played' : 'Marked as unplayed';
+      return settle(setPlayed(api, userId, Id, played), doneText, undo);
+    },
+
+    sharePlaylist: isTV
+      ? undefined
+      : async ({ Id = '', Name }) => {
+          try {
+            const entries = await getPlaylistEntries(api, userId, Id);
+            if (!entries.length) return warn('This playlist is empty');
+            const shared = await shareText(playlistShareText(Name, entries), Name || 'Playlist');
+            if (shared === 'failed') warn('Could not share the list');
+          } catch (error) {
+            fail(error);
+          }
+        },
+
+    async deletePlaylist(playlist) {
+      const confirmed = await confirmDestructive(
+        `Delete ${playlist.Name || 'this playlist'}?`,
+        'The playlist is removed from the server for this account. The songs and videos in it stay in the library.',
+        'Delete',
+      );
+      if (confirmed && (await deletePlaylist(playlist))) leave(playlist.Id);
+    },
+
+    async deleteItem({ Id, Name, Type }) {
+      const confirmed = await confirmDestructive(
+        `Delete ${Name || 'this item'} from the server?`,
+        `The files are deleted from the server's disk for every user.${alsoGone(Type)} You cannot undo this.`,
+        'Delete',
+      );
+      if (!confirmed || !Id) return;
+      try {
+        await deleteItem(api, Id);
+      } catch (error) {
+        return fail(error);
+      }
+      done(`Deleted ${Name || 'the item'}`);
+      leave(Id);
+      queryClient.removeQueries({ queryKey: queryKeys.item(scope, Id) });
+      await refresh();
+    },
+
+    ...(downloadsSupported && {
+      downloadStatus: () => download,
+      download(item) {
+        if (download.state === 'none' && asksDownloadQuality(item)) openDownloadQuality(item);
+        else return downloads.download(item);
+      },
+      removeDownload,
+      openDownloads: () => openTabRoot('downloads'),
+    }),
+  };
+}
+
+function alsoGone(type: BaseItemDto['Type']): string {
+  switch (type) {
+    case 'Series':
+      return ' All its seasons and episodes go too.';
+    case 'Season':
+      return ' All its episodes go too.';
+    case 'MusicAlbum':
+      return ' All its songs go too.';
+    default:
+      return '';
+  }
+}
+
+async function removeDownload({ Id = '', Name }: BaseItemDto): Promise<void> {
+  const { records, collections } = downloadsState();
+  const collection = collections[Id];
+  const size = (collection?.itemIds ?? [Id]).reduce((sum, id) => sum + (records[id]?.bytesDone ?? 0), 0);
+  const confirmed = await confirmDestructive(
+    `Remove the download of ${Name || 'this item'}?`,
+    `This frees ${formatBytes(size)} on this device. Nothing changes on the server.`,
+    'Remove',
+  );
+  if (!confirmed) return;
+  await (collection ? downloads.removeGroup(Id) : downloads.remove(Id));
+  done('Download removed');
+}

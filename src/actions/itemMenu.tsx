@@ -1,0 +1,20 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { useGlobalSearchParams } from 'expo-router';
+import { create } from 'zustand';
+import { ItemActionSheet } from './actionSheet';
+
+type ItemMenu = { item: BaseItemDto | null; open: boolean };
+
+const useMenu = create<ItemMenu>()(() => ({ item: null, open: false }));
+
+/** Shows what can be done with an item: for long presses, "more" buttons and the remote's menu key. */
+export const openItemMenu = (item: BaseItemDto): void => useMenu.setState({ item, open: true });
+
+const close = () => useMenu.setState({ open: false });
+
+/** Draws the item menu, above every screen. */
+export function ItemMenuHost() {
+  const { item, open } = useMenu();
+  const { id } = useGlobalSearchParams<{ id?: string }>();
+  return item && <ItemActionSheet item={item} visible={open} here={id} onClose={close} />;
+}
