@@ -1,3 +1,5 @@
+import type { ExternalPlayRequest } from '@/iptv/port';
+
 // No extension can be installed yet.
 
 export type ExtensionPage = {
@@ -47,3 +49,10 @@ export type ItemFacts = { libraryName?: string | null; path?: string | null };
 /** Does any extension's action ask for them? */
 export const needsItemFacts = (): boolean => false;
 export const loadItemFacts = async (_itemId: string): Promise<ItemFacts> => ({});
+
+/** A video or song of an extension, as a screen asks to play it. */
+export type ExtensionMediaRequest = { extension: string; mediaId: string; title?: string };
+/** The title to play, or a text that tells the user why there is none. */
+export const extensionPlayRequest = (
+  _media: ExtensionMediaRequest,
+): { request: ExternalPlayRequest } | { error: string } => ({ error: 'This extension is not installed.' });

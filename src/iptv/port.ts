@@ -14,10 +14,16 @@ export type LiveChannelRef = { id: string; name: string; group: string; logo: st
 export type LivePlayRequest = {
   channels: LiveChannelRef[];
   index: number;
-  source: { providerId: string; resolve(channelId: string): Promise<StreamChoice> };
+  source: {
+    providerId: string;
+    resolve(channelId: string): Promise<StreamChoice>;
+    /** Whose channel it is, where the list joins those of several providers. */
+    titleOf?(channelId: string): { providerId: string; channelId: string };
+  };
 };
 
-export type ExternalTitle = { id: string; kind: 'film' | 'episode'; name: string };
+export type ExternalTitle = { id: string; kind: 'film' | 'episode'; name: string; seriesId?: string };
+export type StreamQuality = { id: string; label: string; url: string; isHls: boolean };
 
 export type ExternalPlayRequest = {
   items: ExternalTitle[];

@@ -3,9 +3,11 @@ import { router } from 'expo-router';
 import { errorText } from '@/accounts/errors';
 import { useSessionStore } from '@/accounts/session';
 import { audioSession, type PlayRequest } from '@/audio/port';
+import { type ExtensionMediaRequest, extensionPlayRequest } from '@/extensions/port';
+import type { ExternalPlayRequest, LivePlayRequest } from '@/iptv/port';
 import { createGate } from '@/net/gates';
 import { toast } from '@/ui/toast';
-import { playRouter } from './groupGates';
+import { inGroupPlay, playRouter } from './groupGates';
 import type { ProgressEvent } from './reports';
 import { playerState, setPlayerState } from './store';
 import { videoPlayback } from './videoPort';
@@ -28,19 +30,42 @@ function detached(work: () => Promise<void>): void {
 
 /** Plays on this device, whatever group there is. */
 export function playHere(request: PlayRequest): void {
-  const pick = picks.begin();
   if (isAudioItem(request.item)) {
+    const pick = picks.begin();
     detached(async () => {
       await stopVideoForAudio();
       if (picks.current(pick)) await audioSession().play(request);
     });
     return;
   }
+  watch(() => videoPlayback().play(request));
+}
+
+/** Opens the player at once, and starts the title when no music plays any more. */
+function watch(start: () => Promise<void>): void {
+  const pick = picks.begin();
   detached(async () => {
     if (playsAudio()) await audioSession().stopForVideo();
-    if (picks.current(pick)) await videoPlayback().play(request);
+    if (picks.current(pick)) await start();
   });
   router.navigate('/player');
+}
+
+/** What only this device can play has no place in a group. */
+function refusedByGroup(what: string): boolean {
+  const refused = inGroupPlay();
+  if (refused)
+    toast(`${what} not play in a watch-together session. Leave the session first.`, {
+      icon: 'person.2.slash',
+    });
+  return refused;
+}
+
+export function playMedia(media: ExtensionMediaRequest): void {
+  if (refusedByGroup('Extension media does')) return;
+  const answer = extensionPlayRequest(media);
+  if ('error' in answer) toast(answer.error, { icon: 'exclamationmark.triangle' });
+  else watch(() => videoPlayback().playExternal(answer.request));
 }
 
 /** Runs an edit of the audio queue unless a group has locked it. */
@@ -66,6 +91,13 @@ const player = {
     const here = playRouter.route(request, 'user');
     if (here) playHere(here);
   },
+  playLive(request: LivePlayRequest): void {
+    if (!refusedByGroup('Live TV does')) watch(() => videoPlayback().playLive(request));
+  },
+  playVod(request: ExternalPlayRequest): void {
+    if (!refusedByGroup('IPTV films and series do')) watch(() => videoPlayback().playExternal(request));
+  },
+  playMedia,
   playNext: (item: BaseItemDto): void => editQueue(() => audioSession().playNext(item)),
   addToQueue: (item: BaseItemDto): void => editQueue(() => audioSession().addToQueue(item)),
   instantMix: (item: BaseItemDto): void => editQueue(() => audioSession().instantMix(item)),
@@ -100,6 +132,7 @@ export const activePlayback = {
   next: () => (playsAudio() ? audioSession().next() : void videoPlayback().playNext()),
   previous: () => {
     if (playsAudio()) audioSession().previous();
+    else if (playerState().now?.live) videoPlayback().zap(-1);
   },
   skip: (seconds: number) => active().skip(seconds),
   pause: () => active().pause(),

@@ -1,6 +1,6 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { create } from 'zustand';
-import type { ExternalPlayRequest, LivePlayRequest } from '@/iptv/port';
+import type { ExternalPlayRequest, LivePlayRequest, StreamQuality } from '@/iptv/port';
 import type { Chapter } from './chapters';
 import type { AutoSkipState, SkipSegment } from './skipRules';
 import { initialAutoSkip } from './skipRules';
@@ -46,6 +46,11 @@ export type NowPlaying = {
   live?: LivePlayRequest;
   external?: ExternalPlayRequest & {
     live: boolean;
+    qualities?: StreamQuality[];
+    /** The quality that the user chose; null for the stream's own. */
+    qualityId?: string | null;
+    /** The quality of the stream's own address, where it names one. */
+    mainQuality?: string | null;
     skip?: { scope: string; defaults: Readonly<Record<string, 'auto' | 'ask' | 'off'>> };
   };
 };
@@ -90,3 +95,6 @@ export const initialPlayerState: PlayerState = {
 export const usePlayerStore = create<PlayerState>()(() => initialPlayerState);
 export const playerState = usePlayerStore.getState;
 export const setPlayerState = (change: Partial<PlayerState>) => usePlayerStore.setState(change);
+
+/** What is sent as it happens can't be moved in. */
+export const isLive = (now: NowPlaying | null): boolean => !!now?.live || !!now?.external?.live;

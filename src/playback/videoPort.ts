@@ -1,9 +1,14 @@
 import type { PlayRequest } from '@/audio/port';
+import type { ExternalPlayRequest, LivePlayRequest } from '@/iptv/port';
 import type { ProgressEvent } from './reports';
 
 /** What the player facade asks of the video session, which stands above it and comes in from there. */
 export type VideoPlayback = {
   play(request: PlayRequest): Promise<void>;
+  playLive(request: LivePlayRequest): Promise<void>;
+  playExternal(request: ExternalPlayRequest): Promise<void>;
+  /** To the live channel so many places on. */
+  zap(step: number): void;
   playNext(): Promise<void>;
   stop(): Promise<void>;
   togglePlay(): void;

@@ -8,13 +8,17 @@ const load = async (): Promise<VideoPlayback> => (await import('@/video/session'
 const picks = createGate();
 const nothing = () => {};
 
+async function start(play: (session: VideoPlayback) => Promise<void>): Promise<void> {
+  const pick = picks.begin();
+  setPlayerState({ ...initialPlayerState, status: 'loading', presentation: 'full' });
+  const session = await load();
+  if (picks.current(pick)) await play(session);
+}
+
 const onDemand: VideoPlayback = {
-  async play(request) {
-    const pick = picks.begin();
-    setPlayerState({ ...initialPlayerState, status: 'loading', presentation: 'full' });
-    const session = await load();
-    if (picks.current(pick)) await session.play(request);
-  },
+  play: (request) => start((session) => session.play(request)),
+  playLive: (request) => start((session) => session.playLive(request)),
+  playExternal: (request) => start((session) => session.playExternal(request)),
   async stop() {
     picks.cancel();
   },
@@ -26,6 +30,7 @@ const onDemand: VideoPlayback = {
   pause: nothing,
   skip: nothing,
   seekTo: nothing,
+  zap: nothing,
   setMuted: nothing,
   reportNow: nothing,
 };

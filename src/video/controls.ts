@@ -8,7 +8,7 @@ import {
   transitionAutoSkip,
   undoneRange,
 } from '@/playback/skipRules';
-import { playerState, setPlayerState } from '@/playback/store';
+import { isLive, playerState, setPlayerState } from '@/playback/store';
 import { secondsToTicks } from '@/playback/ticks';
 import { reportVolume } from '@/playback/volume';
 import { skipChoices } from '@/settings/skip';
@@ -66,6 +66,7 @@ export class VideoControls {
   }
 
   seekTo(seconds: number): void {
+    if (isLive(playerState().now)) return;
     const target = Math.max(0, this.beforeEnd(seconds));
     if (controlGate.intercept({ action: 'seek', position: target })) return;
     this.moveTo(target);
@@ -128,7 +129,7 @@ export class VideoControls {
   protected autoSkipAt(position: number): void {
     const { now, autoSkip, status } = playerState();
     if (!now?.segments.length && autoSkip.phase === 'idle') return;
-    const allowed = !inGroupPlay() && status !== 'error' && status !== 'loading';
+    const allowed = !isLive(now) && !inGroupPlay() && status !== 'error' && status !== 'loading';
     this.autoSkip({ type: 'time', position, ranges: this.autoRanges(), allowed, now: Date.now() });
   }
 

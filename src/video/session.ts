@@ -5,6 +5,7 @@ import { getItem } from '@/api/browse';
 import { queryClient, queryKeys } from '@/api/cache';
 import { resolvePlayable, stopEncoding } from '@/api/playback';
 import type { PlayRequest } from '@/audio/port';
+import type { ExternalPlayRequest, LivePlayRequest } from '@/iptv/port';
 import { createGate } from '@/net/gates';
 import { reportNetworkError } from '@/net/reachability';
 import { onAppState } from '@/platform/appState';
@@ -12,7 +13,7 @@ import { chaptersOf } from '@/playback/chapters';
 import { diag, errorText as logText, shortId } from '@/playback/diag';
 import { controlGate, groupAutoplays, playRouter } from '@/playback/groupGates';
 import { endPlaysNext, nextUpModeOf, nextUpStartsAt } from '@/playback/nextUp';
-import { initialPlayerState, type NowPlaying, playerState, setPlayerState } from '@/playback/store';
+import { initialPlayerState, isLive, type NowPlaying, playerState, setPlayerState } from '@/playback/store';
 import { dolbyAudioFallback } from '@/playback/streamPlan';
 import { secondsToTicks, ticksToSecondsExact } from '@/playback/ticks';
 import { pickTrickplay } from '@/playback/trickplay';
@@ -260,6 +261,20 @@ export class VideoSession extends VideoTracks {
     setTimeout(() => refreshAfterPlayback(playerState().now?.item), REFRESH_LATER_MS);
   }
 
+  // Live channels and titles of other providers: none can be added yet, so there is never one to move in
+
+  async playLive(_request: LivePlayRequest): Promise<void> {
+    throw new Error('Live TV does not play in this version yet.');
+  }
+  async playExternal(_request: ExternalPlayRequest): Promise<void> {
+    throw new Error('This does not play in this version yet.');
+  }
+  /** To the channel so many places on. */
+  zap(_step: number): void {}
+  playChannelAt(_index: number): void {}
+  /** Null for the stream's own. */
+  setExternalQuality(_id: string | null): void {}
+
   // The next title
 
   dismissNext(at: number): void {
@@ -319,10 +334,11 @@ export class VideoSession extends VideoTracks {
         this.autoSkipAt(event.position);
         return;
       case 'duration':
-        if (event.duration > 0) setPlayerState({ duration: event.duration });
+        if (event.duration > 0 && !isLive(now)) setPlayerState({ duration: event.duration });
         return;
       case 'embedded':
-        this.onFileTracks(event.tracks);
+        if (now.live || now.external) this.streamTracks.onTracks(event.tracks);
+        else this.onFileTracks(event.tracks);
         return;
       case 'ended':
         this.onEnded(now);

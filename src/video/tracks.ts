@@ -7,6 +7,7 @@ import { engineAudioId, playingAudioIndex } from './audioTracks';
 import { playContext } from './context';
 import { VideoControls } from './controls';
 import { NO_EMBEDDED_TRACKS } from './embeddedTracks';
+import { StreamTracks } from './streamTracks';
 import { parseVtt } from './webvtt';
 
 /** What a reload changes; the rest stays as it is. */
@@ -29,6 +30,7 @@ export abstract class VideoTracks extends VideoControls {
   private fileAudioSet = false;
   /** The chosen audio track sounds only because the server was made to prepare a stream. */
   private streamForced = false;
+  protected readonly streamTracks = new StreamTracks(this.engine);
 
   abstract reload(options?: ReloadOptions): Promise<void>;
 
@@ -41,6 +43,16 @@ export abstract class VideoTracks extends VideoControls {
   private changePlan(change: Partial<StreamPlan>): void {
     const { now } = playerState();
     if (now) setPlayerState({ now: { ...now, plan: { ...now.plan, ...change } } });
+  }
+
+  // Inside the stream of a channel or of another provider's title
+
+  selectEmbeddedAudio(id: string): void {
+    this.streamTracks.selectAudio(id);
+  }
+
+  selectEmbeddedSubtitle(id: string | null): void {
+    this.streamTracks.selectSubtitle(id);
   }
 
   // Audio
