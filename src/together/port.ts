@@ -25,5 +25,11 @@ export const usePlayForEveryone = (): { label: string; locked: boolean } | null 
 export const useTogetherEntry = (_item: BaseItemDto): { label: string; open(): void } | null => null;
 
 /** The sheet of shared sessions shows wherever a host for that place is mounted. */
-export const openTogetherSheet = (_place: 'join' | 'room'): void => {};
-export const TogetherSheetHost = (_props: { where: 'join' | 'room' | 'item' }): null => null;
+export const openTogetherSheet = (_place: 'join' | 'room' | 'player'): void => {};
+export const TogetherSheetHost = (_props: { where: 'join' | 'room' | 'item' | 'player' }): null => null;
+
+/** The state of a shared session over a player; nothing outside one. */
+export const TogetherPill = (_props: { top: number; left: number; onPress: () => void }): null => null;
+
+/** `stopAll` ends the room that is hosted here, or leaves the one that was joined. */
+export const nearby = () => ({ stopAll: async (): Promise<void> => {} });
