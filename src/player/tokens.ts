@@ -1,24 +1,29 @@
+import { isTV } from '@/theme/flags';
 import { dark, radius } from '@/theme/tokens';
+import { startScale } from '@/theme/tv';
 
 /** The players lie over pictures: their palette is the dark one, whatever the theme. */
 export const c = dark;
 
 const clear = 'rgba(0,0,0,0)';
 
-/** Phones, tablets and the classic TV look; in points. */
+/** A length of the players outside the modern TV look. A TV's window counts as 960 points wide. */
+export const pt = (n: number): number => (isTV ? Math.round(n * 2 * startScale) : n);
+
+/** Phones, tablets and the classic TV look. */
 export const player = {
-  closeSize: 44,
-  pillButton: 44,
-  skipSize: 64,
-  playSize: 84,
-  centerGap: 56,
-  track: 6,
-  trackActive: 10,
-  thumb: 16,
-  chapterGap: 2,
-  preview: { width: 160, radius: radius.md, border: 1.5 },
+  closeSize: pt(44),
+  pillButton: pt(44),
+  skipSize: pt(64),
+  playSize: pt(84),
+  centerGap: pt(56),
+  track: pt(6),
+  trackActive: pt(10),
+  thumb: pt(16),
+  chapterGap: pt(2),
+  preview: { width: pt(160), radius: pt(radius.md), border: pt(1.5) },
   autoHideMs: 3000,
-  scrubberHitHeight: 44,
+  scrubberHitHeight: pt(44),
   skipPill: 'rgba(255,255,255,0.9)',
   skipPillText: '#111114',
   trackColor: 'rgba(255,255,255,0.28)',
