@@ -1,12 +1,23 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { ScrollView, Text, View } from 'react-native';
+import { FlashList } from '@shopify/flash-list';
+import { use, useRef } from 'react';
+import { StyleSheet, View } from 'react-native';
+import Animated from 'react-native-reanimated';
+import { openItemMenu } from '@/actions/itemMenu';
+import { usePrefetchItem } from '@/api/hooks';
 import { useOpenItem } from '@/navigation/openItem';
+import { isTV } from '@/theme/flags';
 import { useLayout } from '@/theme/layout';
-import { font } from '@/theme/text';
-import { useTheme } from '@/theme/theme';
-import { sizes, type } from '@/theme/tokens';
+import { tvFocusBleed, u } from '@/theme/tv';
+import { isTvModern } from '@/theme/tvLook';
+import { TvShelf, useRowFade } from '@/tvfocus/shelf';
+import { Delayed, SkeletonTile } from '@/ui/skeletons';
 import { ErrorState } from '@/ui/states';
-import { Tile, type TileShape } from './mediaTile';
+import { BillboardRows, noteHomeMove, showOnBillboard, tvFocusRest } from './billboard';
+import { Tile, type TileShape, tileHeight } from './mediaTile';
+import { MODERN_HEADER_GAP, RowHeader } from './rowHeader';
+
+export { RowHeader };
 
 export type ItemRowProps = {
   title: string;
@@ -18,8 +29,8 @@ export type ItemRowProps = {
   onSeeAll?(): void;
   hideWhenEmpty?: boolean;
   tileTitle?(item: BaseItemDto): string | null | undefined;
-  /** Null hides the second line. */
-  tileSubtitle?(item: BaseItemDto): string | null;
+  /** Null hides the second line; undefined leaves the tile its own. */
+  tileSubtitle?(item: BaseItemDto): string | null | undefined;
   /** Only on phones and tablets. */
   titleOnArt?: boolean;
   /** On a TV the screen's focus begins on the first tile. */
@@ -31,15 +42,58 @@ export type ItemRowProps = {
 };
 
 /** A row of items under its title. */
-export function ItemRow({
+export function ItemRow(row: ItemRowProps) {
+  const { title, items, isLoading = false, error, onRetry, hideWhenEmpty = true } = row;
+  const isEmpty = !items?.length;
+  if (error && isEmpty)
+    return (
+      <RowFrame>
+        <RowHeader title={title} />
+        <ErrorState compact error={error} onRetry={() => onRetry?.()} />
+      </RowFrame>
+    );
+  if (isEmpty && !isLoading && hideWhenEmpty) return null;
+  return isTV ? <TvRow {...row} /> : <TouchRow {...row} />;
+}
+
+/** The room above a row of a TV's Home, partly inside the row, so that a focused tile's glow isn't cut. */
+export function homeRowGap(sectionGap: number): { marginTop: number; paddingTop: number } {
+  const paddingTop = Math.min(u(20), sectionGap);
+  return { marginTop: sectionGap - paddingTop, paddingTop };
+}
+
+/** How a row stands on its page. On a TV's Home it fades as it leaves at the top; `top` goes to its shelf. */
+export function useRowPlace() {
+  const onHome = use(BillboardRows) && isTV;
+  const { sectionGap, height } = useLayout();
+  const { top, style } = useRowFade(Math.round(0.14 * height));
+  const gap = onHome && isTvModern ? homeRowGap(sectionGap) : { marginTop: sectionGap };
+  return { top: onHome ? top : undefined, style: onHome ? [gap, style] : gap };
+}
+
+function RowFrame({ children }: { children: React.ReactNode }) {
+  const { style } = useRowPlace();
+  return <Animated.View style={style}>{children}</Animated.View>;
+}
+
+/** What the remote's focus does on a tile, besides what the tile and the shelf do by themselves. */
+function useTileFocus() {
+  const onHome = use(BillboardRows);
+  const prefetch = usePrefetchItem();
+  return (item: BaseItemDto) => {
+    if (onHome) noteHomeMove();
+    tvFocusRest.push(() => {
+      if (onHome) showOnBillboard(item);
+      prefetch(item);
+    }, item.Id ?? item);
+  };
+}
+
+function TvRow({
   title,
   items,
   shape,
-  isLoading = false,
-  error,
-  onRetry,
   onSeeAll,
-  hideWhenEmpty = true,
   tileTitle,
   tileSubtitle,
   preferredFocus = false,
@@ -47,52 +101,127 @@ export function ItemRow({
   onLongPress,
 }: ItemRowProps) {
   const openItem = useOpenItem();
+  const focusTile = useTileFocus();
+  const { gap, gutter, rowTile } = useLayout();
+  const { top, style } = useRowPlace();
+  const anchor = useRef<View>(null);
+  const width = rowTile[shape];
+  const padV = tvFocusBleed(tileHeight(shape, width));
+  const press = onPress ?? openItem;
+  return (
+    <Animated.View ref={anchor} style={style}>
+      <RowHeader title={title} onSeeAll={onSeeAll} gapBelow={Math.max(0, MODERN_HEADER_GAP - padV)} />
+      {items ? (
+        <TvShelf
+          items={items}
+          keyOf={(item, index) => `${item.Id ?? ''}-${index}`}
+          tileWidth={width}
+          gap={gap}
+          gutter={gutter}
+          bleed={tvFocusBleed(width)}
+          padV={padV}
+          anchor={anchor}
+          top={top}
+          onFocusItem={focusTile}
+          renderTile={(item, index, onFocus) => (
+            <Tile
+              item={item}
+              width={width}
+              shape={shape}
+              title={tileTitle?.(item)}
+              subtitle={tileSubtitle?.(item)}
+              preferredFocus={preferredFocus && index === 0}
+              onPress={press}
+              onLongPress={onLongPress}
+              index={index}
+              onFocusItem={onFocus}
+            />
+          )}
+        />
+      ) : (
+        <Placeholders shape={shape} padV={padV} />
+      )}
+    </Animated.View>
+  );
+}
+
+/** Room around the tiles for what a press and the pointer do to them. */
+const PAD_V = 4;
+
+function TouchRow({
+  title,
+  items,
+  shape,
+  onSeeAll,
+  tileTitle,
+  tileSubtitle,
+  titleOnArt = false,
+  onPress,
+  onLongPress = openItemMenu,
+}: ItemRowProps) {
+  const openItem = useOpenItem();
   const { gap, gutter, rowTile, sectionGap } = useLayout();
-  const isEmpty = !items?.length;
-  if (error && isEmpty)
-    return (
-      <View style={{ marginTop: sectionGap }}>
-        <RowHeader title={title} />
-        <ErrorState compact error={error} onRetry={() => onRetry?.()} />
-      </View>
-    );
-  if (isEmpty && !isLoading && hideWhenEmpty) return null;
+  const width = rowTile[shape];
+  const press = onPress ?? openItem;
   return (
     <View style={{ marginTop: sectionGap }}>
       <RowHeader title={title} onSeeAll={onSeeAll} />
-      <ScrollView horizontal contentContainerStyle={{ gap, paddingHorizontal: gutter, paddingVertical: 4 }}>
-        {items?.map((item, index) => (
-          <Tile
-            key={item.Id ?? index}
-            item={item}
-            width={rowTile[shape]}
-            shape={shape}
-            title={tileTitle?.(item)}
-            subtitle={tileSubtitle?.(item)}
-            preferredFocus={preferredFocus && index === 0}
-            onPress={onPress ?? openItem}
-            onLongPress={onLongPress}
-          />
-        ))}
-      </ScrollView>
+      {items ? (
+        <FlashList
+          horizontal
+          data={items}
+          keyExtractor={(item, index) => item.Id ?? String(index)}
+          showsHorizontalScrollIndicator={false}
+          decelerationRate="fast"
+          contentContainerStyle={{
+            paddingLeft: gutter,
+            paddingRight: gutter - gap,
+            paddingVertical: PAD_V,
+          }}
+          renderItem={({ item }) => (
+            <View style={{ marginRight: gap }}>
+              <Tile
+                item={item}
+                width={width}
+                shape={shape}
+                title={tileTitle?.(item)}
+                subtitle={tileSubtitle?.(item)}
+                titleOnArt={titleOnArt}
+                onPress={press}
+                onLongPress={onLongPress}
+              />
+            </View>
+          )}
+        />
+      ) : (
+        <Placeholders shape={shape} padV={PAD_V} titleOnArt={titleOnArt} />
+      )}
     </View>
   );
 }
 
-/** The title line of a row. `gapBelow` counts only in the modern TV look. */
-export function RowHeader({ title }: { title: string; onSeeAll?: () => void; gapBelow?: number }) {
-  const { c } = useTheme();
-  const { gutter } = useLayout();
+/** Keeps the row's height from the start, so that nothing jumps when the tiles come. */
+function Placeholders({
+  shape,
+  padV,
+  titleOnArt = false,
+}: {
+  shape: TileShape;
+  padV: number;
+  titleOnArt?: boolean;
+}) {
+  const { gap, gutter, rowTile } = useLayout();
+  const width = rowTile[shape];
+  const height = tileHeight(shape, width, !titleOnArt) + 2 * padV;
   return (
-    <Text
-      accessibilityRole="header"
-      numberOfLines={1}
-      style={[
-        font(type.title3),
-        { color: c.text, marginHorizontal: gutter, marginBottom: sizes.sectionHeaderGap },
-      ]}
-    >
-      {title}
-    </Text>
+    <View style={[styles.placeholders, { height, gap, paddingHorizontal: gutter, paddingVertical: padV }]}>
+      <Delayed>
+        {[1, 2, 3, 4, 5].map((tile) => (
+          <SkeletonTile key={tile} shape={shape} width={width} caption={!titleOnArt} />
+        ))}
+      </Delayed>
+    </View>
   );
 }
+
+const styles = StyleSheet.create({ placeholders: { flexDirection: 'row', overflow: 'hidden' } });

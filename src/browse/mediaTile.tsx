@@ -58,8 +58,8 @@ export type TileProps = {
 
 const NEVER_PLAYED = new Set<string | undefined>(['MusicAlbum', 'Audio', 'Series']);
 
-/** From this size of the system's letters on, a title may take two lines. */
-const LARGE_TEXT = 1.5;
+/** With large letters of the system's a title may take two lines. */
+export const titleLines = (fontScale: number): number => (fontScale >= 1.5 ? 2 : 1);
 
 /** What is written on an item's tile, without what the caller sets. */
 function useOwnTitle(item: BaseItemDto): string {
@@ -89,7 +89,7 @@ export const Tile = memo(function Tile({
   const ownTitle = useOwnTitle(item);
   const download = useDownloadStatus(item.Id);
   const songMark = useSongMark(item.Type === 'Audio' ? item.Id : null);
-  const lines = useWindowDimensions().fontScale >= LARGE_TEXT ? 2 : 1;
+  const lines = titleLines(useWindowDimensions().fontScale);
 
   const title = givenTitle ?? ownTitle;
   const meta = subtitle !== undefined ? subtitle : item.Type === 'Episode' ? item.Name : subtitleFor(item);

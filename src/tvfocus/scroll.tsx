@@ -31,7 +31,7 @@ export const TvRowScroll = createContext<TvPageRows | null>(null);
 type ScrollHandlers = Pick<ScrollViewProps, 'onLayout' | 'onContentSizeChange' | 'onScroll'>;
 type PageScroll = {
   /** Spread onto the scroll view. */
-  props: ScrollViewProps;
+  props: ScrollHandlers & Pick<ScrollViewProps, 'scrollEnabled' | 'onFocus'>;
   /** For TvRowScroll around the rows. */
   page: TvPageRows | null;
   /** Height of a spacer below the content, while the on-screen keyboard covers it. */
@@ -51,7 +51,7 @@ function useDrivenScroll(getScrollView: GetScrollView, handlers: ScrollHandlers 
   const [keyboardPad, setKeyboardPad] = useState(0);
   useEffect(() => scroller.followKeyboard(setKeyboardPad), [scroller]);
 
-  const props: ScrollViewProps = {
+  const props: PageScroll['props'] = {
     ...tvDrivenScroll,
     onLayout(event) {
       scroller.laidOut(event.nativeEvent.layout.height);

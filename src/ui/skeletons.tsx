@@ -178,6 +178,23 @@ function tileRadius(shape: TileShape, tileWidth: number): number {
   return shape === 'square' ? radius.sm : radius.md;
 }
 
+export function SkeletonTile({
+  shape,
+  width,
+  caption = true,
+}: {
+  shape: TileShape;
+  width: number;
+  caption?: boolean;
+}) {
+  return (
+    <View style={{ width }}>
+      <SkeletonBlock width={width} height={width / SHAPES[shape].aspect} radius={tileRadius(shape, width)} />
+      {caption && <SkeletonText width={width} />}
+    </View>
+  );
+}
+
 /** A grid of tiles that is still loading. `title` heads the page on a modern TV. */
 export function GridSkeleton({ shape, width, title }: { shape: TileShape; width?: number; title?: string }) {
   const layout = useLayout();
@@ -198,14 +215,7 @@ export function GridSkeleton({ shape, width, title }: { shape: TileShape; width?
         ]}
       >
         {Array.from({ length: grid.columns * 3 }, (_, tile) => (
-          <View key={tile} style={{ width: grid.tileWidth }}>
-            <SkeletonBlock
-              width={grid.tileWidth}
-              height={grid.tileWidth / SHAPES[shape].aspect}
-              radius={tileRadius(shape, grid.tileWidth)}
-            />
-            <SkeletonText width={grid.tileWidth} />
-          </View>
+          <SkeletonTile key={tile} shape={shape} width={grid.tileWidth} />
         ))}
       </Loading>
     </Delayed>

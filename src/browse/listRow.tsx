@@ -1,0 +1,83 @@
+import type { ReactNode } from 'react';
+import { type AccessibilityActionInfo, StyleSheet, View } from 'react-native';
+import { isTV } from '@/theme/flags';
+import { useLayout } from '@/theme/layout';
+import { scaled } from '@/theme/text';
+import { useTheme } from '@/theme/theme';
+import { radius, sizes, spacing } from '@/theme/tokens';
+import { tvRowInset } from '@/theme/tv';
+import { Touchable } from '@/ui/touchable';
+
+export type ListRowProps = {
+  /** What is read out; missing parts are left out. */
+  label: (string | null | undefined | false)[];
+  onPress(): void;
+  onLongPress?(): void;
+  /** Besides the menu that a long press opens. */
+  actions?: AccessibilityActionInfo[];
+  onAction?(name: string): boolean;
+  minHeight?: number;
+  /** The width before the texts, from where the line under the row begins; without it there is no line. */
+  lead?: number;
+  /** Something stands beside the row, on its right. */
+  beside?: boolean;
+  children: ReactNode;
+};
+
+export const ROW_GAP = scaled(spacing.md);
+
+/** An item as a line of a vertical list. */
+export function ListRow({
+  label,
+  onPress,
+  onLongPress,
+  actions = [],
+  onAction,
+  minHeight,
+  lead,
+  beside = false,
+  children,
+}: ListRowProps) {
+  const { c } = useTheme();
+  const { gutter } = useLayout();
+  const { marginLeft, marginRight, padX } = isTV
+    ? tvRowInset(gutter)
+    : { marginLeft: 0, marginRight: 0, padX: gutter };
+  return (
+    <Touchable
+      kind="row"
+      radius={isTV ? radius.md : 0}
+      accessibilityRole="button"
+      accessibilityLabel={label.filter(Boolean).join(', ')}
+      accessibilityActions={[
+        ...(onLongPress ? [{ name: 'longpress', label: 'More actions' }] : []),
+        ...actions,
+      ]}
+      onAccessibilityAction={({ nativeEvent: { actionName } }) => {
+        if (!onAction?.(actionName) && actionName === 'longpress') onLongPress?.();
+      }}
+      onPress={onPress}
+      onLongPress={onLongPress}
+      containerStyle={beside && styles.fill}
+      style={({ pressed, hovered, focused }) => [
+        styles.row,
+        { minHeight, marginLeft, marginRight: beside ? 0 : marginRight, paddingHorizontal: padX },
+        isTV && { borderRadius: radius.md },
+        (pressed || hovered || (focused && !isTV)) && { backgroundColor: c.surface3 },
+      ]}
+    >
+      {children}
+      {lead !== undefined && (
+        <View
+          style={[styles.line, { left: padX + lead + ROW_GAP, right: padX, backgroundColor: c.separator }]}
+        />
+      )}
+    </Touchable>
+  );
+}
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  row: { flexDirection: 'row', alignItems: 'center', gap: ROW_GAP, paddingVertical: scaled(6) },
+  line: { position: 'absolute', bottom: 0, height: sizes.hairline, pointerEvents: 'none' },
+});

@@ -1,0 +1,89 @@
+import { Image } from 'expo-image';
+import { memo, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { useLite } from '@/settings/lite';
+import { useTheme } from '@/theme/theme';
+import { mediaColors, motion, radius } from '@/theme/tokens';
+import { generatedArt } from '@/ui/art';
+import { GeneratedArtView } from '@/ui/artView';
+
+/** What an entry is that no Jellyfin server has. */
+export type PlainKind = 'film' | 'series' | 'episode' | 'video' | 'audio';
+
+const TYPES: Partial<Record<string, string>> = {
+  film: 'Movie',
+  series: 'Series',
+  episode: 'Episode',
+  video: 'Video',
+  audio: 'Audio',
+};
+
+export type PlainArtProps = {
+  uri: string | null | undefined;
+  name: string;
+  id: string;
+  kind: PlainKind;
+  width: number;
+  aspectRatio: number;
+  rounded?: number;
+  showTitle?: boolean;
+};
+
+/** A picture from any address, or one made of the entry's name. */
+export const PlainArt = memo(function PlainArt({
+  uri,
+  name,
+  id,
+  kind,
+  width,
+  aspectRatio,
+  rounded = radius.md,
+  showTitle = true,
+}: PlainArtProps) {
+  const { c, scheme } = useTheme();
+  const lite = useLite();
+  const [failed, setFailed] = useState<string | null>(null);
+  const height = width / aspectRatio;
+  // Other schemes could read files of this device.
+  const isUsable = !!uri && /^https?:/i.test(uri) && uri !== failed;
+  return (
+    <View style={[styles.box, { width, height, borderRadius: rounded, backgroundColor: c.surface2 }]}>
+      {isUsable ? (
+        <Image
+          source={{ uri }}
+          style={StyleSheet.absoluteFill}
+          contentFit="cover"
+          transition={motion.duration.fast}
+          recyclingKey={uri}
+          cachePolicy="memory-disk"
+          decodeFormat={lite ? 'rgb' : 'argb'}
+          onError={() => setFailed(uri)}
+          accessible={false}
+        />
+      ) : (
+        <GeneratedArtView
+          art={generatedArt(name, TYPES[kind], undefined, id)}
+          width={width}
+          height={height}
+          showTitle={showTitle}
+          showIcon
+          name={name}
+        />
+      )}
+      <View
+        style={[
+          styles.outline,
+          {
+            borderRadius: rounded,
+            borderColor: scheme === 'light' ? mediaColors.tileHairlineLight : mediaColors.tileHairlineDark,
+          },
+        ]}
+      />
+    </View>
+  );
+});
+
+const styles = StyleSheet.create({
+  box: { overflow: 'hidden', borderCurve: 'continuous' },
+  outline: { ...StyleSheet.absoluteFill, borderWidth: 0.5, pointerEvents: 'none' },
+});
