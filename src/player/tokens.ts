@@ -32,6 +32,10 @@ export const player = {
   chapterMarkColor: 'rgba(0,0,0,0.65)',
   topScrim: ['rgba(0,0,0,0.55)', clear],
   bottomScrim: [clear, 'rgba(0,0,0,0.65)'],
+  titleLine: 'rgba(255,255,255,0.72)',
+  streamLine: 'rgba(255,255,255,0.6)',
+  pillPressed: 'rgba(255,255,255,0.12)',
+  pillFocused: 'rgba(255,255,255,0.35)',
   /** Behind the sample line of the subtitle settings. */
   subtitlePreview: ['#6E7F92', '#3B434E', '#1C2027'],
 } as const;

@@ -1,0 +1,63 @@
+import { LinearGradient } from 'expo-linear-gradient';
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { usePlayerStore } from '@/playback/store';
+import { spacing } from '@/theme/tokens';
+import { u } from '@/theme/tv';
+import { isTvModern } from '@/theme/tvLook';
+import { openTogetherSheet, TogetherPill } from '@/together/port';
+import { BottomBar } from './bottomBar';
+import { usePlayerInsets } from './metrics';
+import { screenState, usePlayerScreen } from './screenState';
+import { player, playerTvModern } from './tokens';
+import { TopBar } from './topBar';
+import { Transport } from './transport';
+
+/** All that comes up over the picture and hides again. */
+export function Controls() {
+  const { side, top } = usePlayerInsets();
+  const [barHeight, setBarHeight] = useState(top + player.closeSize);
+  const scrubbing = usePlayerScreen((state) => state.scrubbing);
+  const failed = usePlayerStore(({ status }) => status === 'error');
+  // Settled as the controls come up: later the focus is where the user brought it.
+  const [focusAt] = useState(() => {
+    const { promptFocused, focusBarOnWake } = screenState();
+    if (promptFocused) return null;
+    return focusBarOnWake ? 'bar' : 'play';
+  });
+  return (
+    <>
+      <Scrims />
+      {!isTvModern && <TopBar onHeight={setBarHeight} />}
+      <TogetherPill
+        top={isTvModern ? top : barHeight + spacing.sm}
+        left={side}
+        onPress={() => openTogetherSheet('player')}
+      />
+      {!scrubbing && !failed && <Transport takesFocus={focusAt === 'play'} />}
+      <BottomBar takesFocus={focusAt === 'bar'} />
+    </>
+  );
+}
+
+function Scrims() {
+  const insets = useSafeAreaInsets();
+  const { bottom } = usePlayerInsets();
+  const tokens = isTvModern ? playerTvModern : player;
+  const heights = isTvModern
+    ? [u(playerTvModern.topScrimHeight), u(playerTvModern.bottomScrimHeight)]
+    : [insets.top + 120, bottom + 180];
+  return (
+    <View style={styles.fill}>
+      <LinearGradient colors={tokens.topScrim} style={[styles.top, { height: heights[0] }]} />
+      <LinearGradient colors={tokens.bottomScrim} style={[styles.bottom, { height: heights[1] }]} />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  fill: { position: 'absolute', top: 0, right: 0, bottom: 0, left: 0, pointerEvents: 'none' },
+  top: { position: 'absolute', top: 0, left: 0, right: 0 },
+  bottom: { position: 'absolute', bottom: 0, left: 0, right: 0 },
+});

@@ -1,0 +1,72 @@
+import { router, useNavigation } from 'expo-router';
+import { useEffect } from 'react';
+import { useSessionStore } from '@/accounts/session';
+import { playerState, setPlayerState, usePlayerStore } from '@/playback/store';
+import { nearby, togetherState } from '@/together/port';
+import { videoSession } from '@/video/session';
+import { forgetScreen, hideControls } from './screenState';
+
+const SIGN_IN_DELAY_MS = 800;
+
+const signedIn = () => useSessionStore.getState().session !== null;
+
+function goBack(): void {
+  if (router.canGoBack()) router.back();
+  else router.replace(signedIn() ? '/' : '/sign-in');
+}
+
+/** Stops what plays and leaves the player. */
+export function closePlayer(): void {
+  const { mode, role } = togetherState();
+  if (mode === 'nearby' && role === 'guest' && !signedIn()) void nearby().stopAll();
+  // At once: the mini player must not show what is being stopped.
+  setPlayerState({ presentation: 'hidden' });
+  hideControls();
+  void videoSession().stop();
+  goBack();
+}
+
+/** Leaves the player while its title plays on in the mini player. */
+export function minimizePlayer(): void {
+  if (!signedIn()) return;
+  if (playerState().now) setPlayerState({ presentation: 'mini' });
+  videoSession().refreshLists();
+  goBack();
+}
+
+/** Tells the store how the player shows, and leaves the screen when nothing is left to watch. */
+export function usePresence(): void {
+  useEffect(() => {
+    setPlayerState({ presentation: 'full' });
+    return () => {
+      const { now, presentation } = playerState();
+      if (presentation === 'full') setPlayerState({ presentation: now ? 'mini' : 'hidden' });
+      forgetScreen();
+    };
+  }, []);
+
+  const navigation = useNavigation();
+  useEffect(
+    () =>
+      usePlayerStore.subscribe(({ now, status }, before) => {
+        const isOver = before.now && !now && status === 'idle';
+        if (isOver && before.presentation === 'full' && signedIn() && navigation.isFocused()) goBack();
+      }),
+    [navigation],
+  );
+  useSignInRedirect();
+}
+
+/** Nobody is signed in, and no one nearby brings anything to watch. */
+function useSignInRedirect(): void {
+  const isSignedIn = useSessionStore(({ session }) => session !== null);
+  const isEmpty = usePlayerStore(({ now, status }) => !now && status === 'idle');
+  useEffect(() => {
+    if (isSignedIn || !isEmpty) return;
+    const timer = setTimeout(() => {
+      const { now, status } = playerState();
+      if (!signedIn() && !now && status === 'idle') router.replace('/sign-in');
+    }, SIGN_IN_DELAY_MS);
+    return () => clearTimeout(timer);
+  }, [isSignedIn, isEmpty]);
+}

@@ -1,0 +1,42 @@
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { isTV } from '@/theme/flags';
+import { breakpointFor, breakpoints, layout, useWindowFrame } from '@/theme/layout';
+import { scaled } from '@/theme/text';
+import { iconSize, spacing } from '@/theme/tokens';
+import { u } from '@/theme/tv';
+import { isTvModern } from '@/theme/tvLook';
+import { player, playerTvModern } from './tokens';
+
+/** How far the controls stay from the edges of the screen. */
+export function usePlayerInsets() {
+  const { top, right, bottom, left } = useSafeAreaInsets();
+  const { width } = useWindowFrame();
+  if (isTvModern) {
+    const { safeX, safeTop, safeBottom } = playerTvModern;
+    return { side: u(safeX), top: u(safeTop), bottom: u(safeBottom), narrow: false };
+  }
+  const gutter = layout.gutter[breakpointFor(width)];
+  return {
+    side: Math.max(gutter, left + spacing.sm, right + spacing.sm),
+    top: top + spacing.sm,
+    bottom: Math.max(bottom, spacing.md),
+    narrow: !isTV && width < breakpoints.medium,
+  };
+}
+
+/** The buttons in the middle of the picture. */
+export const transportSizes = isTvModern
+  ? {
+      play: u(playerTvModern.playBox),
+      playGlyph: u(playerTvModern.playGlyph),
+      skip: u(playerTvModern.skipBox),
+      skipGlyph: u(playerTvModern.skipGlyph),
+      gap: u(playerTvModern.centerGap),
+    }
+  : {
+      play: scaled(player.playSize),
+      playGlyph: scaled(iconSize.xxl),
+      skip: scaled(player.skipSize),
+      skipGlyph: scaled(iconSize.xl),
+      gap: scaled(player.centerGap),
+    };

@@ -1,0 +1,39 @@
+import { useShallow } from 'zustand/react/shallow';
+import { usePlayerStore } from '@/playback/store';
+import { usePlaybackSettings } from '@/settings/playback';
+import { PlayerSheet } from './playerSheet';
+import { closeSheet, usePlayerScreen } from './screenState';
+import { pictureSections, playbackSections, streamInfo, trackSections } from './sheetSections';
+
+/** The choices of the video player: tracks, quality and speed, and the picture's fit. */
+export function OptionSheets() {
+  const sheet = usePlayerScreen((state) => state.sheet);
+  const fit = usePlayerScreen((state) => state.fit);
+  const playing = usePlayerStore(useShallow(({ now, video, rate }) => ({ now, video, rate })));
+  const limits = usePlaybackSettings(
+    useShallow(({ wifiBitrate, cellularBitrate }) => ({ wifiBitrate, cellularBitrate })),
+  );
+  return (
+    <>
+      <PlayerSheet
+        visible={sheet === 'tracks'}
+        title="Audio & Subtitles"
+        sections={playing.now ? trackSections(playing.now.plan) : []}
+        onClose={closeSheet}
+      />
+      <PlayerSheet
+        visible={sheet === 'settings'}
+        title="Playback"
+        info={streamInfo(playing)}
+        sections={playbackSections(playing, limits)}
+        onClose={closeSheet}
+      />
+      <PlayerSheet
+        visible={sheet === 'screen'}
+        title="Screen Size"
+        sections={pictureSections(fit)}
+        onClose={closeSheet}
+      />
+    </>
+  );
+}

@@ -1,0 +1,176 @@
+import { type ReactNode, useEffect } from 'react';
+import { type PointerEvent, StyleSheet, View } from 'react-native';
+import Animated, {
+  type SharedValue,
+  useAnimatedStyle,
+  useReducedMotion,
+  useSharedValue,
+  withTiming,
+} from 'react-native-reanimated';
+import { StatusBar } from '@/platform/colorScheme';
+import { KeyInputView } from '@/platform/keyInput';
+import { useShowsPause } from '@/playback/groupGates';
+import { usePlayerStore } from '@/playback/store';
+import { easing } from '@/theme/easing';
+import { isTV } from '@/theme/flags';
+import { useWindowFrame } from '@/theme/layout';
+import { scaled } from '@/theme/text';
+import { darkTheme, ThemeContext } from '@/theme/theme';
+import { mediaColors, motion, spacing } from '@/theme/tokens';
+import { u } from '@/theme/tv';
+import { isTvModern } from '@/theme/tvLook';
+import { TogetherSheetHost } from '@/together/port';
+import { TvFocusGuide } from '@/tvfocus/page';
+import { useTvBack, useTvRemote } from '@/tvfocus/remote';
+import { ToastHost } from '@/ui/toastHost';
+import { Touchable } from '@/ui/touchable';
+import { VideoSurface } from '@/video/videoSurface';
+import { SeekBubbles } from './bubbles';
+import { Controls } from './controls';
+import { ErrorCard } from './errorCard';
+import { hearKeyboard } from './keyboard';
+import { usePresence } from './leaving';
+import { usePlayerInsets } from './metrics';
+import { OptionSheets } from './optionSheets';
+import { PromptArea, usePrompt } from './prompts';
+import { hearRemote, hearTvKeyboard, pressKey } from './remoteKeys';
+import { playerFocusOwner } from './remoteRules';
+import { togglePlay, usePlayerScreen, wakeControls } from './screenState';
+import { useScreenTimers } from './screenTimers';
+import { SubtitleOverlay } from './subtitleOverlay';
+import { PeekLine } from './timeLine';
+import { isLive } from './title';
+import { player, playerTvModern } from './tokens';
+import { TouchLayer } from './touchLayer';
+import { useTurnFade } from './turnFade';
+
+/** The full-screen player of everything that has a picture. */
+export function PlayerScreen() {
+  usePresence();
+  useScreenTimers();
+  const controlsVisible = usePlayerScreen((state) => state.controlsVisible);
+  const dragY = useSharedValue(0);
+  const turn = useTurnFade(useWindowFrame());
+  return (
+    <ThemeContext value={darkTheme}>
+      <StatusBar style="light" hidden={!controlsVisible} animated />
+      <Frame dragY={dragY}>
+        <Picture />
+        {!isTV && <TouchLayer dragY={dragY} />}
+        <Overlays turn={turn} />
+      </Frame>
+      <OptionSheets />
+      <TogetherSheetHost where="player" />
+      <ToastHost overlay offset={TOAST_OFFSET} />
+    </ThemeContext>
+  );
+}
+
+/** Toasts stand below the top bar. */
+const TOAST_OFFSET = scaled(player.closeSize) + 2 * spacing.sm + spacing.xxxl;
+const MOUSE_WAKES_EVERY_MS = 400;
+
+/** Follows a finger that pulls the player down, and hears keys, remote and mouse. */
+function Frame({ dragY, children }: { dragY: SharedValue<number>; children: ReactNode }) {
+  const hears = usePlayerScreen((state) => state.sheet === null);
+  const { height } = useWindowFrame();
+  const reduceMotion = useReducedMotion();
+  const lastMove = useSharedValue(0);
+  useTvRemote(hears, hearRemote);
+  useTvBack(true, () => pressKey('back'));
+  const dragged = useAnimatedStyle(() => ({
+    transform: [{ translateY: dragY.get() }],
+    opacity: reduceMotion ? 1 - Math.min(0.6, dragY.get() / Math.max(1, height)) : 1,
+  }));
+  const move = ({ nativeEvent: { pointerType } }: PointerEvent) => {
+    const now = Date.now();
+    if (pointerType === 'touch' || now - lastMove.get() < MOUSE_WAKES_EVERY_MS) return;
+    lastMove.set(now);
+    wakeControls();
+  };
+  return (
+    <KeyInputView enabled={hears} onKey={isTV ? hearTvKeyboard : hearKeyboard} style={styles.fill}>
+      <Animated.View onPointerMove={move} style={[styles.frame, dragged]}>
+        <TvFocusGuide trapFocus autoFocus style={styles.fill}>
+          {children}
+        </TvFocusGuide>
+      </Animated.View>
+    </KeyInputView>
+  );
+}
+
+function Picture() {
+  const fit = usePlayerScreen((state) => state.fit);
+  const hasPicture = usePlayerStore(({ now }) => now?.kind !== 'audio');
+  return (
+    <View style={[StyleSheet.absoluteFill, styles.untouched]}>
+      {hasPicture && <VideoSurface fit={fit} style={styles.fill} />}
+    </View>
+  );
+}
+
+/** What lies over the picture, from the subtitles up to an error. */
+function Overlays({ turn }: { turn: SharedValue<number> }) {
+  const { side, bottom } = usePlayerInsets();
+  const controlsVisible = usePlayerScreen((state) => state.controlsVisible);
+  const promptFocused = usePlayerScreen((state) => state.promptFocused);
+  const seeking = usePlayerScreen((state) => state.tapSeek.phase === 'seeking');
+  const live = usePlayerStore(({ now }) => isLive(now));
+  const error = usePlayerStore(({ status }) => status === 'error');
+  const prompt = usePrompt();
+  const owner = playerFocusOwner({ controlsVisible, promptShown: prompt !== null, promptFocused, error });
+  const turning = useAnimatedStyle(() => ({ opacity: turn.get() }));
+  const controlsHeight = isTvModern ? u(playerTvModern.controlsHeight) : scaled(132);
+  return (
+    <>
+      {isTV && owner === 'layer' && <PressLayer />}
+      <Animated.View style={[StyleSheet.absoluteFill, styles.untouched, turning]}>
+        <SubtitleOverlay bottom={bottom + (controlsVisible ? controlsHeight : spacing.xl)} />
+      </Animated.View>
+      <SeekBubbles />
+      {!controlsVisible && seeking && !live && <PeekLine bottom={bottom} side={side} />}
+      {isTV ? controlsVisible && <Controls /> : <FadingControls visible={controlsVisible} turn={turn} />}
+      <PromptArea prompt={prompt} takesFocus={isTV && owner === 'prompt'} turn={turn} />
+      {error && <ErrorCard />}
+    </>
+  );
+}
+
+/** On a TV without controls, Select anywhere plays and pauses. */
+function PressLayer() {
+  const showsPause = useShowsPause();
+  return (
+    <Touchable
+      ring={false}
+      hasTVPreferredFocus
+      accessibilityRole="button"
+      accessibilityLabel={showsPause ? 'Pause' : 'Play'}
+      containerStyle={StyleSheet.absoluteFill}
+      style={styles.fill}
+      onPress={togglePlay}
+    />
+  );
+}
+
+function FadingControls({ visible, turn }: { visible: boolean; turn: SharedValue<number> }) {
+  const fade = useSharedValue(1);
+  useEffect(() => {
+    const curve = visible ? easing.enter : easing.exit;
+    fade.set(withTiming(Number(visible), { duration: motion.duration.fast, easing: curve }));
+  }, [visible, fade]);
+  const opacity = useAnimatedStyle(() => ({ opacity: fade.get() * turn.get() }));
+  return (
+    <Animated.View
+      aria-hidden={!visible}
+      style={[StyleSheet.absoluteFill, { pointerEvents: visible ? 'box-none' : 'none' }, opacity]}
+    >
+      <Controls />
+    </Animated.View>
+  );
+}
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  frame: { flex: 1, backgroundColor: mediaColors.black, overflow: 'hidden' },
+  untouched: { pointerEvents: 'none' },
+});

@@ -1,0 +1,137 @@
+import type { HardwareKey } from '@/platform/keyInput';
+import { playerState } from '@/playback/store';
+import { usePlaybackSettings } from '@/settings/playback';
+import { focusView } from '@/tvfocus/engine';
+import { createDoublePress, type TvKeyName, tvKeyFromEvent, tvKeyFromWeb } from '@/tvfocus/keys';
+import { videoSession } from '@/video/session';
+import { closePlayer } from './leaving';
+import { DOUBLE_PRESS_SEEK, playerKeyAction, stackFeedback } from './remoteRules';
+import { commitScrub, endHold, endScrub, scrubBy, sidesMoveThumb, startHold } from './remoteSeek';
+import {
+  hideControls,
+  noteBarFocus,
+  screenState,
+  sendTapSeek,
+  setScreenState,
+  skip,
+  togglePlay,
+  wakeControls,
+} from './screenState';
+import { REMOTE_TIMING, type SeekSteps } from './tapZones';
+import { isLive } from './title';
+
+const doublePress = createDoublePress();
+const DOUBLE_PRESS_STEPS: SeekSteps = { left: DOUBLE_PRESS_SEEK, right: DOUBLE_PRESS_SEEK };
+
+const skipSteps = (): SeekSteps => {
+  const { skipBackSeconds: left, skipForwardSeconds: right } = usePlaybackSettings.getState();
+  return { left, right };
+};
+
+const inError = () => playerState().status === 'error';
+
+/** Keys that seek without bringing the controls up. True when the key was one. */
+function seeksBehindPicture(key: TvKeyName): boolean {
+  const { controlsVisible, promptFocused } = screenState();
+  if (controlsVisible) return false;
+  const live = isLive(playerState().now);
+  const press = { now: Date.now(), timing: REMOTE_TIMING };
+  if (key === 'left' || key === 'right') {
+    // On a prompt they go from one of its buttons to the other.
+    if (!promptFocused) sendTapSeek({ type: 'tap', zone: key, live, step: DOUBLE_PRESS_STEPS, ...press });
+    return true;
+  }
+  if (live || (key !== 'rewind' && key !== 'fastForward')) return false;
+  sendTapSeek({ type: 'seek', side: key === 'rewind' ? 'left' : 'right', step: skipSteps(), ...press });
+  return true;
+}
+
+/** A short press of the remote. */
+export function pressKey(key: TvKeyName): void {
+  if (seeksBehindPicture(key)) {
+    doublePress.reset();
+    return;
+  }
+  sendTapSeek({ type: 'end' });
+  const { controlsVisible, barFocused, tvTarget, row, rowBefore, bar } = screenState();
+  const dir = key === 'left' ? -1 : key === 'right' ? 1 : null;
+  if (dir === null) doublePress.reset();
+  const seeks = dir !== null && doublePress.press(key) && !barFocused && tvTarget === null;
+  const scrubs = controlsVisible && !inError() && !isLive(playerState().now) && sidesMoveThumb();
+  if (dir !== null && !seeks && scrubs) {
+    scrubBy(dir);
+    return;
+  }
+  if (key === 'back' && tvTarget !== null) {
+    endScrub();
+    wakeControls();
+    return;
+  }
+  if (!controlsVisible) setScreenState({ focusBarOnWake: key === 'down' });
+  // Android may look for the next control below the buttons in the row above them.
+  else if (key === 'down' && !barFocused && row === 'top' && rowBefore === 'center') focusView(bar);
+  act(key, seeks);
+}
+
+function act(key: TvKeyName, seeks: boolean): void {
+  const action = playerKeyAction(key, seeks);
+  const { left, right } = skipSteps();
+  switch (action.type) {
+    case 'seek': {
+      const side = action.seconds < 0 ? 'left' : 'right';
+      setScreenState(({ seekFeedback }) => ({
+        seekFeedback: stackFeedback(seekFeedback, side, action.seconds),
+      }));
+      skip(action.seconds);
+      return;
+    }
+    case 'skip':
+      skip(action.direction === 'back' ? -left : right);
+      return;
+    case 'togglePlay':
+      togglePlay();
+      return;
+    case 'play':
+    case 'pause':
+      if (playerState().playing === (action.type === 'pause')) videoSession().togglePlay();
+      wakeControls();
+      return;
+    case 'close':
+      if (screenState().controlsVisible && !inError()) hideControls();
+      else closePlayer();
+      return;
+    case 'wake':
+      wakeControls();
+  }
+}
+
+export function hearRemote(event: { eventType: string; eventKeyAction?: number | null }): void {
+  const heard = tvKeyFromEvent(event);
+  if (!heard) return;
+  const { key, phase } = heard;
+  if (phase === 'press') pressKey(key);
+  else if (phase === 'holdEnd') endHold();
+  else if (!inError() && !isLive(playerState().now)) {
+    doublePress.reset();
+    startHold(key);
+  }
+}
+
+const KEYBOARD_ONLY: (TvKeyName | null)[] = ['playPause', 'channelUp', 'channelDown'];
+
+/** The arrows of a keyboard at the TV come as the remote's. */
+export function hearTvKeyboard({ key, repeat }: HardwareKey): void {
+  const name = tvKeyFromWeb(key);
+  if (name && !repeat && KEYBOARD_ONLY.includes(name)) pressKey(name);
+}
+
+/** Select on the seek bar. */
+export function selectBar(): void {
+  if (screenState().tvTarget === null) togglePlay();
+  else commitScrub();
+}
+
+export function barFocusChanged(focused: boolean): void {
+  noteBarFocus(focused);
+  if (!focused && screenState().tvTarget !== null) commitScrub();
+}

@@ -1,0 +1,49 @@
+import { useEffect } from 'react';
+import { usePlayerStore } from '@/playback/store';
+import { endScrub } from './remoteSeek';
+import { hideControls, sendTapSeek, setScreenState, usePlayerScreen } from './screenState';
+import { tapSeekDeadline } from './tapZones';
+import { player } from './tokens';
+
+const FEEDBACK_MS = 1500;
+
+/** What the player's screen does by itself as time goes by. */
+export function useScreenTimers(): void {
+  useAutoHide();
+  useTapSeekTicks();
+  useEffect(() => endScrub, []);
+
+  const feedback = usePlayerScreen((state) => state.seekFeedback);
+  useEffect(() => {
+    if (!feedback) return;
+    const timer = setTimeout(() => setScreenState({ seekFeedback: null }), FEEDBACK_MS);
+    return () => clearTimeout(timer);
+  }, [feedback]);
+}
+
+function useAutoHide(): void {
+  const playing = usePlayerStore((state) => state.playing);
+  const idle = usePlayerScreen(
+    ({ controlsVisible, scrubbing, adjusting, sheet }) =>
+      controlsVisible && !scrubbing && !adjusting && !sheet,
+  );
+  const wakes = usePlayerScreen((state) => state.wakes);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each wake begins the time anew
+  useEffect(() => {
+    if (!playing || !idle) return;
+    const timer = setTimeout(hideControls, player.autoHideMs);
+    return () => clearTimeout(timer);
+  }, [playing, idle, wakes]);
+}
+
+function useTapSeekTicks(): void {
+  const tapSeek = usePlayerScreen((state) => state.tapSeek);
+  useEffect(() => {
+    const until = tapSeekDeadline(tapSeek);
+    if (until === null) return;
+    // A browser's timer may fire a moment too soon.
+    const tick = () => sendTapSeek({ type: 'tick', now: Math.max(Date.now(), until) });
+    const timer = setTimeout(tick, until - Date.now());
+    return () => clearTimeout(timer);
+  }, [tapSeek]);
+}

@@ -1,0 +1,77 @@
+import { ActivityIndicator, StyleSheet, View } from 'react-native';
+import { useShowsPause } from '@/playback/groupGates';
+import { usePlayerStore } from '@/playback/store';
+import { SKIP_OPTIONS, usePlaybackSettings } from '@/settings/playback';
+import { isTvModern } from '@/theme/tvLook';
+import { transportSizes as sizes } from './metrics';
+import { RoundButton } from './roundButton';
+import { holdPlayButton, noteButtonFocus, skip, togglePlay, usePlayerScreen } from './screenState';
+import { isLive } from './title';
+import { c } from './tokens';
+
+const noteFocus = noteButtonFocus('center');
+
+/** Play and the skips, in the middle of the picture. `takesFocus`: the remote's focus begins here. */
+export function Transport({ takesFocus }: { takesFocus: boolean }) {
+  const showsPause = useShowsPause();
+  const seeks = usePlayerStore(({ now }) => !isLive(now));
+  const busy = usePlayerStore(
+    ({ status, error }) => status === 'loading' || status === 'buffering' || (status === 'idle' && !error),
+  );
+  const bar = usePlayerScreen((state) => state.bar);
+  const back = usePlaybackSettings((state) => state.skipBackSeconds);
+  const forward = usePlaybackSettings((state) => state.skipForwardSeconds);
+  return (
+    <View style={styles.room}>
+      <View style={styles.row}>
+        {seeks && <SkipButton direction="back" seconds={back} />}
+        <RoundButton
+          icon={busy ? undefined : showsPause ? 'pause.fill' : 'play.fill'}
+          label={showsPause ? 'Pause' : 'Play'}
+          size={sizes.play}
+          glyph={sizes.playGlyph}
+          haptic
+          preferredFocus={takesFocus}
+          onFocusChange={noteFocus}
+          nextFocusDown={bar}
+          tvRef={holdPlayButton}
+          onPress={togglePlay}
+        >
+          {busy && <ActivityIndicator size="large" color={isTvModern ? c.text3 : c.textOnMedia} />}
+        </RoundButton>
+        {seeks && <SkipButton direction="forward" seconds={forward} />}
+      </View>
+    </View>
+  );
+}
+
+function SkipButton({ direction, seconds }: { direction: 'back' | 'forward'; seconds: number }) {
+  const bar = usePlayerScreen((state) => state.bar);
+  const isBack = direction === 'back';
+  const drawn = SKIP_OPTIONS.find((option) => option === seconds) ?? 10;
+  return (
+    <RoundButton
+      icon={isBack ? `gobackward.${drawn}` : `goforward.${drawn}`}
+      label={isBack ? `Back ${seconds} seconds` : `Forward ${seconds} seconds`}
+      size={sizes.skip}
+      glyph={sizes.skipGlyph}
+      onFocusChange={noteFocus}
+      nextFocusDown={bar}
+      onPress={() => skip(isBack ? -seconds : seconds)}
+    />
+  );
+}
+
+const styles = StyleSheet.create({
+  room: {
+    position: 'absolute',
+    top: 0,
+    right: 0,
+    bottom: 0,
+    left: 0,
+    alignItems: 'center',
+    justifyContent: 'center',
+    pointerEvents: 'box-none',
+  },
+  row: { flexDirection: 'row', alignItems: 'center', gap: sizes.gap, pointerEvents: 'box-none' },
+});
