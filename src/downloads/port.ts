@@ -74,7 +74,16 @@ export const useOtherServerDownload = (
 /** The page of such a download. */
 export const OtherServerDownloadDetail = (_props: { serverId: string; item: BaseItemDto }): null => null;
 
-export const useDownloadsBadge = (): string | null => null;
+const ACTIVE: readonly DownloadRecord['state'][] = ['downloading', 'queued', 'preparing'];
+
+/** How many downloads are under way, else "!" when one has failed. */
+export function downloadsBadge(records: Readonly<Record<string, DownloadRecord>>): string | null {
+  const states = Object.values(records).map(({ state }) => state);
+  const active = states.filter((state) => ACTIVE.includes(state)).length;
+  return active ? String(active) : states.includes('failed') ? '!' : null;
+}
+export const useDownloadsBadge = (): string | null =>
+  useDownloadsStore(({ records }) => downloadsBadge(records));
 
 export const canDownload = (_item: BaseItemDto): boolean => false;
 

@@ -24,3 +24,6 @@ export const canPlayRemotely = ({ Id, Type }: BaseItemDto): boolean => !!Id && P
 
 /** Asks on which of the account's other players the item is to play. */
 export const openPlayOn = (_item: BaseItemDto): void => {};
+
+/** Opens the controls of another player, or the choice of one. */
+export const openRemote = (_sessionId?: string): void => {};

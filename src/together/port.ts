@@ -7,10 +7,33 @@ export const syncPlaySupported: boolean = false;
 /** Home offers ways into a shared session. */
 export const homeTogether: boolean = false;
 
-export type TogetherState = { mode: 'none' | 'nearby' | 'syncplay'; role: 'host' | 'guest' | null };
+export type TogetherPhase =
+  'idle' | 'browsing' | 'requesting' | 'syncing' | 'joined' | 'reconnecting' | 'hosting' | 'ended';
+/** A group of the server; `people` is null while nobody knows how many they are. */
+export type SyncPlayGroup = { people: number | null };
 
-const ALONE: TogetherState = { mode: 'none', role: null };
+export type TogetherState = {
+  mode: 'none' | 'nearby' | 'syncplay';
+  role: 'host' | 'guest' | null;
+  phase: { name: TogetherPhase };
+  /** The others in a nearby room. */
+  members: readonly unknown[];
+  syncplay: { group: SyncPlayGroup | null };
+};
+
+const ALONE: TogetherState = {
+  mode: 'none',
+  role: null,
+  phase: { name: 'idle' },
+  members: [],
+  syncplay: { group: null },
+};
 export const togetherState = () => ALONE;
+export const useTogetherStore = <T>(select: (state: TogetherState) => T): T => select(ALONE);
+
+/** Home's ways into a shared session: a button in its header, and the rooms found nearby. */
+export const TogetherHeaderButton = (): null => null;
+export const NearbyHomeCard = (): null => null;
 
 /** The text of the room bar above the tabs, while in a room. */
 export const useRoomLabel = (): string | null => null;
@@ -25,8 +48,9 @@ export const usePlayForEveryone = (): { label: string; locked: boolean } | null 
 export const useTogetherEntry = (_item: BaseItemDto): { label: string; open(): void } | null => null;
 
 /** The sheet of shared sessions shows wherever a host for that place is mounted. */
-export const openTogetherSheet = (_place: 'join' | 'room' | 'player'): void => {};
-export const TogetherSheetHost = (_props: { where: 'join' | 'room' | 'item' | 'player' }): null => null;
+export const openTogetherSheet = (_place: 'hub' | 'join' | 'room' | 'player'): void => {};
+export const TogetherSheetHost = (_props: { where: 'hub' | 'join' | 'room' | 'item' | 'player' }): null =>
+  null;
 
 /** The state of a shared session over a player; nothing outside one. */
 export const TogetherPill = (_props: { top: number; left: number; onPress: () => void }): null => null;

@@ -1,1 +1,1 @@
-export { NotHereYet as default } from '@/shell/notHereYet';
+export { HomeScreen as default } from '@/home/homeScreen';

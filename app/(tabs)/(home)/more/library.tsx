@@ -1,1 +1,1 @@
-export { NotHereYet as default } from '@/shell/notHereYet';
+export { LibraryScreen as default } from '@/library/libraryScreen';

@@ -1,1 +1,1 @@
-export { NotHereYet as default } from '@/shell/notHereYet';
+export { LibraryGridScreen as default } from '@/library/gridScreen';

@@ -1,0 +1,47 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { episodeLabel, formatDuration, remainingLabel } from '@/ui/format';
+
+// What the billboard tells of its item.
+
+export const FACT_SEPARATOR = '  ·  ';
+
+/** Keeps a fact in one piece between facts written in the other direction. */
+const isolate = (text: string) => `\u2068${text}\u2069`;
+const present = (facts: (string | null | undefined | false | 0)[]) => facts.filter((it) => !!it).map(String);
+
+const isEpisode = ({ Type }: BaseItemDto) => Type === 'Episode';
+const score = ({ CommunityRating: rating }: BaseItemDto) => rating && `★ ${rating.toFixed(1)}`;
+const length = (item: BaseItemDto) => item.Type !== 'Series' && formatDuration(item.RunTimeTicks);
+const episodeLine = (item: BaseItemDto) => present([episodeLabel(item), item.Name]).join(' · ');
+
+export type BillboardFacts = { rating: string | null; facts: string[] };
+
+export const billboardTitle = (item: BaseItemDto): string =>
+  (isEpisode(item) && item.SeriesName) || item.Name || '';
+
+/** The line above an episode's title in the modern look. */
+export const billboardEyebrow = (item: BaseItemDto): string | null =>
+  (isEpisode(item) && episodeLine(item).toUpperCase()) || null;
+
+export function billboardFacts(item: BaseItemDto): BillboardFacts {
+  const { OfficialRating, ProductionYear, Genres } = item;
+  const facts = [
+    ProductionYear && String(ProductionYear),
+    Genres?.slice(0, 2).join(', '),
+    remainingLabel(item) ?? length(item),
+    score(item),
+  ];
+  return { rating: OfficialRating ? isolate(OfficialRating) : null, facts: present(facts).map(isolate) };
+}
+
+export function classicFacts(item: BaseItemDto): BillboardFacts {
+  if (isEpisode(item)) return { rating: null, facts: present([episodeLine(item)]) };
+  const { OfficialRating, ProductionYear, Genres } = item;
+  const facts = [
+    ProductionYear && String(ProductionYear),
+    length(item),
+    score(item),
+    Genres?.slice(0, 3).join(', '),
+  ];
+  return { rating: OfficialRating || null, facts: present(facts).map(isolate) };
+}

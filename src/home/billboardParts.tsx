@@ -1,0 +1,87 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { Image } from 'expo-image';
+import { type ReactNode, useState } from 'react';
+import { PixelRatio, Text, View } from 'react-native';
+import type { AnimatedStyle } from 'react-native-reanimated';
+import { type ImageServer, useImageServer } from '@/accounts/session';
+import type { Size } from '@/theme/layout';
+import { font, scaled, scriptStyle } from '@/theme/text';
+import { useTheme } from '@/theme/theme';
+import { dark, motion, type } from '@/theme/tokens';
+import { tvFont, tvm, u } from '@/theme/tv';
+import { isTvModern } from '@/theme/tvLook';
+import { buildImageUrl, imageSource } from '@/ui/imageRules';
+import { billboardTitle } from './billboardFacts';
+
+/** What each look of the billboard is made of. */
+export type BillboardLayoutProps = {
+  item: BaseItemDto;
+  height: number;
+  /** The picture, with a preview that may play over it. */
+  art: ReactNode;
+  artBox: Size;
+  /** Of the text. */
+  fade: AnimatedStyle<{ opacity: number }>;
+};
+
+const LOGO_BOX = isTvModern ? { width: u(600), height: u(200) } : { width: scaled(280), height: scaled(80) };
+
+function logoUrl(item: BaseItemDto, server: ImageServer): string | null {
+  const own = item.ImageTags?.Logo;
+  const itemId = own ? item.Id : item.ParentLogoItemId;
+  const tag = own ?? item.ParentLogoImageTag;
+  const width = PixelRatio.getPixelSizeForLayoutSize(LOGO_BOX.width);
+  return itemId && tag ? buildImageUrl(server, { itemId, type: 'Logo', tag, width }) : null;
+}
+
+/** The title as its makers drew it, else in plain letters. */
+export function BillboardTitle({ item }: { item: BaseItemDto }) {
+  const server = useImageServer();
+  const [failed, setFailed] = useState<string | null>(null);
+  const title = billboardTitle(item);
+  const logo = server && logoUrl(item, server);
+  if (!logo || logo === failed)
+    return isTvModern ? <ModernTitleText title={title} /> : <ClassicTitleText title={title} />;
+  return (
+    <View accessible accessibilityRole="header" accessibilityLabel={title}>
+      <Image
+        source={imageSource(logo, server)}
+        style={LOGO_BOX}
+        contentFit="contain"
+        contentPosition="left"
+        transition={motion.duration.fast}
+        cachePolicy="memory-disk"
+        priority="high"
+        onError={() => setFailed(logo)}
+        accessible={false}
+      />
+    </View>
+  );
+}
+
+function ClassicTitleText({ title }: { title: string }) {
+  const { c } = useTheme();
+  const style = font(type.title1);
+  return (
+    <Text
+      accessibilityRole="header"
+      numberOfLines={2}
+      style={[style, { color: c.text }, scriptStyle(title, style)]}
+    >
+      {title}
+    </Text>
+  );
+}
+
+export function ModernTitleText({ title }: { title: string }) {
+  const style = tvFont(tvm.type.hero);
+  return (
+    <Text
+      accessibilityRole="header"
+      numberOfLines={2}
+      style={[style, { color: dark.text }, scriptStyle(title, style, true)]}
+    >
+      {title}
+    </Text>
+  );
+}

@@ -1,0 +1,96 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { Image } from 'expo-image';
+import { useEffect } from 'react';
+import { PixelRatio, View } from 'react-native';
+import { useAnimatedStyle, useReducedMotion, useSharedValue, withTiming } from 'react-native-reanimated';
+import { useImageServer } from '@/accounts/session';
+import { useItem } from '@/api/hooks';
+import { useBillboardStore } from '@/browse/billboard';
+import { useLite } from '@/settings/lite';
+import { type Size, useLayout } from '@/theme/layout';
+import { motion } from '@/theme/tokens';
+import { tvm } from '@/theme/tv';
+import { isTvModern } from '@/theme/tvLook';
+import { imageSource, type RemoteImage, resolveImage } from '@/ui/imageRules';
+import { ItemImage } from '@/ui/itemImage';
+import { ClassicBillboard, classicArtBox, classicBillboardHeight } from './classicBillboard';
+import { useHeroItem } from './homeHero';
+import { ModernBillboard, modernArtBox, modernArtRequest, modernBillboardHeight } from './modernBillboard';
+import { BillboardPreview } from './trailerPreview';
+
+export const billboardHeight = isTvModern ? modernBillboardHeight : classicBillboardHeight;
+const Layout = isTvModern ? ModernBillboard : ClassicBillboard;
+
+/** The top of a TV's Home: what the focus rests on, in full size. */
+export function Billboard() {
+  const hero = useHeroItem();
+  const chosen = useBillboardStore(({ item }) => item) ?? hero;
+  const { data: item = chosen } = useItem(chosen?.Id, chosen ?? undefined);
+  const { width, height: windowHeight, contentWidth } = useLayout();
+  const fade = useTextFade(item?.Id);
+  const height = billboardHeight(windowHeight);
+  if (!item) return <View style={{ height }} />;
+  const artBox = isTvModern ? modernArtBox(width, windowHeight) : classicArtBox(contentWidth);
+  const art = (
+    <>
+      <Picture item={item} box={artBox} />
+      <BillboardPreview item={item} />
+    </>
+  );
+  return <Layout item={item} height={height} art={art} artBox={artBox} fade={fade} />;
+}
+
+/** Every new item's text fades in. */
+function useTextFade(itemId: string | undefined) {
+  const isStill = useReducedMotion();
+  const opacity = useSharedValue(1);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it starts anew with each item
+  useEffect(() => {
+    if (isStill) return;
+    opacity.set(0);
+    opacity.set(withTiming(1, { duration: motion.duration.base }));
+  }, [itemId, isStill, opacity]);
+  return useAnimatedStyle(() => ({ opacity: opacity.get() }));
+}
+
+function classicArtRequest(box: Size, density: number, lite: boolean): Size {
+  const scale = lite ? 1 : Math.min(density, 1.5);
+  return { width: Math.round(box.width * scale), height: Math.round(box.height * scale) };
+}
+
+/** A poster in place of a missing wide picture: cut to the box it would show nobody's face. */
+const isPoster = ({ source }: RemoteImage, { Type }: BaseItemDto) =>
+  Type !== 'Episode' && (source === 'Primary' || source === 'SeriesPrimary');
+
+function Picture({ item, box }: { item: BaseItemDto; box: Size }) {
+  const server = useImageServer();
+  const lite = useLite();
+  const request = isTvModern ? modernArtRequest : classicArtRequest;
+  const picture = resolveImage(item, 'backdrop', request(box, PixelRatio.get(), lite), server);
+  if (picture.kind !== 'remote' || picture.crop)
+    return (
+      <ItemImage
+        item={item}
+        variant="backdrop"
+        width={box.width}
+        aspectRatio={isTvModern ? box.width / box.height : 16 / 9}
+        rounded={0}
+        hideArtTitle
+        hairline={false}
+      />
+    );
+  const isWhole = isPoster(picture, item);
+  return (
+    <Image
+      source={imageSource(picture.uri, server)}
+      style={box}
+      contentFit={isWhole ? 'contain' : 'cover'}
+      contentPosition={isWhole ? 'right top' : 'top'}
+      transition={isTvModern ? tvm.motion.backdrop : motion.duration.base}
+      cachePolicy="memory-disk"
+      priority="high"
+      decodeFormat={lite ? 'rgb' : 'argb'}
+      accessible={false}
+    />
+  );
+}

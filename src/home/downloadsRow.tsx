@@ -1,0 +1,35 @@
+import { ItemRow } from '@/browse/itemRow';
+import { shapeForList } from '@/browse/mediaTile';
+import { type DownloadedGroup, downloadsSupported, useDownloadLists } from '@/downloads/port';
+import { openTabRoot } from '@/navigation/tabRoots';
+import { useOffline } from '@/net/reachability';
+import { useServerNames } from './serverNames';
+
+/** Without the server the downloads are what can be watched, so they come first. */
+export const DownloadedFirst = () => useOffline() && <DownloadedRow />;
+export const DownloadedLast = () => !useOffline() && <DownloadedRow />;
+
+function countLabel({ type, records: { length } }: DownloadedGroup): string | false {
+  return length > 1 && `${length} ${type === 'Series' ? 'episodes' : 'songs'}`;
+}
+
+export function DownloadedRow() {
+  const { sections } = useDownloadLists();
+  const serverName = useServerNames();
+  const groups = sections.flatMap((section) => section.groups);
+  const items = groups.map(({ item }) => item);
+  if (!downloadsSupported || !items.length) return null;
+  return (
+    <ItemRow
+      title="Downloads"
+      items={items}
+      shape={shapeForList(items, 'poster')}
+      onSeeAll={() => openTabRoot('downloads')}
+      tileSubtitle={(item) => {
+        const group = groups.find((it) => it.item === item);
+        const parts = group && [countLabel(group), sections.length > 1 && serverName(group.serverId)];
+        return parts?.filter(Boolean).join(' · ') || undefined;
+      }}
+    />
+  );
+}

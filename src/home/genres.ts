@@ -1,0 +1,31 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+
+/** Most genres in Home's row. */
+export const GENRE_ROW_MAX = 24;
+
+export const isNamed = ({ Id, Name }: BaseItemDto): boolean => !!Id && !!Name?.trim();
+
+/** How many films and shows a genre has. */
+export const genreSize = ({ MovieCount, SeriesCount, ChildCount }: BaseItemDto): number =>
+  MovieCount == null && SeriesCount == null ? (ChildCount ?? 0) : (MovieCount ?? 0) + (SeriesCount ?? 0);
+
+/** The largest first. */
+export const browseGenres = (genres: readonly BaseItemDto[] | undefined, limit?: number): BaseItemDto[] =>
+  (genres ?? [])
+    .filter((genre) => isNamed(genre) && genreSize(genre) > 0)
+    .sort((a, b) => genreSize(b) - genreSize(a) || (a.Name ?? '').localeCompare(b.Name ?? ''))
+    .slice(0, limit);
+
+const plain = (name: string) => name.trim().toLowerCase();
+
+export function inGenre(items: readonly BaseItemDto[], genre: string): BaseItemDto[] {
+  const wanted = plain(genre);
+  return items.filter(({ Genres }) => !wanted || !!Genres?.some((name) => plain(name) === wanted));
+}
+
+const counted = (n: number | null | undefined, one: string) =>
+  n && n > 0 && `${n} ${one}${n === 1 ? '' : 's'}`;
+
+/** "1 movie · 3 shows" */
+export const genreCount = ({ MovieCount, SeriesCount }: BaseItemDto): string | undefined =>
+  [counted(MovieCount, 'movie'), counted(SeriesCount, 'show')].filter(Boolean).join(' · ') || undefined;

@@ -1,0 +1,73 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { use, useEffect, useRef } from 'react';
+import { StyleSheet, type View } from 'react-native';
+import Animated from 'react-native-reanimated';
+import { useNextUp, useResume } from '@/api/hooks';
+import { noteHomeMove, tvFocusRest, useBillboardStore } from '@/browse/billboard';
+import { useOpenItem } from '@/navigation/openItem';
+import { usePlayer } from '@/playback/player';
+import { useLayout } from '@/theme/layout';
+import { u } from '@/theme/tv';
+import { isTvModern } from '@/theme/tvLook';
+import { TvRowScroll } from '@/tvfocus/scroll';
+import { useRowFade } from '@/tvfocus/shelf';
+import { episodeLabel, playedFraction } from '@/ui/format';
+import { TvButton } from '@/ui/tvButtons';
+
+/** What to go on with this evening. */
+export function useHeroItem(): BaseItemDto | null {
+  const { data: resume } = useResume('Video');
+  const { data: nextUp } = useNextUp();
+  return resume?.[0] ?? nextUp?.[0] ?? null;
+}
+
+/** How far above the page's top a row has faded out, as a share of the window's height. */
+export const ROW_FADE = 0.14;
+
+/** The first row of a TV's Home: plays what the billboard begins with. */
+export function HomeHero() {
+  const item = useHeroItem();
+  return item && <Hero item={item} />;
+}
+
+function Hero({ item }: { item: BaseItemDto }) {
+  const { play } = usePlayer();
+  const openItem = useOpenItem();
+  const { gutter, height } = useLayout();
+  const row = useRef<View>(null);
+  const page = use(TvRowScroll);
+  const { top, style } = useRowFade(Math.round(height * ROW_FADE));
+  useEffect(() => page?.track(row, top), [page, top]);
+
+  const isStarted = (item.UserData?.PlaybackPositionTicks ?? 0) > 0;
+  const episode = item.Type === 'Episode' && episodeLabel(item);
+  const onFocus = () => {
+    noteHomeMove();
+    tvFocusRest.cancel();
+    useBillboardStore.setState({ item });
+    if (row.current) page?.scrollTo(row.current);
+  };
+  return (
+    <Animated.View ref={row} style={[styles.row, { paddingHorizontal: gutter }, style]}>
+      <TvButton
+        variant="primary"
+        icon="play.fill"
+        label={[isStarted ? 'Resume' : 'Play', episode].filter(Boolean).join(' ')}
+        progress={isStarted ? playedFraction(item) : null}
+        firstFocus
+        onFocus={onFocus}
+        onPress={() => play({ item })}
+      />
+      <TvButton icon="info.circle" label="More info" onFocus={onFocus} onPress={() => openItem(item)} />
+    </Animated.View>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: isTvModern ? u(24) : 12,
+    paddingTop: isTvModern ? u(22) : 8,
+  },
+});

@@ -1,0 +1,20 @@
+import { useIsRestoring } from '@tanstack/react-query';
+import { useSyncExternalStore } from 'react';
+import { homeSections } from '@/registry/homeSections';
+import { isTV } from '@/theme/flags';
+import { PhoneHome } from './phoneHome';
+import { registerBuiltinHomeSections } from './sections';
+import { TvHome } from './tvHome';
+
+registerBuiltinHomeSections();
+
+const Home = isTV ? TvHome : PhoneHome;
+const NONE = [] as const;
+
+/** Every row of the registry in its order. The rows tell by themselves what they load, lack or couldn't get. */
+export function HomeScreen() {
+  const sections = useSyncExternalStore(homeSections.subscribe, homeSections.list, homeSections.list);
+  // For the moment until the saved cache is back: rows that began without it would flash their placeholders.
+  const isRestoring = useIsRestoring();
+  return <Home sections={isRestoring ? NONE : sections} />;
+}

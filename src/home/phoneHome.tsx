@@ -1,0 +1,79 @@
+import { router, Stack } from 'expo-router';
+import { useState } from 'react';
+import { ScrollView, StyleSheet, View } from 'react-native';
+import { useApi } from '@/accounts/session';
+import { queryClient, queryKeys } from '@/api/cache';
+import { LibraryHeaderButton } from '@/library/headerButton';
+import { OfflineBanner } from '@/navigation/offlineBanner';
+import { useRootScreenOptions } from '@/navigation/screenOptions';
+import { useTabBottomPadding } from '@/navigation/tabBar';
+import { RefreshControl } from '@/platform/refreshControl';
+import type { HomeSectionEntry } from '@/registry/homeSections';
+import { useTheme } from '@/theme/theme';
+import { sizes, spacing } from '@/theme/tokens';
+import { homeTogether, NearbyHomeCard, TogetherHeaderButton, TogetherSheetHost } from '@/together/port';
+import { Avatar } from '@/ui/avatar';
+import { usePullRefresh } from '@/ui/refresh';
+import { Touchable } from '@/ui/touchable';
+import { ProfileMenu } from './profileMenu';
+
+/** All rows in one list that the finger scrolls. */
+export function PhoneHome({ sections }: { sections: readonly HomeSectionEntry[] }) {
+  const { c } = useTheme();
+  const { scope } = useApi();
+  const [menuOpen, setMenuOpen] = useState(false);
+  const { refreshing, onRefresh } = usePullRefresh(() =>
+    queryClient.invalidateQueries({ queryKey: queryKeys.all(scope) }),
+  );
+  return (
+    <>
+      <Stack.Screen
+        options={{
+          ...useRootScreenOptions({ bar: true }),
+          title: 'Home',
+          headerRight: () => <HeaderRow openMenu={() => setMenuOpen(true)} />,
+        }}
+      />
+      <ScrollView
+        refreshControl={<RefreshControl refreshing={refreshing} onRefresh={onRefresh} tint={c.text2} />}
+        contentContainerStyle={{ paddingBottom: useTabBottomPadding() }}
+      >
+        <OfflineBanner entries />
+        {homeTogether && <NearbyHomeCard />}
+        {sections.map(({ id, component: Section }) => (
+          <View key={id}>
+            <Section />
+          </View>
+        ))}
+      </ScrollView>
+      <ProfileMenu visible={menuOpen} onClose={() => setMenuOpen(false)} />
+      {homeTogether && <TogetherSheetHost where="hub" />}
+    </>
+  );
+}
+
+function HeaderRow({ openMenu }: { openMenu(): void }) {
+  const { session } = useApi();
+  return (
+    <View style={styles.header}>
+      <LibraryHeaderButton />
+      {homeTogether && <TogetherHeaderButton />}
+      <Touchable
+        kind="icon"
+        radius={sizes.avatarSmall / 2}
+        hitSlop={spacing.sm}
+        accessibilityRole="button"
+        accessibilityLabel="Profile menu"
+        accessibilityHint="Account, Together, Downloads, Settings and more"
+        onPress={openMenu}
+        onLongPress={() => router.push('/(tabs)/(home)/settings')}
+      >
+        <Avatar session={session} size={sizes.avatarSmall} />
+      </Touchable>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  header: { flexDirection: 'row', alignItems: 'center', gap: spacing.md },
+});

@@ -1,0 +1,104 @@
+import type { RefObject } from 'react';
+import type { ScrollView, View } from 'react-native';
+import type { SharedValue } from 'react-native-reanimated';
+import type { TvPageRows } from '@/tvfocus/scroll';
+
+type Anchor = RefObject<View | null>;
+type Glide = (view: ScrollView, from: number, to: number) => void;
+
+/** What the rows of a TV's Home measure, and where they scroll to: the row in use stands at the top. */
+export class TvRows implements TvPageRows {
+  /** The top of the row that was last asked for. */
+  target = 0;
+  lastMove = Number.NEGATIVE_INFINITY;
+  height = 0;
+  viewport = 0;
+
+  readonly column: Anchor = { current: null };
+  readonly scrollView: RefObject<ScrollView | null> = { current: null };
+  glide: Glide = () => {};
+  /** After each scroll and each new layout. */
+  onChange: () => void = () => {};
+  /** Once the top of the last row is known. */
+  onMeasured: (lastTop: number) => void = () => {};
+
+  private readonly tracked = new Map<Anchor, SharedValue<number> | undefined>();
+  private readonly tops = new WeakMap<View, number>();
+  private pending: View | null = null;
+  private measuring = false;
+
+  constructor(readonly scrollY: SharedValue<number>) {}
+
+  scrollTo = (row: View): void => {
+    this.lastMove = Date.now();
+    if (!this.pending) setTimeout(() => this.run(), 0);
+    this.pending = row;
+  };
+
+  track = (row: Anchor, top?: SharedValue<number>): (() => void) => {
+    this.tracked.set(row, top);
+    this.measureSoon();
+    return () => this.tracked.delete(row);
+  };
+
+  measureSoon(): void {
+    if (this.measuring) return;
+    this.measuring = true;
+    setTimeout(() => {
+      this.measuring = false;
+      this.measureAll();
+    }, 0);
+  }
+
+  private run(): void {
+    const row = this.pending;
+    this.pending = null;
+    if (!row) return;
+    const known = this.tops.get(row);
+    if (known !== undefined) this.goTo(known);
+    this.measure(row, (top) => this.goTo(top));
+  }
+
+  private goTo(top: number): void {
+    const view = this.scrollView.current;
+    if (!view || Math.abs(top - this.target) < 1) return;
+    const from = this.target;
+    this.target = top;
+    this.glide(view, from, top);
+    this.onChange();
+  }
+
+  private measure(row: View, done: (top: number) => void, failed = () => {}): void {
+    if (!this.column.current) return;
+    row.measureLayout(
+      this.column.current,
+      (_x, top) => {
+        this.tops.set(row, top);
+        done(top);
+      },
+      failed,
+    );
+  }
+
+  private measureAll(): void {
+    let left = 0;
+    let last = 0;
+    const settle = () => {
+      left -= 1;
+      if (left === 0) this.onMeasured(last);
+    };
+    for (const [{ current: row }, top] of this.tracked) {
+      if (!row) continue;
+      left += 1;
+      this.measure(
+        row,
+        (at) => {
+          top?.set(at);
+          last = Math.max(last, at);
+          settle();
+        },
+        settle,
+      );
+    }
+  }
+}

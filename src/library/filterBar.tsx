@@ -1,0 +1,214 @@
+import type { BaseItemKind } from '@jellyfin/sdk/lib/generated-client/models';
+import { type ReactNode, useState } from 'react';
+import { ScrollView, View } from 'react-native';
+import { useFilters } from '@/api/hooks';
+import { useLayout } from '@/theme/layout';
+import { spacing } from '@/theme/tokens';
+import { isTvModern } from '@/theme/tvLook';
+import { Chip, chipRowTV } from '@/ui/chip';
+import type { IconName } from '@/ui/icon';
+import { type ChoiceOption, OptionSheet } from '@/ui/optionSheet';
+import { TvToolbarItem } from '@/ui/tvButtons';
+import { TV_TOOLBAR_GAP, TvToolbarRow } from '@/ui/tvPageFrame';
+import { hasActiveFilters, SORT_OPTIONS, toggle, useFiltersFor, useLibraryFilters } from './filters';
+
+const PLAYED_OPTIONS: readonly ChoiceOption<string>[] = [
+  { value: 'all', label: 'All' },
+  { value: 'unplayed', label: 'Unplayed' },
+  { value: 'played', label: 'Played' },
+];
+
+const labelIn = (options: readonly ChoiceOption[], value: string) =>
+  options.find((option) => option.value === value)?.label ?? options[0]?.label ?? '';
+
+/** "Any", "Drama" or "Drama +2" */
+function severalLabel([first, ...others]: readonly (string | number)[]): string {
+  if (first === undefined) return 'Any';
+  return others.length ? `${first} +${others.length}` : String(first);
+}
+
+type Control = {
+  key: string;
+  onPress(): void;
+  /** On phones and in the classic TV look. */
+  chip: string;
+  icon?: IconName;
+  selected?: boolean;
+  accessibilityLabel?: string;
+  /** In the modern TV look; without a label it is a toggle. */
+  label?: string;
+  value: string;
+  on?: boolean;
+};
+
+type OpenSheet = 'sort' | 'played' | 'genre' | 'year' | null;
+
+/** How a library is sorted and filtered, above its grid. */
+export function FilterBar({ libraryId, itemTypes }: { libraryId: string; itemTypes: BaseItemKind[] }) {
+  const [sheet, setSheet] = useState<OpenSheet>(null);
+  const filters = useFiltersFor(libraryId);
+  const { update, reset } = useLibraryFilters.getState();
+  const { sortBy, sortOrder, played, favorites, genres, years } = filters;
+  const order = sortOrder === 'Descending' ? 'Descending' : 'Ascending';
+  const sort = labelIn(SORT_OPTIONS, sortBy);
+  const controls: Control[] = [
+    {
+      key: 'sort',
+      chip: sort,
+      icon: 'arrow.up.arrow.down',
+      accessibilityLabel: `Sort by ${sort}, ${order.toLowerCase()}`,
+      label: 'Sort',
+      value: sort,
+      onPress: () => setSheet('sort'),
+    },
+    {
+      key: 'order',
+      chip: order,
+      label: 'Order',
+      value: order,
+      onPress: () => update(libraryId, { sortOrder: order === 'Ascending' ? 'Descending' : 'Ascending' }),
+    },
+    {
+      key: 'played',
+      chip: labelIn(PLAYED_OPTIONS, played),
+      selected: played !== 'all',
+      label: 'Show',
+      value: labelIn(PLAYED_OPTIONS, played),
+      onPress: () => setSheet('played'),
+    },
+    {
+      key: 'favourites',
+      chip: 'Favourites',
+      selected: favorites,
+      value: 'Favourites',
+      on: favorites,
+      onPress: () => update(libraryId, { favorites: !favorites }),
+    },
+    {
+      key: 'genre',
+      chip: genres.length ? `Genres · ${genres.length}` : 'Genre',
+      selected: genres.length > 0,
+      label: 'Genre',
+      value: severalLabel(genres),
+      onPress: () => setSheet('genre'),
+    },
+    {
+      key: 'year',
+      chip: years.length ? `Years · ${years.length}` : 'Year',
+      selected: years.length > 0,
+      label: 'Year',
+      value: severalLabel(years),
+      onPress: () => setSheet('year'),
+    },
+  ];
+  if (hasActiveFilters(filters))
+    controls.push({
+      key: 'clear',
+      chip: 'Clear',
+      icon: 'xmark',
+      accessibilityLabel: 'Clear filters',
+      value: 'Clear filters',
+      onPress: () => reset(libraryId),
+    });
+  const close = () => setSheet(null);
+  return (
+    <>
+      <Controls>
+        {controls.map(({ key, chip, icon, selected, accessibilityLabel, label, value, on, onPress }) =>
+          isTvModern ? (
+            <TvToolbarItem key={key} label={label} value={value} on={on} onPress={onPress} />
+          ) : (
+            <Chip
+              key={key}
+              label={chip}
+              icon={icon}
+              selected={selected}
+              accessibilityLabel={accessibilityLabel}
+              onPress={onPress}
+            />
+          ),
+        )}
+      </Controls>
+      <OptionSheet
+        visible={sheet === 'sort'}
+        title="Sort by"
+        options={SORT_OPTIONS}
+        selected={[sortBy]}
+        onSelect={(value) => update(libraryId, { sortBy: value })}
+        onClose={close}
+      />
+      <OptionSheet
+        visible={sheet === 'played'}
+        title="Show"
+        options={PLAYED_OPTIONS}
+        selected={[played]}
+        onSelect={(value) => update(libraryId, { played: value })}
+        onClose={close}
+      />
+      <ManySheets libraryId={libraryId} itemTypes={itemTypes} open={sheet} close={close} />
+    </>
+  );
+}
+
+function Controls({ children }: { children: ReactNode }) {
+  const { gutter } = useLayout();
+  if (isTvModern)
+    return (
+      <View style={{ marginBottom: TV_TOOLBAR_GAP }}>
+        <TvToolbarRow inset={gutter}>{children}</TvToolbarRow>
+      </View>
+    );
+  return (
+    <ScrollView
+      horizontal
+      showsHorizontalScrollIndicator={false}
+      style={{ flexGrow: 0, marginHorizontal: -gutter }}
+      contentContainerStyle={[
+        { gap: spacing.sm, paddingHorizontal: gutter, paddingTop: spacing.xs, paddingBottom: spacing.lg },
+        chipRowTV(),
+      ]}
+    >
+      {children}
+    </ScrollView>
+  );
+}
+
+/** Of genres and years several can be chosen. */
+function ManySheets({
+  libraryId,
+  itemTypes,
+  open,
+  close,
+}: {
+  libraryId: string;
+  itemTypes: BaseItemKind[];
+  open: OpenSheet;
+  close(): void;
+}) {
+  const { data } = useFilters(libraryId, itemTypes);
+  const { genres, years } = useFiltersFor(libraryId);
+  const { update } = useLibraryFilters.getState();
+  const newestFirst = [...(data?.Years ?? [])].sort((a, b) => b - a);
+  return (
+    <>
+      <OptionSheet
+        multiple
+        visible={open === 'genre'}
+        title="Genres"
+        options={(data?.Genres ?? []).map((name) => ({ value: name, label: name }))}
+        selected={genres}
+        onSelect={(name) => update(libraryId, { genres: toggle(genres, name) })}
+        onClose={close}
+      />
+      <OptionSheet
+        multiple
+        visible={open === 'year'}
+        title="Years"
+        options={newestFirst.map((year) => ({ value: year, label: String(year) }))}
+        selected={years}
+        onSelect={(year) => update(libraryId, { years: toggle(years, year) })}
+        onClose={close}
+      />
+    </>
+  );
+}

@@ -1,0 +1,86 @@
+import type { ItemSortBy } from '@jellyfin/sdk/lib/generated-client/models';
+import { create } from 'zustand';
+import { readJson, writeJson } from '@/accounts/stores';
+import type { LibraryQuery } from '@/api/browse';
+import type { ChoiceOption } from '@/ui/optionSheet';
+
+/** How the user wants a library sorted and which of its titles to see. */
+export type LibraryFilters = Omit<LibraryQuery, 'parentId' | 'includeItemTypes'>;
+
+export const DEFAULT_FILTERS: LibraryFilters = {
+  sortBy: 'SortName',
+  sortOrder: 'Ascending',
+  played: 'all',
+  favorites: false,
+  genres: [],
+  years: [],
+};
+
+export const SORT_OPTIONS: readonly ChoiceOption<ItemSortBy>[] = [
+  { value: 'SortName', label: 'Name' },
+  { value: 'DateCreated', label: 'Date added' },
+  { value: 'PremiereDate', label: 'Release date' },
+  { value: 'CommunityRating', label: 'Rating' },
+  { value: 'Runtime', label: 'Runtime' },
+  { value: 'DatePlayed', label: 'Last played' },
+  { value: 'Random', label: 'Random' },
+];
+
+/** A sort hides nothing, so it doesn't count. */
+export const hasActiveFilters = ({ played, favorites, genres, years }: LibraryFilters): boolean =>
+  played !== 'all' || favorites || genres.length > 0 || years.length > 0;
+
+export const toggle = <T>(list: readonly T[], value: T): T[] =>
+  list.includes(value) ? list.filter((it) => it !== value) : [...list, value];
+
+const KEY = 'library.filters';
+
+type Stored = Readonly<Record<string, Partial<LibraryFilters>>>;
+
+type FilterStore = {
+  byLibrary: Stored;
+  get(libraryId: string): LibraryFilters;
+  update(libraryId: string, patch: Partial<LibraryFilters>): void;
+  /** Back to the defaults, the sort included. */
+  reset(libraryId: string): void;
+};
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+function loadFilters(): Stored {
+  const stored = readJson<unknown>(KEY, null);
+  return isRecord(stored) ? (stored as Stored) : {};
+}
+
+const complete = new WeakMap<object, LibraryFilters>();
+
+/** The same record as long as the stored one is the same. */
+function filtersIn(stored: Stored, libraryId: string): LibraryFilters {
+  const own = Object.hasOwn(stored, libraryId) ? stored[libraryId] : undefined;
+  if (!isRecord(own)) return DEFAULT_FILTERS;
+  const known = complete.get(own) ?? { ...DEFAULT_FILTERS, ...own };
+  complete.set(own, known);
+  return known;
+}
+
+export const useLibraryFilters = create<FilterStore>()((set, get) => {
+  function save(byLibrary: Stored): void {
+    writeJson(KEY, byLibrary);
+    set({ byLibrary });
+  }
+  return {
+    byLibrary: loadFilters(),
+    get: (libraryId) => filtersIn(get().byLibrary, libraryId),
+    update(libraryId, patch) {
+      save({ ...get().byLibrary, [libraryId]: { ...get().get(libraryId), ...patch } });
+    },
+    reset(libraryId) {
+      const { [libraryId]: _gone, ...others } = get().byLibrary;
+      save(others);
+    },
+  };
+});
+
+export const useFiltersFor = (libraryId: string): LibraryFilters =>
+  useLibraryFilters(({ byLibrary }) => filtersIn(byLibrary, libraryId));

@@ -1,0 +1,79 @@
+import { Stack, useLocalSearchParams } from 'expo-router';
+import { useLibrary, useViews } from '@/api/hooks';
+import { ItemGrid } from '@/browse/itemGrid';
+import { shapeForList } from '@/browse/mediaTile';
+import { FadeInAfterLoad, GridSkeleton } from '@/ui/skeletons';
+import { EmptyState, ErrorState } from '@/ui/states';
+import { FilterBar } from './filterBar';
+import { hasActiveFilters, useFiltersFor } from './filters';
+import { gridItemTypes, libraryKind } from './kinds';
+
+/** So many titles tell which shape suits the whole library. */
+const SAMPLE = 30;
+
+/** All titles of one library. */
+export function LibraryGridScreen() {
+  const { id, name } = useLocalSearchParams<{ id: string; name?: string }>();
+  const views = useViews();
+  const view = views.data?.find((it) => it.Id === id);
+  const title = view?.Name || name || 'Library';
+  return (
+    <>
+      <Stack.Screen options={{ title }} />
+      <Titles
+        libraryId={id}
+        kind={libraryKind(view ?? {})}
+        isKindSettled={views.data !== undefined || views.failureCount > 0}
+        title={title}
+      />
+    </>
+  );
+}
+
+type TitlesProps = {
+  libraryId: string;
+  kind: ReturnType<typeof libraryKind>;
+  /** What is asked for depends on the kind. */
+  isKindSettled: boolean;
+  title: string;
+};
+
+function Titles({ libraryId, kind, isKindSettled, title }: TitlesProps) {
+  const itemTypes = gridItemTypes(kind);
+  const filters = useFiltersFor(libraryId);
+  const library = useLibrary({ parentId: libraryId, includeItemTypes: itemTypes, ...filters }, isKindSettled);
+  const items = library.data?.pages.flatMap((page) => page.items) ?? [];
+  const shape = kind === 'music' ? 'square' : shapeForList(items.slice(0, SAMPLE), 'poster');
+  return (
+    <FadeInAfterLoad loading={library.isPending}>
+      {library.isPending ? (
+        <GridSkeleton shape={shape} title={title} />
+      ) : library.error && !library.data ? (
+        <ErrorState error={library.error} onRetry={library.refetch} />
+      ) : (
+        <ItemGrid
+          items={items}
+          shape={shape}
+          title={title}
+          onRefresh={library.refetch}
+          onEndReached={() => {
+            if (library.hasNextPage && !library.isFetchingNextPage) void library.fetchNextPage();
+          }}
+          isFetchingMore={library.isFetchingNextPage}
+          ListHeaderComponent={<FilterBar libraryId={libraryId} itemTypes={itemTypes} />}
+          ListEmptyComponent={
+            hasActiveFilters(filters) ? (
+              <EmptyState
+                icon="line.3.horizontal.decrease"
+                title="Nothing matches these filters"
+                message="Clear a filter to see more."
+              />
+            ) : (
+              <EmptyState icon="line.3.horizontal.decrease" title="This library is empty" />
+            )
+          }
+        />
+      )}
+    </FadeInAfterLoad>
+  );
+}

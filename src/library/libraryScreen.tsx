@@ -1,0 +1,43 @@
+import { Stack } from 'expo-router';
+import { useViews } from '@/api/hooks';
+import { ItemGrid } from '@/browse/itemGrid';
+import { useRootScreenOptions } from '@/navigation/screenOptions';
+import { useTabRootPlace } from '@/navigation/tabRoots';
+import { isTvModern } from '@/theme/tvLook';
+import { GridSkeleton } from '@/ui/skeletons';
+import { EmptyState, ErrorState } from '@/ui/states';
+import { useAppEntries } from './appTiles';
+import { isSupportedView } from './kinds';
+
+/** The server's libraries, and places of the app's own behind them. */
+export function LibraryScreen() {
+  const isPushed = useTabRootPlace('(library)', 'library');
+  const rootOptions = useRootScreenOptions();
+  const options = isPushed ? { headerShown: true, headerLargeTitleEnabled: false } : rootOptions;
+  return (
+    <>
+      <Stack.Screen options={{ ...options, title: 'Library' }} />
+      <Libraries />
+    </>
+  );
+}
+
+function Libraries() {
+  const views = useViews();
+  const entries = useAppEntries();
+  if (views.isPending) return <GridSkeleton shape="thumb" />;
+  if (!views.data) return <ErrorState error={views.error} onRetry={views.refetch} />;
+  return (
+    <ItemGrid
+      items={[...views.data.filter(isSupportedView), ...entries.map(({ item }) => item)]}
+      renderTile={({ Id }, tile) => entries.find(({ item }) => item.Id === Id)?.draw(tile) ?? null}
+      shape="thumb"
+      itemMenu={false}
+      artOnly={isTvModern}
+      onRefresh={views.refetch}
+      ListEmptyComponent={
+        <EmptyState icon="square.stack" title="No libraries" message="This account has no libraries yet." />
+      }
+    />
+  );
+}
