@@ -2,6 +2,7 @@ import { useLocalSearchParams } from 'expo-router';
 import { ScrollView, Text, View } from 'react-native';
 import { useItem } from '@/api/hooks';
 import { playingVideo, transcodeReasonText, videoSummary } from '@/playback/labels';
+import { playerController } from '@/playback/player';
 import { usePlayerStore } from '@/playback/store';
 import { font } from '@/theme/text';
 import { useTheme } from '@/theme/theme';
@@ -39,6 +40,11 @@ function Title({ id }: { id: string }) {
     <Line>
       <Button variant="small" title={`Play ${item.Name}`} onPress={() => play()} />
       <Button variant="smallTonal" title={`Restart ${item.Name}`} onPress={() => play(0)} />
+      <Button
+        variant="smallTonal"
+        title={`Watch ${item.Name}`}
+        onPress={() => playerController().play({ item, startPositionTicks: 0 })}
+      />
     </Line>
   );
 }
