@@ -82,12 +82,16 @@ function Frame({ onFlip }: { onFlip: () => void }) {
           ))}
         </ScrollView>
       )}
-      <TvScrollView
-        key={shown?.name}
-        contentContainerStyle={{ padding: gutter, paddingBottom: gutter + safe.bottom }}
-      >
-        {shown && <shown.Group />}
-      </TvScrollView>
+      {shown?.fills ? (
+        <shown.Group />
+      ) : (
+        <TvScrollView
+          key={shown?.name}
+          contentContainerStyle={{ padding: gutter, paddingBottom: gutter + safe.bottom }}
+        >
+          {shown && <shown.Group />}
+        </TvScrollView>
+      )}
     </View>
   );
 }

@@ -1,11 +1,15 @@
 import type { ComponentType } from 'react';
 import { isTV } from '@/theme/flags';
 import { Buttons } from './groups/buttons';
+import { Grid } from './groups/grid';
 import { Icons } from './groups/icons';
 import { Inputs } from './groups/inputs';
+import { Lists } from './groups/lists';
 import { Look } from './groups/look';
 import { Pager } from './groups/pager';
 import { Pictures } from './groups/pictures';
+import { Player } from './groups/player';
+import { Rows } from './groups/rows';
 import { Settings } from './groups/settings';
 import { Sheets } from './groups/sheets';
 import { Shelves } from './groups/shelves';
@@ -15,7 +19,7 @@ import { Touch } from './groups/touch';
 import { TvControls } from './groups/tvControls';
 
 /** What the gallery shows; `?group=` in its address opens one by name. */
-export const groups: { name: string; Group: ComponentType }[] = [
+export const groups: { name: string; Group: ComponentType /** Scrolls by itself. */; fills?: boolean }[] = [
   { name: 'Buttons', Group: Buttons },
   { name: 'Touch', Group: Touch },
   ...(isTV
@@ -32,6 +36,10 @@ export const groups: { name: string; Group: ComponentType }[] = [
   { name: 'Loading', Group: Loading },
   { name: 'Pager', Group: Pager },
   { name: 'Pictures', Group: Pictures },
+  { name: 'Rows', Group: Rows },
+  { name: 'Lists', Group: Lists },
+  { name: 'Grid', Group: Grid, fills: true },
   { name: 'Icons', Group: Icons },
   { name: 'Look', Group: Look },
+  { name: 'Player', Group: Player },
 ];
