@@ -1,1 +1,1 @@
-export { NotHereYet as default } from '@/shell/notHereYet';
+export { GenreScreen as default } from '@/details/genreScreen';

@@ -1,1 +1,1 @@
-export { NotHereYet as default } from '@/shell/notHereYet';
+export { ItemScreen as default } from '@/details/itemScreen';
