@@ -1,4 +1,5 @@
 import type { BaseItemDto, PlayMethod } from '@jellyfin/sdk/lib/generated-client/models';
+import { songFile } from './songStream';
 import type { TranscodeTarget, VideoInfo } from './streamPlan';
 
 // The short texts that tell what is playing.
@@ -128,13 +129,7 @@ export const videoDetail = ({ width, height, codec, range, frameRate }: VideoInf
 
 /** The format of a song: "FLAC · 24/96", "MP3 · 320 kbps". */
 export function formatLine(item: BaseItemDto): string | null {
-  const source = item.MediaSources?.[0];
-  const isAudio = (it: { Type?: string }) => it.Type === 'Audio';
-  const stream = source?.MediaStreams?.find(isAudio) ?? item.MediaStreams?.find(isAudio);
-  const containers = (source?.Container || item.Container || '')
-    .toLowerCase()
-    .split(',')
-    .map((it) => it.trim());
+  const { source, stream, containers } = songFile(item);
   const container = containers.includes('m4a') ? 'm4a' : containers[0];
   const label = (stream?.Codec || container || '').toUpperCase();
   if (!label) return null;

@@ -12,6 +12,7 @@ import {
   type AutoSkipState,
   autoRanges,
   buttonShows,
+  externalSegments,
   initialAutoSkip,
   normalizeSegments,
   rangeKey,
@@ -51,6 +52,20 @@ test('server segments: known kinds, long enough, in order', () => {
     ]),
   ).toEqual([intro, credits]);
   expect(normalizeSegments(null)).toEqual([]);
+});
+
+test("an extension's segments: any label, any length, but never backwards", () => {
+  const given = { label: 'sponsor', start: 30, end: 30.5 };
+  const wrong = [
+    { ...given, label: '' },
+    { ...given, start: -1 },
+    { ...given, end: 30 },
+    { ...given, end: Number.POSITIVE_INFINITY },
+  ];
+  expect(externalSegments([given, ...wrong, { ...given, start: 5, title: 'Ad' }])).toEqual([
+    { label: 'sponsor', title: 'Ad', start: 5, end: 30.5 },
+    { label: 'sponsor', title: 'sponsor', start: 30, end: 30.5 },
+  ]);
 });
 
 test('skips a range once, and never in its last second', () => {

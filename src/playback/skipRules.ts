@@ -69,6 +69,15 @@ export function normalizeSegments(segments: MediaSegmentDto[] | null | undefined
     .sort((a, b) => a.start - b.start);
 }
 
+/** Those of an extension's stream, which names them as it likes. */
+export const externalSegments = (
+  segments: { label: string; title?: string; start: number; end: number }[] | null | undefined,
+): SkipSegment[] =>
+  (segments ?? [])
+    .filter(({ label, start, end }) => label && start >= 0 && end > start && Number.isFinite(end))
+    .map(({ label, title, start, end }) => ({ label, title: title || label, start, end }))
+    .sort((a, b) => a.start - b.start);
+
 export const rangeKey = (segment: Pick<SkipSegment, 'label' | 'start'>) =>
   `${segment.label}@${segment.start}`;
 

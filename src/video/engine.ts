@@ -4,63 +4,20 @@ import {
   isPictureInPictureSupported,
   type VideoPlayer,
   type VideoPlayerStatus,
-  type VideoTrack,
   type VideoViewHandle,
 } from '@/platform/video';
 import { diag } from '@/playback/diag';
 import { setAudioPassthrough, setAutoPictureInPicture } from '@/playback/nativeBridge';
-import type { EmbeddedTracks } from '@/playback/store';
-import type { VideoInfo } from '@/playback/streamPlan';
 import { audioOutputMode, bufferInputOf, liteFlag, nativeBufferOptions, passthroughChoice } from './buffers';
 import { fromPlayerTracks, playerTrackId } from './embeddedTracks';
+import { type EngineEvent, type EngineSource, videoInfo } from './engineEvents';
 import { sourceHeaders } from './streamHeaders';
-
-/** What to play and how to begin. Times in seconds. */
-export type EngineSource = {
-  uri: string;
-  isHls: boolean;
-  startSeconds: number;
-  /** For the system's now-playing notice, as are the next two. */
-  title: string;
-  subtitle?: string | null;
-  artworkUri?: string | null;
-  /** False loads the source paused. */
-  autoplay?: boolean;
-  headers?: Record<string, string>;
-  userAgent?: string | null;
-  /** Load the whole video while it plays; 0 for an unknown length. */
-  loadAhead?: { durationSeconds: number } | null;
-  readAhead?: number | null;
-};
-
-export type EngineEvent =
-  | { type: 'status'; status: 'idle' | 'loading' | 'ready' | 'error'; error?: string }
-  | { type: 'playing'; playing: boolean }
-  | { type: 'time'; position: number; buffered: number }
-  | { type: 'duration'; duration: number }
-  | { type: 'video'; video: VideoInfo | null }
-  | { type: 'embedded'; tracks: EmbeddedTracks }
-  | { type: 'ended' }
-  | { type: 'rate'; rate: number }
-  | { type: 'muted'; muted: boolean }
-  | { type: 'pip'; active: boolean };
 
 const PLATFORM = 'android';
 const TIME_EVERY_S = 0.5;
 /** A player this near to the wanted start is left where it stands. */
 const START_TOLERANCE_S = 0.5;
 const STATUS = { idle: 'idle', loading: 'loading', readyToPlay: 'ready', error: 'error' } as const;
-
-const videoInfo = (track: VideoTrack | null): VideoInfo | null =>
-  track && track.size.width > 0 && track.size.height > 0
-    ? {
-        width: track.size.width,
-        height: track.size.height,
-        bitrate: track.averageBitrate ?? track.peakBitrate ?? null,
-        frameRate: track.frameRate ?? null,
-        codec: track.mimeType ?? null,
-      }
-    : null;
 
 /** Drives the platform's one video player, and tells what it does. */
 export class NativeEngine {

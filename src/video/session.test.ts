@@ -72,6 +72,7 @@ vi.mock('@/platform/video', () => ({
     return platform.switchesTracks;
   },
 }));
+vi.mock('@/platform/decoders', () => ({ readDecoders: () => ({ eac3: { software: true } }) }));
 const player = () => {
   if (!platform.player) throw new Error('nothing was loaded');
   return platform.player;
@@ -264,6 +265,27 @@ test('another track inside the file needs no server; the plan decides what a fil
   await videoSession().selectAudio(1);
   expect(player().audioTrack).toMatchObject({ id: 'en' });
   expect(server.asked).toHaveLength(1);
+
+  await play(film('b'));
+  player().availableAudioTracks = [
+    { id: 'en', language: 'en' },
+    { id: 'de', language: 'de' },
+  ];
+  player().start();
+  expect(player().audioTrack).toMatchObject({ id: 'de' });
+});
+
+test('a track that the player misses in the file comes as a stream, and stays when more changes', async () => {
+  server.decide = ({ EnableDirectPlay }) => (EnableDirectPlay ? DIRECT : convert('AudioStreamIndex=2'));
+  await play(film('a'));
+  player().availableAudioTracks = [{ id: 'en', language: 'en' }];
+  player().start();
+  await videoSession().selectAudio(2);
+  await videoSession().setQuality(4_000_000);
+  expect(server.asked.map(({ EnableDirectPlay }) => EnableDirectPlay)).toEqual([true, false, false]);
+  await play(film('a'));
+  await videoSession().setQuality(4_000_000);
+  expect(server.asked.at(-1)?.EnableDirectPlay).toBe(true);
 });
 
 test('a player that knows one track per file gets the others as a stream, also after later changes', async () => {
@@ -369,8 +391,9 @@ test('a stream that breaks: a moved server, then Dolby sound, then the error wit
   player().start();
   player().fail('decoder');
   await settle();
-  const sound = server.asked.map(({ DeviceProfile }) => DeviceProfile?.TranscodingProfiles?.[0]?.AudioCodec);
-  expect(sound).toHaveLength(3);
+  const sound = () =>
+    server.asked.map(({ DeviceProfile }) => DeviceProfile?.TranscodingProfiles?.[0]?.AudioCodec);
+  expect(sound()).toEqual(['aac,mp3,eac3', 'aac,mp3,eac3', 'aac,mp3']);
   player().start();
   player().fail('cannot read http://home/videos/x?ApiKey=SECRET');
   expect(playerState()).toMatchObject({
@@ -380,6 +403,27 @@ test('a stream that breaks: a moved server, then Dolby sound, then the error wit
   });
   player().tell('statusChange', { status: 'readyToPlay' });
   expect(playerState().status).toBe('error');
+  await play(film('a'));
+  expect(sound().at(-1)).toBe('aac,mp3');
+});
+
+test('a server that moves: what plays goes on, what stands still is asked for at the new address', async () => {
+  const move = async (serverUrl: string) => {
+    const { session } = useSessionStore.getState();
+    useSessionStore.setState({ session: session && { ...session, serverUrl } });
+    await settle();
+  };
+  await play(film('a'));
+  player().start();
+  player().reach(350);
+  await move('http://home');
+  expect(player().source?.uri).toMatch(/^http:\/\/nas\//);
+  player().tell('statusChange', { status: 'loading' });
+  await move('http://away');
+  expect(player().source?.uri).toMatch(/^http:\/\/away\//);
+  expect(player()).toMatchObject({ currentTime: 350 });
+  player().start();
+  expect(playerState().playing).toBe(true);
 });
 
 test('the next episode starts at its beginning, and one left in its credits counts as watched', async () => {

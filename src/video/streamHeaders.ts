@@ -16,17 +16,3 @@ export function sourceHeaders({
   if (!Object.keys(clean).some((name) => name.toLowerCase() === 'user-agent')) keep('User-Agent', userAgent);
   return clean;
 }
-
-/** The headers for another request of the same stream: none when it leads to another origin. */
-export function headersForRequest(
-  headers: Record<string, string>,
-  streamUrl: string,
-  requestUrl: string,
-): Record<string, string> {
-  try {
-    const stream = new URL(streamUrl);
-    return new URL(requestUrl, stream).origin === stream.origin ? headers : {};
-  } catch {
-    return {};
-  }
-}

@@ -18,6 +18,6 @@ export function artworkUrl(item: BaseItemDto, { server, scope }: PlayContext): s
   return image.kind === 'remote' && !image.crop ? image.uri : null;
 }
 
-/** An error text of a player, unless it tells an address, which can hold the token. */
-export const cleanStreamError = (text: string | null | undefined): string | null =>
-  text && !/https?:|\/\//i.test(text) ? text : null;
+/** What a player or the server says of a failure, unless it tells an address, which can hold the token. */
+export const streamErrorText = (text: string | null | undefined): string =>
+  text && !/https?:|\/\//i.test(text) ? text : 'The video could not be played.';

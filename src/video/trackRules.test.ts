@@ -1,9 +1,10 @@
 import type { MediaStream } from '@jellyfin/sdk/lib/generated-client/models';
 import { expect, test } from 'vitest';
+import { headersForRequest } from '@/platform/web/hlsSource';
 import type { EmbeddedTrack, EmbeddedTracks } from '@/playback/store';
 import { engineAudioId, playableAudioInstead, playingAudioIndex } from './audioTracks';
 import { fromPlayerTracks, hasTrackChoice, NO_EMBEDDED_TRACKS, sameEmbeddedTracks } from './embeddedTracks';
-import { headersForRequest, sourceHeaders } from './streamHeaders';
+import { sourceHeaders } from './streamHeaders';
 import {
   chooseTracks,
   EMPTY_TRACK_PREFS,

@@ -43,9 +43,9 @@ test('a long film costs next to nothing', () => {
     const at = new Date(i * 1500).toISOString().slice(11, 23);
     return `${at} --> 99:00:00.000\n<i>Line</i> ${i}\n`;
   }).join('\n');
-  const started = performance.now();
+  const before = process.cpuUsage();
   const cues = parseVtt(file);
   for (let i = 0; i < 10_000; i++) cuesAt(cues, i * 1.5);
   expect(cues).toHaveLength(10_000);
-  expect(performance.now() - started).toBeLessThan(1000);
+  expect(process.cpuUsage(before).user / 1000).toBeLessThan(1000);
 });

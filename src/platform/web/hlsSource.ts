@@ -30,7 +30,21 @@ const trackOf = (rendition: Rendition, index: number) => ({
   autoSelect: rendition.autoselect,
 });
 
-function configFor({ headers, startAt, buffer }: HlsRequest): Partial<HlsConfig> {
+/** The headers for another request of the same stream: none when it leads to another origin. */
+export function headersForRequest(
+  headers: Record<string, string>,
+  streamUrl: string,
+  requestUrl: string,
+): Record<string, string> {
+  try {
+    const stream = new URL(streamUrl);
+    return new URL(requestUrl, stream).origin === stream.origin ? headers : {};
+  } catch {
+    return {};
+  }
+}
+
+function configFor({ uri, headers, startAt, buffer }: HlsRequest): Partial<HlsConfig> {
   const config: Partial<HlsConfig> = { startPosition: startAt || -1, backBufferLength: 30 };
   if (buffer.preferredForwardBufferDuration) {
     config.maxBufferLength = buffer.preferredForwardBufferDuration;
@@ -40,7 +54,7 @@ function configFor({ headers, startAt, buffer }: HlsRequest): Partial<HlsConfig>
   if (headers) {
     config.xhrSetup = (request, url) => {
       request.open('GET', url, true);
-      for (const [name, value] of Object.entries(headers)) {
+      for (const [name, value] of Object.entries(headersForRequest(headers, uri, url))) {
         // A page may not choose its User-Agent.
         if (name.toLowerCase() !== 'user-agent') request.setRequestHeader(name, value);
       }

@@ -1,0 +1,119 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { useToastStore } from '@/ui/toast';
+import { controlGate, playRouter } from './groupGates';
+import { activePlayback, isAudioItem, playerController, queueHere, stopVideoForAudio } from './player';
+import { initialPlayerState, playerState, setPlayerState } from './store';
+import { setVideoPlayback, type VideoPlayback } from './videoPort';
+
+const steps = vi.hoisted(() => [] as string[]);
+/** Notes each call; those of the names given end when the test says so. */
+const recorder = vi.hoisted(() => (who: string) => {
+  const waiting: (() => void)[] = [];
+  const calls = new Proxy({} as Record<string, unknown>, {
+    get: (_, name: string) => (request?: { item?: BaseItemDto; list?: BaseItemDto[]; Id?: string }) => {
+      const what = request?.list?.map(({ Id }) => Id).join('') ?? request?.item?.Id ?? request?.Id ?? request;
+      steps.push([who, name, what].filter((it) => it !== undefined).join(' '));
+      return name.startsWith('stop') ? new Promise<void>((done) => waiting.push(done)) : Promise.resolve();
+    },
+  });
+  return { calls, stopped: () => waiting.splice(0).forEach((done) => void done()) };
+});
+const music = vi.hoisted(() => recorder('music'));
+vi.mock('@/audio/port', () => ({ audioSession: () => music.calls }));
+vi.mock('expo-router', () => ({ router: recorder('go').calls }));
+const video = recorder('video');
+setVideoPlayback(() => video.calls as unknown as VideoPlayback);
+
+const settle = () => new Promise((resolve) => setTimeout(resolve));
+const film = { Id: 'film', Type: 'Movie' as const };
+const song = { Id: 'song', Type: 'Audio' as const };
+const plays = (kind: 'audio' | 'video') => setPlayerState({ now: { kind } as never });
+
+beforeEach(async () => {
+  music.stopped();
+  video.stopped();
+  await settle();
+  steps.length = 0;
+  setPlayerState(initialPlayerState);
+  playRouter.set(null);
+  controlGate.set(null);
+});
+
+test('what goes to which player', () => {
+  const kinds: BaseItemDto[] = [
+    song,
+    { Type: 'MusicAlbum' },
+    { Type: 'Playlist', MediaType: 'Audio' },
+    { MediaType: 'Audio' },
+    { Type: 'Playlist', MediaType: 'Video' },
+    film,
+  ];
+  expect(kinds.map(isAudioItem)).toEqual([true, true, true, true, false, false]);
+});
+
+test('one player makes way for the other; of two quick picks only the last one plays', async () => {
+  plays('audio');
+  playerController().play({ item: film });
+  expect(steps).toEqual(['music stopForVideo', 'go navigate /player']);
+  playerController().play({ item: song });
+  music.stopped();
+  await settle();
+  expect(steps.slice(2)).toEqual(['music play song']);
+});
+
+test('a group takes the pick, and refuses what only this device could play', async () => {
+  playRouter.set({ route: () => null, autoplay: () => true, queueLock: () => 'The host has the queue.' });
+  playerController().play({ item: film });
+  playerController().addToQueue(song);
+  expect(useToastStore.getState().current?.text).toBe('The host has the queue.');
+  const refusals = [
+    () => playerController().playLive({} as never),
+    () => playerController().playVod({} as never),
+    () => playerController().playMedia({} as never),
+  ].map((play) => {
+    play();
+    return useToastStore.getState().current?.text;
+  });
+  expect(refusals).toEqual([
+    'Live TV does not play in a watch-together session. Leave the session first.',
+    'IPTV films and series do not play in a watch-together session. Leave the session first.',
+    'Extension media does not play in a watch-together session. Leave the session first.',
+  ]);
+  await settle();
+  expect(steps).toEqual([]);
+});
+
+test('songs queued together keep their order', async () => {
+  const list = ['a', 'b', 'c'].map((Id) => ({ Id }));
+  queueHere(list, 'next');
+  await settle();
+  plays('audio');
+  queueHere(list, 'next');
+  await settle();
+  expect(steps).toEqual(['music play abc', 'music playNext c', 'music playNext b', 'music playNext a']);
+});
+
+test('the controls reach whichever player is in use', async () => {
+  activePlayback.togglePlay();
+  plays('audio');
+  activePlayback.resume();
+  activePlayback.setMuted('toggle');
+  plays('video');
+  activePlayback.previous();
+  activePlayback.selectTrack('subtitle', null);
+  setPlayerState({ now: { kind: 'video', live: {} } as never });
+  activePlayback.previous();
+  activePlayback.selectTrack('subtitle', null);
+  expect(steps).toEqual([
+    'video togglePlay',
+    'music resume',
+    'music setMuted true',
+    'video selectSubtitle ',
+    'video zap -1',
+  ]);
+  setPlayerState({ presentation: 'full' });
+  void stopVideoForAudio();
+  expect(playerState().presentation).toBe('hidden');
+  expect(steps.slice(5)).toEqual(['go canGoBack', 'go back', 'video stop']);
+});
