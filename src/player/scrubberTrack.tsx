@@ -1,0 +1,64 @@
+import { StyleSheet, View } from 'react-native';
+import Animated, { useAnimatedStyle } from 'react-native-reanimated';
+import { u } from '@/theme/tv';
+import { isTvModern } from '@/theme/tvLook';
+import type { SeekBar } from './seekBar';
+import { player, playerTvModern } from './tokens';
+
+const TRACK = isTvModern ? u(playerTvModern.track) : player.track;
+const TRACK_ACTIVE = isTvModern ? u(playerTvModern.trackActive) : player.trackActive;
+const THUMB = isTvModern ? u(playerTvModern.thumbWidth) : player.thumb;
+const { trackColor, bufferedColor } = isTvModern ? playerTvModern : player;
+
+type BarProps = { bar: SeekBar; width: number };
+
+/** `marks`: chapter starts, as shares of the length. */
+export function ScrubberTrack({ bar, width, marks }: BarProps & { marks: number[] }) {
+  const { progress, buffered, active } = bar;
+  const growth = useAnimatedStyle(() => ({
+    transform: [{ scaleY: 1 + active.get() * (TRACK_ACTIVE / TRACK - 1) }],
+  }));
+  const played = useAnimatedStyle(() => ({ transform: [{ translateX: (progress.get() - 1) * width }] }));
+  const loaded = useAnimatedStyle(() => ({ transform: [{ translateX: (buffered.get() - 1) * width }] }));
+  return (
+    <Animated.View style={[styles.track, growth]}>
+      <Animated.View style={[styles.fill, { backgroundColor: bufferedColor }, loaded]} />
+      <Animated.View style={[styles.fill, { backgroundColor: player.playedColor }, played]} />
+      {marks.map((mark) => (
+        <View key={mark} style={[styles.mark, { left: mark * width - player.chapterGap / 2 }]} />
+      ))}
+    </Animated.View>
+  );
+}
+
+export function ScrubberThumb({ bar, width }: BarProps) {
+  const { progress, active } = bar;
+  const place = useAnimatedStyle(() => {
+    const translateX = progress.get() * width - THUMB / 2;
+    return isTvModern
+      ? { opacity: active.get(), transform: [{ translateX }] }
+      : { transform: [{ translateX }, { scale: 1 + 0.15 * active.get() }] };
+  });
+  return <Animated.View style={[styles.thumb, place]} />;
+}
+
+const styles = StyleSheet.create({
+  track: { height: TRACK, borderRadius: TRACK / 2, overflow: 'hidden', backgroundColor: trackColor },
+  fill: { ...StyleSheet.absoluteFill },
+  mark: {
+    position: 'absolute',
+    top: 0,
+    bottom: 0,
+    width: player.chapterGap,
+    backgroundColor: player.chapterMarkColor,
+  },
+  thumb: {
+    position: 'absolute',
+    left: 0,
+    width: THUMB,
+    backgroundColor: player.playedColor,
+    ...(isTvModern
+      ? { height: u(playerTvModern.thumbHeight), borderRadius: u(playerTvModern.thumbRadius) }
+      : { height: THUMB, borderRadius: THUMB / 2, boxShadow: '0 1px 4px rgba(0,0,0,0.35)' }),
+  },
+});
