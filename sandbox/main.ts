@@ -11,7 +11,7 @@ const wanted =
     ? [{ port: Number(values.port ?? 8096), name: values.name ?? 'Den', size } as const]
     : ([
         { port: 8096, name: 'Den', size },
-        { port: 8097, name: 'Barn', size },
+        { port: 8097, name: 'Barn', size: 'small' },
       ] as const);
 
 for (const options of wanted) {

@@ -1,29 +1,33 @@
-import { readFileSync } from 'node:fs';
-import { join } from 'node:path';
 import type { ImageType } from '@jellyfin/sdk/lib/generated-client/models';
 import { encode } from 'blurhash';
 import type { Art } from '../jellyfin/model';
-import { paint } from './picture';
+import { chance } from '../seed/random';
+import { mix, type Palette } from './colour';
+import { roomLight } from './portrait';
+import { sceneLight } from './still';
 
-export const BLURHASH_FILE = join(import.meta.dirname, 'blurhashes.generated.json');
+/** From a picture's upper edge to its lower one. Painting each picture to learn this takes far too long. */
+const bandsOf = ({ sky: [top, middle, low], haze, near }: Palette) => [
+  top,
+  middle,
+  low,
+  mix(low, haze, 0.5),
+  mix(haze, near, 0.5),
+  near,
+];
 
-/** Worked out beforehand for everything seeded, since a long list needs hundreds; the rest on first use. */
-const known = new Map<string, string>(Object.entries(JSON.parse(readFileSync(BLURHASH_FILE, 'utf8'))));
+const known = new Map<string, string>();
 
-export const blurhashKey = (art: Art, type: ImageType) => `${art.style} ${art.look} ${art.seed} ${type}`;
-
-export const drawBlurhash = (art: Art, type: ImageType): string => {
-  const canvas = paint(art, type, 32);
-  const { width, height } = canvas;
-  const { data } = canvas.getContext('2d').getImageData(0, 0, width, height);
-  return width > height ? encode(data, width, height, 4, 3) : encode(data, width, height, 3, 4);
-};
-
+/** The colours of a picture's light, as a blur. */
 export const blurhashOf = (art: Art, type: ImageType): string => {
-  const key = blurhashKey(art, type);
+  const portrait = art.style === 'person' || art.style === 'artist';
+  const seed = type === 'Primary' ? art.seed : `${art.seed} wide`;
+  const key = `${portrait ? art.style : art.look} ${seed}`;
   const found = known.get(key);
   if (found) return found;
-  const made = drawBlurhash(art, type);
+  const { colours } = portrait ? roomLight(chance(key)) : sceneLight(art.look, seed);
+  const bands = bandsOf(colours);
+  const made = encode(Uint8ClampedArray.from(bands.flatMap((band) => [...band, 255])), 1, bands.length, 1, 4);
   known.set(key, made);
   return made;
 };

@@ -317,6 +317,22 @@ export const addBareTree = (
   grow(x, y, luck.between(-0.08, 0.08), height * 0.26, height * 0.045, 6);
 };
 
+/** A darker band behind lettering, from where it begins to where it is strongest. */
+export const shade = (
+  { draw, w, h }: Pick<Easel, 'draw' | 'w' | 'h'>,
+  from: number,
+  to: number,
+  strength = 0.85,
+  colour: Colour = [4, 5, 10],
+) => {
+  const band = draw.createLinearGradient(0, from * h, 0, to * h);
+  band.addColorStop(0, css(colour, 0));
+  band.addColorStop(0.6, css(colour, strength * 0.7));
+  band.addColorStop(1, css(colour, strength));
+  draw.fillStyle = band;
+  draw.fillRect(0, Math.min(from, to) * h, w, Math.abs(to - from) * h);
+};
+
 /** The look of film: darker corners and a fine grain. */
 export const finish = ({ draw, w, h }: Easel, { corners = 0.42, grain = 0.09 } = {}) => {
   const shade = draw.createRadialGradient(

@@ -1,7 +1,7 @@
 import { type Canvas, createCanvas } from '@napi-rs/canvas';
 import type { Art } from '../jellyfin/model';
 import { chance } from '../seed/random';
-import { type Easel, finish, glow } from './brush';
+import { type Easel, finish, glow, shade } from './brush';
 import { css, hex, luminance, mix, WHITE } from './colour';
 import { type Face, faceFor, MONO, SMALL, setText } from './lettering';
 import { paintScene } from './still';
@@ -17,6 +17,7 @@ const STYLES: ((cover: Cover) => void)[] = [
   // A place, and small type in a corner.
   ({ easel, name }) => {
     finish(easel, { corners: 0.3, grain: 0.14 });
+    shade(easel, 0.5, 1.001, 0.7);
     name(css(WHITE, 0.95), 'bottom');
   },
   // Rings.
@@ -25,8 +26,6 @@ const STYLES: ((cover: Cover) => void)[] = [
     const ground = mix(colours.near, colours.sky[0], 0.5);
     draw.fillStyle = css(ground);
     draw.fillRect(0, 0, w, w);
-    const x = w * luck.between(0.3, 0.7);
-    const y = w * luck.between(0.35, 0.6);
     const rings = luck.whole(7, 16);
     for (let n = rings; n > 0; n--) {
       draw.fillStyle = css(
@@ -35,12 +34,11 @@ const STYLES: ((cover: Cover) => void)[] = [
           : mix(colours.light, colours.sky[2], n / rings),
       );
       draw.beginPath();
-      draw.arc(x, y, (w * 0.56 * n) / rings, 0, Math.PI * 2);
+      draw.arc(w / 2, w * 0.4, (w * 0.32 * n) / rings, 0, Math.PI * 2);
       draw.fill();
     }
     finish(easel, { corners: 0.2, grain: 0.16 });
-    const pale = luminance(colours.sky[2]) > 0.68;
-    name(css(pale ? mix(colours.near, [0, 0, 0], 0.3) : WHITE), 'bottom');
+    name(css(WHITE), 'bottom');
   },
   // The scene cut into strips that slipped.
   ({ easel, name }) => {
@@ -55,6 +53,7 @@ const STYLES: ((cover: Cover) => void)[] = [
         draw.drawImage(scene, 0, at, w, w / strips + 1, x, at, w, w / strips + 1);
     }
     finish(easel, { corners: 0.3, grain: 0.16 });
+    shade(easel, 0.4, -0.001, 0.6);
     name(css(WHITE, 0.95), 'top');
   },
   // A paper cover with a small picture.
@@ -77,7 +76,8 @@ const STYLES: ((cover: Cover) => void)[] = [
     for (const colour of [colours.sky[1], colours.sky[2], colours.haze, colours.light])
       glow(draw, luck.next() * w, luck.next() * w, w * luck.between(0.5, 0.95), colour, 0.9);
     finish(easel, { corners: 0.1, grain: 0.2 });
-    name(css(WHITE, 0.96), 'middle');
+    const pale = luminance(mix(colours.sky[1], colours.sky[2], 0.5)) > 0.68;
+    name(css(pale ? mix(colours.near, [0, 0, 0], 0.3) : WHITE, 0.96), 'middle');
   },
   // Bars of sound.
   ({ easel, name }) => {

@@ -96,3 +96,23 @@ export const setText = (
   draw.letterSpacing = '0px';
   return { top, bottom: top + height, size };
 };
+
+/** Rows of capitals, each as wide as the box, all of one height. */
+export const fillWithText = (draw: Draw, rows: readonly string[], font: string, box: Box) => {
+  const gap = box.width * 0.035;
+  const high = (box.height - gap * (rows.length - 1)) / rows.length;
+  use(draw, { font }, 100);
+  draw.textAlign = 'left';
+  draw.textBaseline = 'alphabetic';
+  rows.forEach((row, at) => {
+    const text = row.toLocaleUpperCase('en');
+    const { actualBoundingBoxLeft: left, actualBoundingBoxRight: right } = draw.measureText(text);
+    // Flat letters set the height; round ones reach a little over it.
+    const { actualBoundingBoxAscent: capital } = draw.measureText('H');
+    draw.save();
+    draw.translate(box.x, box.y + (at + 1) * high + at * gap);
+    draw.scale(box.width / (left + right), high / capital);
+    draw.fillText(text, left, 0);
+    draw.restore();
+  });
+};

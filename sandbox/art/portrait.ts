@@ -217,10 +217,16 @@ const features = (
   }
 };
 
+/** The light that a portrait begins with; `luck` goes on to its faces. */
+export const roomLight = (luck: Chance) => ({
+  luck,
+  colours: paletteFor(luck.pick(ROOMS), luck.between(-20, 20)),
+});
+
 const backdrop = (canvas: Canvas, luck: Chance) => {
   const draw = canvas.getContext('2d');
   const { width: w, height: h } = canvas;
-  const colours = paletteFor(luck.pick(ROOMS), luck.between(-20, 20));
+  const { colours } = roomLight(luck);
   const fill = draw.createLinearGradient(0, 0, 0, h);
   fill.addColorStop(0, css(mix(colours.sky[1], colours.sky[0], 0.35)));
   fill.addColorStop(1, css(mix(colours.sky[0], colours.near, 0.45)));

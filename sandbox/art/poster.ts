@@ -1,28 +1,12 @@
 import { type Canvas, createCanvas } from '@napi-rs/canvas';
 import type { Art } from '../jellyfin/model';
 import { type Chance, chance } from '../seed/random';
-import { type Draw, type Easel, finish } from './brush';
-import { type Colour, css, hex, luminance, mix, WHITE } from './colour';
-import { type Face, faceFor, SMALL, setText } from './lettering';
+import { type Draw, type Easel, finish, shade } from './brush';
+import { css, hex, luminance, mix, WHITE } from './colour';
+import { type Face, faceFor, fillWithText, SMALL, setText } from './lettering';
 import { paintScene } from './still';
 
 type Sheet = { art: Art; canvas: Canvas; draw: Draw; w: number; h: number; luck: Chance; face: Face };
-
-/** A darker band behind lettering. */
-const shade = (
-  { draw, w, h }: Sheet,
-  from: number,
-  to: number,
-  strength = 0.85,
-  colour: Colour = [4, 5, 10],
-) => {
-  const band = draw.createLinearGradient(0, from * h, 0, to * h);
-  band.addColorStop(0, css(colour, 0));
-  band.addColorStop(0.6, css(colour, strength * 0.7));
-  band.addColorStop(1, css(colour, strength));
-  draw.fillStyle = band;
-  draw.fillRect(0, Math.min(from, to) * h, w, Math.abs(to - from) * h);
-};
 
 const line = ({ art, draw, w, h }: Sheet, y: number, colour: string, size = 0.026) => {
   if (!art.line) return;
@@ -37,20 +21,29 @@ const fullScene = (sheet: Sheet): Easel => {
   return easel;
 };
 
-const HEAVY: Face = { font: 'archivo-black', upper: true, spacing: -0.03, line: 0.82 };
+/** The scene moved up, its ground drawn out below: room for a title that hides nothing. */
+const raisedScene = ({ art, draw, w, h }: Sheet): Easel => {
+  const high = Math.round(h * 0.8);
+  const easel = paintScene(createCanvas(w, high), art.look, art.seed);
+  draw.drawImage(easel.draw.canvas, 0, high - 2, w, 1, 0, high - 1, w, h - high + 1);
+  draw.drawImage(easel.draw.canvas, 0, 0);
+  const whole = { ...easel, draw, h };
+  finish(whole);
+  return whole;
+};
 
 const LAYOUTS: Record<string, (sheet: Sheet) => void> = {
   /** The picture fills the sheet, the title stands at its foot. */
   foot: (sheet) => {
     const { art, draw, w, h, face, luck } = sheet;
-    const { colours } = fullScene(sheet);
-    shade(sheet, 0.5, 1.001);
+    const { colours } = raisedScene(sheet);
+    shade(sheet, 0.52, 1.001);
     draw.fillStyle = css(luck.next() < 0.5 ? WHITE : mix(colours.light, WHITE, 0.35));
     setText(
       draw,
       art.title,
       face,
-      { x: w * 0.07, y: h * 0.62, width: w * 0.86, height: h * 0.26, foot: true },
+      { x: w * 0.07, y: h * 0.66, width: w * 0.86, height: h * 0.225, foot: true },
       w * 0.24,
     );
     line(sheet, 0.905, css(WHITE, 0.78));
@@ -105,9 +98,9 @@ const LAYOUTS: Record<string, (sheet: Sheet) => void> = {
     const mask = createCanvas(w, h);
     const cut = mask.getContext('2d');
     cut.fillStyle = '#fff';
-    // The word is cut into rows of two or three letters.
+    // The word is cut into rows of two or three letters that fill the sheet.
     const rows = art.title.match(art.title.length < 5 ? /.{1,2}/g : /.{1,3}/g) ?? [art.title];
-    setText(cut, rows.join(' '), HEAVY, { x: w * 0.05, y: h * 0.05, width: w * 0.9, height: h * 0.82 });
+    fillWithText(cut, rows, 'bebas-neue', { x: w * 0.07, y: w * 0.07, width: w * 0.86, height: h * 0.8 });
     cut.globalCompositeOperation = 'source-in';
     cut.drawImage(scene, 0, 0);
     draw.fillStyle = css(ground);
@@ -150,8 +143,8 @@ const LAYOUTS: Record<string, (sheet: Sheet) => void> = {
     const easel = paintScene(inner, art.look, art.seed);
     finish(easel, { corners: 0.25 });
     const ground = easel.colours.dark
-      ? mix(easel.colours.sky[2], easel.colours.light, 0.25)
-      : mix(easel.colours.near, easel.colours.sky[0], 0.25);
+      ? mix(easel.colours.light, easel.colours.sky[2], 0.12)
+      : mix(easel.colours.near, easel.colours.sky[0], 0.12);
     draw.fillStyle = css(ground);
     draw.fillRect(0, 0, w, h);
     draw.drawImage(inner, 0, h * 0.32);

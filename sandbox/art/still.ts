@@ -29,20 +29,23 @@ const SCENES: Record<Scene, (easel: Easel) => void> = {
 
 export type Size = { width: number; height: number };
 
+/** The light that a scene begins with; `luck` goes on to its shapes. */
+export const sceneLight = (look: Look, seed: string) => {
+  const luck = chance(`${seed} ${look}`);
+  return { luck, colours: paletteFor(look.split(' ')[1] as Light, luck.between(-14, 14)) };
+};
+
 /** Paints a place in its light; the same seed gives the same picture at every size. */
 export const paintScene = (canvas: Canvas, look: Look, seed: string): Easel => {
-  const [scene, light] = look.split(' ') as [Scene, Light];
-  const luck = chance(`${seed} ${look}`);
   const { width: w, height: h } = canvas;
   const easel: Easel = {
     draw: canvas.getContext('2d'),
     w,
     h,
     s: Math.min(w, h) / 600,
-    luck,
-    colours: paletteFor(light, luck.between(-14, 14)),
+    ...sceneLight(look, seed),
   };
-  SCENES[scene](easel);
+  SCENES[look.split(' ')[0] as Scene](easel);
   return easel;
 };
 

@@ -79,7 +79,6 @@ export type MediaFile = {
 export type Credit = { id: string; name: string; kind: PersonKind; role?: string };
 export type Segment = { kind: MediaSegmentType; start: number; end: number };
 export type Chapter = { name: string; start: number };
-export type LyricLine = { text: string; start?: number };
 
 export type Item = {
   id: string;
@@ -125,7 +124,8 @@ export type Item = {
   partIds?: string[];
   chapters?: Chapter[];
   segments?: Segment[];
-  lyrics?: LyricLine[];
+  /** The words follow from the song's name and length. */
+  lyrics?: 'timed' | 'plain';
   trickplay?: boolean;
   /** An episode that the server knows of but has no file for. */
   missing?: boolean;

@@ -1,4 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { lyricsOf } from '../seed/lyrics';
 import { sees } from './access';
 import { userOf } from './authorization';
 import { itemDto, wantedOf } from './dto';
@@ -127,7 +128,7 @@ export const musicRoutes = (routes: Routes, state: ServerState) => {
     if (!song.lyrics) return refuse(404);
     return answer(c, {
       Metadata: {},
-      Lyrics: song.lyrics.map((line) => ({ Text: line.text, Start: line.start })),
+      Lyrics: lyricsOf(song),
     });
   });
 };

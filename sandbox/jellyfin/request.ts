@@ -9,7 +9,7 @@ export type Call = Context<Env>;
 /** Ends a call with a status; the body is the server's one fixed text, a JSON text, or nothing. */
 export class Refusal extends Error {
   constructor(
-    readonly status: 400 | 401 | 403 | 404 | 405 | 415 | 500 | 503,
+    readonly status: 400 | 401 | 403 | 404 | 405 | 414 | 415 | 500 | 503,
     readonly body: 'text' | 'empty' | { json: string } = 'text',
   ) {
     super(`refused with ${status}`);

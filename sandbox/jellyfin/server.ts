@@ -17,7 +17,7 @@ import { preferenceRoutes } from './preferences';
 import { QuickConnect } from './quickConnect';
 import { remoteRoutes } from './remote';
 import { reportRoutes } from './reports';
-import { type Env, Refusal } from './request';
+import { type Env, Refusal, refuse } from './request';
 import { pathOf, Routes } from './routes';
 import { Sessions } from './sessions';
 import { showRoutes } from './shows';
@@ -25,6 +25,9 @@ import { createSocket } from './socket';
 import { type ServerOptions, ServerState } from './state';
 import { openStreamRoutes, streamRoutes } from './streams';
 import { publicSystemRoutes } from './system';
+
+/** The web server's limit for the first line of a request; some 200 ids fill it. */
+const LONGEST_ADDRESS = 8192;
 
 export type JellyfinServer = {
   fetch: (request: Request, env?: object) => Response | Promise<Response>;
@@ -44,6 +47,7 @@ export const createJellyfin = (options: ServerOptions, address: () => string): J
   const app = new Hono<Env>({ getPath: (request) => pathOf(request.url) });
   app.use(cors());
   app.use(bench.watch);
+  app.use((c, next) => (c.req.url.length > LONGEST_ADDRESS ? refuse(414, 'empty') : next()));
   bench.routes(app as unknown as Hono, {
     reset: () => {
       sessions.reset();

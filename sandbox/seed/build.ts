@@ -1,6 +1,6 @@
 import { Library } from '../jellyfin/library';
 import { type Item, MINUTE, type User } from '../jellyfin/model';
-import { buildCollections, buildFilms } from './buildFilms';
+import { addCollection, buildCollections, buildFilms } from './buildFilms';
 import { buildBooks, buildMusic } from './buildMusic';
 import { buildSeries } from './buildSeries';
 import { FILMS } from './films';
@@ -26,10 +26,14 @@ export const buildLibrary = (serverKey: string, whole: boolean, size: Size, user
     buildBooks(shelves, shelves.view('Audiobooks', 'books', 'house gold'));
     buildHomeVideos(shelves);
     buildMixed(shelves);
-    buildCollections(shelves, shelves.view('Collections', 'boxsets', 'sea gold'), filmItems, seriesItems);
+    const collections = shelves.view('Collections', 'boxsets', 'sea gold');
+    buildCollections(shelves, collections, filmItems, seriesItems);
+    if (size === 'large') {
+      const many = addLarge(shelves, films, music);
+      addCollection(shelves, collections, 'Five Thousand Films', many.slice(0, 5000));
+    }
   }
-  if (size === 'large') addLarge(shelves, films, music);
-  buildPlaylists(shelves, users);
+  buildPlaylists(shelves, users, size);
   return library;
 };
 
@@ -99,7 +103,7 @@ const buildMixed = (shelves: Shelves) => {
   }
 };
 
-const buildPlaylists = (shelves: Shelves, users: User[]) => {
+const buildPlaylists = (shelves: Shelves, users: User[], size: Size) => {
   const view = shelves.view('Playlists', 'playlists', 'sky dusk');
   const { library } = shelves;
   const songs = library.ofKind('Audio').slice(0, 330);
@@ -135,4 +139,6 @@ const buildPlaylists = (shelves: Shelves, users: User[]) => {
   add('family', 'Dance in the Kitchen', 'Audio', luck.some(songs, 18));
   add('family', 'Film Night', 'Video', luck.some(films, 5), true);
   add('admin', 'Empty for Now', 'Audio', []);
+  if (size === 'large')
+    add('admin', 'Two Thousand Songs', 'Audio', library.ofKind('Audio').slice(1000, 3000), true);
 };

@@ -35,6 +35,7 @@ const buildFilm = (shelves: Shelves, view: Item, film: FilmSeed, at: number): It
   };
   const short = film.minutes < 5;
   const item = shelves.add(path, {
+    id,
     type: 'Movie',
     name: film.name,
     originalTitle: film.original,
@@ -160,38 +161,43 @@ const COLLECTIONS: { name: string; films: string[] }[] = [
   },
 ];
 
+export const addCollection = (shelves: Shelves, view: Item, name: string, entries: readonly Item[]) => {
+  const first = entries[0];
+  if (!first) return;
+  shelves.add(`collection ${name}`, {
+    type: 'BoxSet',
+    name,
+    mediaType: 'Unknown',
+    folder: true,
+    added: SEED_DAY - 100 * DAY,
+    parentId: view.id,
+    libraryId: view.id,
+    art: {
+      style: 'film',
+      look: first.art?.look ?? 'sky dusk',
+      seed: name,
+      title: name,
+      has: ['Primary', 'Backdrop'],
+    },
+    overview: `${entries.length} titles that belong on the same evening.`,
+    genres: first.genres,
+    year: Math.min(...entries.map((entry) => entry.year ?? 9999)),
+    entries: entries.map((entry) => entry.id),
+  });
+};
+
 export const buildCollections = (shelves: Shelves, view: Item, films: Item[], series: Item[]) => {
-  const add = (name: string, entries: Item[]) => {
-    const first = entries[0];
-    if (!first) return;
-    shelves.add(`collection ${name}`, {
-      type: 'BoxSet',
-      name,
-      mediaType: 'Unknown',
-      folder: true,
-      added: SEED_DAY - 100 * DAY,
-      parentId: view.id,
-      libraryId: view.id,
-      art: {
-        style: 'film',
-        look: first.art?.look ?? 'sky dusk',
-        seed: name,
-        title: name,
-        has: ['Primary', 'Backdrop'],
-      },
-      overview: `${entries.length} titles that belong on the same evening.`,
-      genres: first.genres,
-      year: Math.min(...entries.map((entry) => entry.year ?? 9999)),
-      entries: entries.map((entry) => entry.id),
-    });
-  };
   for (const { name, films: titles } of COLLECTIONS)
-    add(
+    addCollection(
+      shelves,
+      view,
       name,
       films.filter((film) => titles.includes(film.name)),
     );
   // A collection whose first entry can only be played through its episodes.
-  add(
+  addCollection(
+    shelves,
+    view,
     'Islands and Forests',
     series.filter((show) => ['The Tidewardens', 'Black Spruce'].includes(show.name)),
   );

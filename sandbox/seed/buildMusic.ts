@@ -1,4 +1,4 @@
-import { type Item, TICKS } from '../jellyfin/model';
+import { type AudioTrack, type Item, type SubtitleTrack, TICKS } from '../jellyfin/model';
 import { numberedSortName } from '../jellyfin/names';
 import { type AlbumSeed, ARTISTS, type ArtistSeed, BOOKS, TRACKS } from './music';
 import { chance } from './random';
@@ -15,6 +15,11 @@ export const buildMusic = (shelves: Shelves, view: Item, artists: ArtistSeed[] =
     for (const album of artist.albums) addAlbum(shelves, view, artist, album, genres);
   }
 };
+
+// Shared by all songs, of which a large library has a hundred thousand.
+const FLAC: AudioTrack[] = [{ codec: 'flac', channels: 2, bitrate: 930_000, isDefault: true }];
+const MP3: AudioTrack[] = [{ codec: 'mp3', channels: 2, bitrate: 256_000, isDefault: true }];
+const NONE: SubtitleTrack[] = [];
 
 const addAlbum = (shelves: Shelves, view: Item, artist: ArtistSeed, seed: AlbumSeed, genres: string[]) => {
   const path = `album ${artist.name} ${seed.name}`;
@@ -46,6 +51,7 @@ const addAlbum = (shelves: Shelves, view: Item, artist: ArtistSeed, seed: AlbumS
       has: ['Primary'],
     },
   });
+  const performer = [artist.name];
   titles.forEach((name, at) => {
     const disc = 1 + Math.floor((at * discs) / titles.length);
     const track = discs === 1 ? at + 1 : (at % Math.ceil(titles.length / discs)) + 1;
@@ -54,11 +60,12 @@ const addAlbum = (shelves: Shelves, view: Item, artist: ArtistSeed, seed: AlbumS
         ? [luck.pick(ARTISTS.slice(0, -1)).name]
         : seed.guest && at === 2
           ? [artist.name, seed.guest]
-          : [artist.name];
+          : performer;
     const id = shelves.id(`${path} ${at}`);
     const runTicks = lengths[at] ?? 0;
     const flac = seed.year % 3 === 0;
-    shelves.add(`${path} ${at}`, {
+    shelves.add(path, {
+      id,
       type: 'Audio',
       name,
       sortName: numberedSortName(disc, track, name),
@@ -82,39 +89,13 @@ const addAlbum = (shelves: Shelves, view: Item, artist: ArtistSeed, seed: AlbumS
           name,
           container: flac ? 'flac' : 'mp3',
           runTicks,
-          audio: [
-            { codec: flac ? 'flac' : 'mp3', channels: 2, bitrate: flac ? 930_000 : 256_000, isDefault: true },
-          ],
-          subtitles: [],
+          audio: flac ? FLAC : MP3,
+          subtitles: NONE,
         },
       ],
-      lyrics: longForm || at % 3 === 2 ? undefined : lyricsFor(name, runTicks, at % 3 === 1),
+      lyrics: longForm || at % 3 === 2 ? undefined : at % 3 === 1 ? 'timed' : 'plain',
     });
   });
-};
-
-const WORDS = [
-  'I left the light on in the hall',
-  'and the kettle on its own',
-  'There is a train that never calls',
-  'and a road that walks you home',
-  'Hold the line, hold the weather',
-  'We were always almost there',
-  'Count the windows, count the feathers',
-  'Falling slowly through the air',
-  '',
-  'Oh, say it once again',
-  'Say it to the rain',
-  'Nobody is listening but me',
-];
-
-/** Some lyrics are plain text without times. */
-const lyricsFor = (name: string, runTicks: number, timed: boolean) => {
-  const lines = [name, ...WORDS, ...WORDS.slice(4), name];
-  const step = Math.floor((runTicks * 0.86) / lines.length);
-  return lines.map((text, at) =>
-    timed ? { text, start: Math.floor(runTicks * 0.06) + at * step } : { text },
-  );
 };
 
 export const buildBooks = (shelves: Shelves, view: Item) => {

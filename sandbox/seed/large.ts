@@ -51,7 +51,7 @@ export const addLarge = (shelves: Shelves, films: Item, music: Item) => {
   const look = (n: number) =>
     `${SCENES[n % SCENES.length]} ${LIGHTS[(n * 5) % LIGHTS.length]}` as FilmSeed['look'];
   const missing = 20_000 - library.ofKind('Movie').length;
-  buildFilms(
+  const added = buildFilms(
     shelves,
     films,
     Array.from({ length: missing }, (_, n): FilmSeed => {
@@ -88,4 +88,5 @@ export const addLarge = (shelves: Shelves, films: Item, music: Item) => {
       })),
     })),
   );
+  return added;
 };

@@ -22,8 +22,11 @@ export class Shelves {
     return md5(`${this.serverKey} ${path}`);
   }
 
-  add(path: string, item: Omit<Item, 'id' | 'sortName'> & { sortName?: string }): Item {
-    return this.library.add({ sortName: sortNameOf(item.name), ...item, id: this.id(path) });
+  /** Takes the record as it is given, without a copy: there can be a hundred thousand. */
+  add(path: string, item: Omit<Item, 'id' | 'sortName'> & { id?: string; sortName?: string }): Item {
+    item.id ??= this.id(path);
+    item.sortName ??= sortNameOf(item.name);
+    return this.library.add(item as Item);
   }
 
   view(name: string, collectionType: CollectionType | undefined, look: Look): Item {
