@@ -1,8 +1,23 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { Text } from 'react-native';
+import { useState } from 'react';
+import { Text, View } from 'react-native';
+import { openItemMenu } from '@/actions/itemMenu';
 import { useChildren } from '@/api/hooks';
+import { canQueue, useQueueSwipe } from '@/browse/queueSwipe';
+import { SwipeRow } from '@/browse/swipeRow';
+import { TrackRow } from '@/browse/trackRow';
+import { PlaylistEditor } from '@/playlists/editor';
+import { removeItems } from '@/playlists/operations';
+import { isMusicPlaylist, playEntries, shuffled } from '@/playlists/playing';
 import { entryKeys } from '@/playlists/rules';
-import { TvScrollView } from '@/tvfocus/scroll';
+import { openRenamePlaylist } from '@/playlists/sheets';
+import { font, scaled } from '@/theme/text';
+import { createStyles, useStyles } from '@/theme/theme';
+import { spacing, type } from '@/theme/tokens';
+import { formatDuration } from '@/ui/format';
+import { LoadingState } from '@/ui/skeletons';
+import { ErrorState } from '@/ui/states';
+import { DetailScaffold } from './scaffold';
 
 export type PlaylistPageProps = {
   item: BaseItemDto;
@@ -10,14 +25,70 @@ export type PlaylistPageProps = {
   onRefresh: () => Promise<unknown>;
 };
 
-export function PlaylistPage({ item }: PlaylistPageProps) {
-  const { data: entries = [] } = useChildren(item.Id, 'playlist');
+const EMPTY = 'This playlist is empty. Use “Add to playlist” on any song or video.';
+
+export function PlaylistPage({ item, onRefresh }: PlaylistPageProps) {
+  const { data, error, isPending, refetch } = useChildren(item.Id, 'playlist');
+  const [editing, setEditing] = useState(false);
+  const swipes = useQueueSwipe();
+  const styles = useStyles(makeStyles);
+  const entries = data ?? [];
   const keys = entryKeys(entries);
+  const playlistId = item.Id ?? '';
+
   return (
-    <TvScrollView>
-      {entries.map(({ Name }, at) => (
-        <Text key={keys[at]}>{Name}</Text>
-      ))}
-    </TvScrollView>
+    <DetailScaffold
+      item={item}
+      meta={[
+        isMusicPlaylist(item, entries) ? 'Playlist' : 'Video playlist',
+        entries.length ? `${entries.length} ${entries.length === 1 ? 'item' : 'items'}` : null,
+        formatDuration(entries.reduce((sum, { RunTimeTicks }) => sum + (RunTimeTicks ?? 0), 0)),
+      ]}
+      playable
+      onPlay={() => playEntries(item, entries)}
+      onShuffle={() => playEntries(item, shuffled(entries))}
+      extraActions={[
+        editing
+          ? { key: 'reorder', icon: 'checkmark', label: 'Done', onPress: () => setEditing(false) }
+          : { key: 'reorder', icon: 'line.3.horizontal', label: 'Reorder', onPress: () => setEditing(true) },
+        { icon: 'pencil', label: 'Rename', spare: true, onPress: () => openRenamePlaylist(item) },
+      ]}
+      onRefresh={() => Promise.all([onRefresh(), refetch()])}
+      beforeRows={
+        <View style={styles.above}>
+          {isPending && <LoadingState rows={6} />}
+          {!data && error && <ErrorState compact error={error} onRetry={refetch} />}
+          {data?.length === 0 && <Text style={styles.empty}>{EMPTY}</Text>}
+          {editing && entries.length > 0 && (
+            <PlaylistEditor playlistId={playlistId} entries={entries} keys={keys} />
+          )}
+        </View>
+      }
+      rows={editing ? [] : entries}
+      rowKey={(_, at) => keys[at] ?? String(at)}
+      renderRow={(entry, at) => (
+        <SwipeRow
+          key={keys[at]}
+          label="Remove"
+          onSwipe={() => removeItems(playlistId, [entry])}
+          leading={canQueue(entry) ? swipes.addToQueue(entry) : undefined}
+        >
+          <TrackRow
+            item={entry}
+            index={at}
+            showArt
+            last={at === entries.length - 1}
+            queue="add"
+            onPress={() => playEntries(item, entries, at)}
+            onLongPress={openItemMenu}
+          />
+        </SwipeRow>
+      )}
+    />
   );
 }
+
+const makeStyles = createStyles(({ c }) => ({
+  above: { marginTop: scaled(spacing.xl) },
+  empty: { ...font(type.subheadline), color: c.text2, textAlign: 'center', padding: scaled(spacing.xl) },
+}));

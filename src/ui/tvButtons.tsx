@@ -25,7 +25,9 @@ function TvControl({ firstFocus, ...props }: TouchableProps) {
 
 const selectedState = (active?: boolean) => (active === undefined ? undefined : { selected: active });
 
-type TvControlProps = Pick<TouchableProps, 'firstFocus' | 'onFocus' | 'onBlur'> & { onPress: () => void };
+type TvControlProps = Pick<TouchableProps, 'ref' | 'firstFocus' | 'onFocus' | 'onBlur'> & {
+  onPress: () => void;
+};
 
 export function TvButton({
   label,

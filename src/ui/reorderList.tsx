@@ -1,0 +1,302 @@
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Gesture, GestureDetector } from 'react-native-gesture-handler';
+import Animated, {
+  measure,
+  type SharedValue,
+  useAnimatedRef,
+  useAnimatedStyle,
+  useDerivedValue,
+  useFrameCallback,
+  useReducedMotion,
+  useSharedValue,
+  withSpring,
+} from 'react-native-reanimated';
+import { scheduleOnRN } from 'react-native-worklets';
+import { haptic } from '@/platform/haptics';
+import { isTV } from '@/theme/flags';
+import { useWindowFrame } from '@/theme/layout';
+import { useTheme } from '@/theme/theme';
+import { iconSize, motion } from '@/theme/tokens';
+import { focusView } from '@/tvfocus/engine';
+import { Icon } from './icon';
+import { OptionSheet } from './optionSheet';
+import { drawnCount, dropTarget, firstDrawn, reorderMoves, rowShift } from './reorderRules';
+import { Touchable } from './touchable';
+import { TvIconButton } from './tvButtons';
+
+export type ReorderListProps<T> = {
+  rows: readonly T[];
+  /** Unique in the list; the row keeps it when it moves. */
+  rowKey(row: T, position: number): string;
+  rowHeight: number;
+  renderRow(row: T, position: number, handle: ReactNode): ReactNode;
+  /** The caller moves the row. Where nothing came of it, the list goes back once the promise settles. */
+  onMove(from: number, to: number): void | Promise<void>;
+  /** What a row is called in menus and by screen readers. */
+  label?(row: T): string | null | undefined;
+};
+
+/** What all rows know of the drag. It runs without the script thread. */
+type Drag = {
+  /** The place of the dragged row, or -1. */
+  active: SharedValue<number>;
+  dragY: SharedValue<number>;
+  /** Let go, but not yet at rest: no other row can be picked up. */
+  dropping: SharedValue<boolean>;
+  target: SharedValue<number>;
+  rowHeight: number;
+};
+
+/**
+ * Rows that the user puts in order: by dragging, or from a menu. Only those near the window are there, so the list
+ * may be long; it stands in a page that scrolls.
+ */
+export function ReorderList<T>({ rows, rowKey, rowHeight, renderRow, onMove, label }: ReorderListProps<T>) {
+  const keys = rows.map(rowKey);
+  const { drag, commit } = useDrag(keys, rowHeight, onMove);
+  const { list, first, count } = useDrawnRows(rows.length, rowHeight);
+  const [menuAt, setMenuAt] = useState<number | null>(null);
+  const [movedKey, setMovedKey] = useState<string | null>(null);
+  const nameAt = (position: number) => {
+    const row = rows[position];
+    return (row && label?.(row)) || `item ${position + 1}`;
+  };
+  const move = (to: number) => {
+    if (menuAt === null || to === menuAt) return;
+    setMovedKey(keys[menuAt] ?? null);
+    void onMove(menuAt, to);
+  };
+  return (
+    <Animated.View ref={list} style={{ height: rows.length * rowHeight }}>
+      {rows.map((row, position) => {
+        const key = keys[position] ?? '';
+        const isMoved = key === movedKey;
+        // The moved one is there too, however far it went: the focus follows it.
+        if (!isMoved && (position < first || position >= first + count)) return null;
+        return (
+          <DragRow
+            key={key}
+            position={position}
+            total={rows.length}
+            drag={drag}
+            name={nameAt(position)}
+            refocus={isMoved}
+            onCommit={commit}
+            onMenu={setMenuAt}
+          >
+            {(handle) => renderRow(row, position, handle)}
+          </DragRow>
+        );
+      })}
+      <OptionSheet
+        visible={menuAt !== null}
+        title={menuAt === null ? 'Move' : `Move ${nameAt(menuAt)}`}
+        options={reorderMoves(menuAt ?? -1, rows.length).map(({ to, label }) => ({ value: to, label }))}
+        selected={[]}
+        onSelect={move}
+        onClose={() => setMenuAt(null)}
+      />
+    </Animated.View>
+  );
+}
+
+function useDrag(keys: readonly string[], rowHeight: number, onMove: ReorderListProps<unknown>['onMove']) {
+  const active = useSharedValue(-1);
+  const dragY = useSharedValue(0);
+  const dropping = useSharedValue(false);
+  const total = keys.length;
+  const target = useDerivedValue(() => dropTarget(active.get(), dragY.get(), rowHeight, total));
+  const drag: Drag = { active, dragY, dropping, target, rowHeight };
+  const [rest] = useState(() => () => {
+    active.set(-1);
+    dragY.set(0);
+    dropping.set(false);
+  });
+
+  const order = keys.join('|');
+  const shownOrder = useRef(order);
+  useLayoutEffect(() => {
+    shownOrder.current = order;
+    rest();
+  }, [order, rest]);
+
+  const commit = async (from: number, to: number) => {
+    const before = shownOrder.current;
+    if (from !== to) await onMove(from, to);
+    if (shownOrder.current === before) rest();
+  };
+  return { drag, commit };
+}
+
+/** Follows the page's scrolling by the list's own place in the window. */
+function useDrawnRows(total: number, rowHeight: number) {
+  const { height } = useWindowFrame();
+  const list = useAnimatedRef<View>();
+  const [first, setFirst] = useState(0);
+  const known = useSharedValue(0);
+  useFrameCallback(() => {
+    const place = measure(list);
+    if (!place) return;
+    const now = firstDrawn(place.pageY, height, rowHeight, total);
+    if (now === known.get()) return;
+    known.set(now);
+    scheduleOnRN(setFirst, now);
+  });
+  return { list, first, count: drawnCount(height, rowHeight) };
+}
+
+type DragRowProps = {
+  position: number;
+  total: number;
+  drag: Drag;
+  name: string;
+  /** Moved from the menu just now: the focus goes with it. */
+  refocus: boolean;
+  onCommit(from: number, to: number): void;
+  onMenu(position: number): void;
+  children(handle: ReactNode): ReactNode;
+};
+
+const LONG_PRESS_MS = 350;
+const LIFTED = { scale: 1.02, opacity: 0.96 };
+const SPRING = motion.spring.smooth;
+
+function DragRow({ position, total, drag, name, refocus, onCommit, onMenu, children }: DragRowProps) {
+  const { c } = useTheme();
+  const style = useRowStyle(position, drag);
+  const { byHandle, byRow } = useRowGestures(position, drag, onCommit);
+
+  const handle = isTV ? (
+    <MoveButton name={name} position={position} refocus={refocus} onPress={() => onMenu(position)} />
+  ) : (
+    <GestureDetector gesture={byHandle}>
+      <View>
+        <Touchable
+          kind="icon"
+          accessibilityLabel={`Move ${name}`}
+          style={styles.handle}
+          // The end of a drag is no press.
+          onPress={() => !drag.dropping.get() && onMenu(position)}
+        >
+          <Icon name="line.3.horizontal" size={iconSize.md} color={c.text3} />
+        </Touchable>
+      </View>
+    </GestureDetector>
+  );
+  const row = (
+    <Animated.View
+      accessibilityActions={[
+        { name: 'moveUp', label: `Move ${name} up` },
+        { name: 'moveDown', label: `Move ${name} down` },
+      ]}
+      onAccessibilityAction={({ nativeEvent: { actionName } }) => {
+        if (actionName === 'moveUp' && position > 0) onCommit(position, position - 1);
+        if (actionName === 'moveDown' && position < total - 1) onCommit(position, position + 1);
+      }}
+      style={[styles.row, { height: drag.rowHeight, backgroundColor: c.bg }, style]}
+    >
+      {children(handle)}
+    </Animated.View>
+  );
+  if (isTV) return row;
+  return (
+    <GestureDetector gesture={byRow} touchAction="pan-y">
+      {row}
+    </GestureDetector>
+  );
+}
+
+function useRowStyle(position: number, { active, dragY, target, rowHeight }: Drag) {
+  const still = useReducedMotion();
+  // A value, not a property: it changes in the same frame in which the drag comes to rest.
+  const place = useSharedValue(position);
+  useLayoutEffect(() => place.set(position), [place, position]);
+  return useAnimatedStyle(() => {
+    const at = place.get();
+    const picked = active.get();
+    const isPicked = picked === at;
+    const shift = rowShift(at, picked, target.get()) * rowHeight;
+    return {
+      zIndex: isPicked ? 1 : 0,
+      opacity: isPicked ? LIFTED.opacity : 1,
+      transform: [
+        { translateY: at * rowHeight },
+        { translateY: isPicked ? dragY.get() : picked < 0 || still ? shift : withSpring(shift, SPRING) },
+        { scale: isPicked && !still ? LIFTED.scale : 1 },
+      ],
+    };
+  });
+}
+
+function useRowGestures(
+  position: number,
+  { active, dragY, dropping, target, rowHeight }: Drag,
+  onCommit: DragRowProps['onCommit'],
+) {
+  const pickUp = () => {
+    'worklet';
+    if (dropping.get()) return;
+    active.set(position);
+    dragY.set(0);
+    scheduleOnRN(haptic, 'medium');
+  };
+  const follow = ({ translationY }: { translationY: number }) => {
+    'worklet';
+    if (active.get() === position && !dropping.get()) dragY.set(translationY);
+  };
+  const drop = () => {
+    'worklet';
+    if (active.get() !== position || dropping.get()) return;
+    dropping.set(true);
+    const to = target.get();
+    dragY.set(withSpring((to - position) * rowHeight, SPRING, () => scheduleOnRN(onCommit, position, to)));
+  };
+  const letGo = () => {
+    'worklet';
+    if (active.get() !== position || dropping.get()) return;
+    active.set(-1);
+    dragY.set(0);
+  };
+  const byHandle = Gesture.Pan()
+    .minDistance(1)
+    .onBegin(pickUp)
+    .onUpdate(follow)
+    .onEnd(drop)
+    .onFinalize(letGo);
+  const byRow = Gesture.Pan()
+    .activateAfterLongPress(LONG_PRESS_MS)
+    .onStart(pickUp)
+    .onUpdate(follow)
+    .onEnd(drop)
+    .onFinalize(letGo);
+  return { byHandle, byRow };
+}
+
+type MoveButtonProps = Pick<DragRowProps, 'name' | 'position' | 'refocus'> & { onPress(): void };
+
+const REFOCUS_MS = 50;
+
+function MoveButton({ name, position, refocus, onPress }: MoveButtonProps) {
+  const button = useRef<View>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each move counts, also of the row that moved last
+  useEffect(() => {
+    if (!refocus) return;
+    const timer = setTimeout(() => focusView(button.current), REFOCUS_MS);
+    return () => clearTimeout(timer);
+  }, [refocus, position]);
+  return (
+    <TvIconButton
+      ref={button}
+      icon="arrow.up.arrow.down"
+      label={`Move ${name}`}
+      size={56}
+      onPress={onPress}
+    />
+  );
+}
+
+const styles = StyleSheet.create({
+  row: { position: 'absolute', left: 0, right: 0, top: 0 },
+  handle: { width: 44, height: 44, alignItems: 'center', justifyContent: 'center' },
+});

@@ -1,0 +1,42 @@
+export type MoveChoice = { key: 'up' | 'down' | 'top' | 'bottom'; label: string; to: number };
+
+/** Where a row can go from its place. No two choices lead to the same one. */
+export function reorderMoves(position: number, count: number): MoveChoice[] {
+  const last = count - 1;
+  if (count < 2 || position < 0 || position > last) return [];
+  const moves: (MoveChoice | false)[] = [
+    position > 0 && { key: 'up', label: 'Move up', to: position - 1 },
+    position < last && { key: 'down', label: 'Move down', to: position + 1 },
+    position > 1 && { key: 'top', label: 'Move to the top', to: 0 },
+    position < last - 1 && { key: 'bottom', label: 'Move to the bottom', to: last },
+  ];
+  return moves.filter((move) => move !== false);
+}
+
+/** The place over which a dragged row hangs; halfway between two it is the later one. */
+export function dropTarget(active: number, dragY: number, rowHeight: number, count: number): number {
+  'worklet';
+  if (active < 0) return -1;
+  return Math.max(0, Math.min(count - 1, Math.round(active + dragY / rowHeight)));
+}
+
+/** By how many places a row makes way for the one dragged from `active` to `target`. */
+export function rowShift(position: number, active: number, target: number): number {
+  'worklet';
+  if (position > active && position <= target) return -1;
+  return position < active && position >= target ? 1 : 0;
+}
+
+/** Rows are added and taken away in groups of this many. */
+const STEP = 8;
+
+/** The first row to draw of a list whose top edge is at `top` in the window. */
+export function firstDrawn(top: number, windowHeight: number, rowHeight: number, count: number): number {
+  'worklet';
+  const above = Math.min(count, (-top - windowHeight) / rowHeight);
+  return Math.max(0, Math.floor(above / STEP) * STEP);
+}
+
+/** As many as fill the window and as much again before and after it. */
+export const drawnCount = (windowHeight: number, rowHeight: number): number =>
+  Math.ceil((3 * windowHeight) / rowHeight) + STEP;
