@@ -1,0 +1,62 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { Stack, useLocalSearchParams } from 'expo-router';
+import { type ComponentType, useState } from 'react';
+import { useItem } from '@/api/hooks';
+import { OtherServerDownloadDetail, useOtherServerDownload } from '@/downloads/port';
+import { itemSeed } from '@/navigation/openItem';
+import { detailScreenOptions } from '@/navigation/screenOptions';
+import { DetailSkeleton, FadeInAfterLoad } from '@/ui/skeletons';
+import { ErrorState } from '@/ui/states';
+import { AlbumDetail } from './albumView';
+import { ArtistDetail } from './artistView';
+import { CollectionDetail } from './collectionView';
+import { PartialItem } from './page';
+import { PersonDetail } from './personView';
+import { PlaylistPage } from './playlistPage';
+import { type DetailViewProps, EpisodeDetail, MovieDetail, SeasonDetail, SeriesDetail } from './videoViews';
+
+const VIEWS: Partial<Record<string, ComponentType<DetailViewProps>>> = {
+  Series: SeriesDetail,
+  Season: SeasonDetail,
+  Episode: EpisodeDetail,
+  MusicAlbum: AlbumDetail,
+  MusicArtist: ArtistDetail,
+  Playlist: PlaylistPage,
+  Person: PersonDetail,
+  BoxSet: CollectionDetail,
+  Folder: CollectionDetail,
+  CollectionFolder: CollectionDetail,
+  PhotoAlbum: CollectionDetail,
+};
+
+/** Everything about one item. What its tile knew of it shows at once. */
+export function ItemScreen() {
+  const { id, name } = useLocalSearchParams<{ id: string; name?: string }>();
+  const elsewhere = useOtherServerDownload(id);
+  const [seed] = useState(() => itemSeed(id));
+  const { data, error, refetch, isPlaceholderData } = useItem(elsewhere ? undefined : id, seed);
+  const item = elsewhere?.item ?? data;
+  return (
+    <>
+      <Stack.Screen options={{ ...detailScreenOptions, title: item?.Name ?? name ?? '' }} />
+      <FadeInAfterLoad loading={!item}>
+        {elsewhere ? (
+          <OtherServerDownloadDetail {...elsewhere} />
+        ) : item ? (
+          <PartialItem value={isPlaceholderData}>
+            <ItemView item={item} onRefresh={refetch} />
+          </PartialItem>
+        ) : error ? (
+          <ErrorState error={error} onRetry={() => void refetch()} />
+        ) : (
+          <DetailSkeleton />
+        )}
+      </FadeInAfterLoad>
+    </>
+  );
+}
+
+function ItemView({ item, onRefresh }: { item: BaseItemDto; onRefresh(): Promise<unknown> }) {
+  const View = VIEWS[item.Type ?? ''] ?? MovieDetail;
+  return <View item={item} onRefresh={onRefresh} />;
+}

@@ -1,0 +1,89 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { createContext, type ReactNode, use } from 'react';
+import { usePlayer } from '@/playback/player';
+import { usePlayForEveryone } from '@/together/port';
+import { useHeroActions } from './heroActions';
+import { type HeroAction, type HeroKind, heroLayout } from './heroLayout';
+import { resumeOf } from './resume';
+
+/** What the page of one kind of item gives to the frame that all pages share. */
+export type DetailProps<Row> = {
+  item: BaseItemDto;
+  /** Short facts; empty ones are left out. */
+  meta: readonly (string | null | undefined)[];
+  /** A line beside the title: the show, the artist. */
+  eyebrow?: string | null;
+  /** Makes a link of that line. */
+  onEyebrowPress?: () => void;
+  playable?: boolean;
+  playLabel?: string;
+  onPlay?: () => void;
+  onShuffle?: () => void;
+  extraActions?: readonly HeroAction[];
+  beforeRows?: ReactNode;
+  rows?: readonly Row[];
+  rowKey?(row: Row, index: number): string;
+  renderRow?(row: Row, index: number): ReactNode;
+  footer?: ReactNode;
+  sheets?: ReactNode;
+  onRefresh?(): Promise<unknown>;
+};
+
+export type PlayControl = {
+  /** As it reads without a shuffle button beside it. */
+  label: string;
+  /** Beside a shuffle button. */
+  plainLabel: string;
+  /** Only the host of a group may pick. */
+  locked: boolean;
+  /** How much was seen, from 0 to 1. */
+  progress: number | null;
+  onPress: () => void;
+};
+
+/** What the top of a page draws. */
+export type DetailTop = {
+  item: BaseItemDto;
+  kind: HeroKind;
+  facts: string[];
+  eyebrow?: string | null;
+  onEyebrowPress?: () => void;
+  play: PlayControl | null;
+  onShuffle?: () => void;
+  actions: HeroAction[];
+  beforeRows?: ReactNode;
+};
+
+export function useDetailTop<Row>(props: DetailProps<Row>): DetailTop {
+  const { item, playable = false, playLabel, onPlay, onShuffle, extraActions } = props;
+  const player = usePlayer();
+  const group = usePlayForEveryone();
+  const resume = resumeOf(item);
+  const play: PlayControl = {
+    label: group?.label ?? playLabel ?? resume?.label ?? 'Play',
+    plainLabel: group?.label ?? 'Play',
+    locked: !!group?.locked,
+    progress: resume?.progress ?? null,
+    onPress: onPlay ?? (() => player.play({ item })),
+  };
+  return {
+    item,
+    kind: heroLayout(item),
+    facts: props.meta.filter((fact) => !!fact) as string[],
+    eyebrow: props.eyebrow,
+    onEyebrowPress: props.onEyebrowPress,
+    play: playable ? play : null,
+    onShuffle,
+    actions: useHeroActions(item, playable && resume !== null, extraActions),
+    beforeRows: props.beforeRows,
+  };
+}
+
+/** True while a page has only what the tile knew of its item. */
+export const PartialItem = createContext(false);
+
+const DESCRIBED: (string | undefined)[] = ['Movie', 'Series', 'Episode'];
+
+/** Room is kept for a description that most items of the kind have, so that nothing moves when it comes. */
+export const useAwaitsOverview = ({ Type, Overview }: BaseItemDto): boolean =>
+  use(PartialItem) && !Overview && DESCRIBED.includes(Type);

@@ -1,0 +1,72 @@
+import { StyleSheet, View } from 'react-native';
+import { useLayout } from '@/theme/layout';
+import { createStyles, useStyles } from '@/theme/theme';
+import { sizes, spacing } from '@/theme/tokens';
+import { Button } from '@/ui/button';
+import type { PlayControl } from './page';
+
+/** From this size of the system's letters on, buttons stand one above the other. */
+export const LARGE_TEXT = 1.5;
+
+/** The buttons that play the item on a phone or tablet. */
+export function PlayBlock({ play, onShuffle }: { play: PlayControl; onShuffle?: () => void }) {
+  const { fontScale } = useLayout();
+  const icon = play.locked ? 'lock.fill' : 'play.fill';
+  if (!onShuffle)
+    return (
+      <View>
+        <Button title={play.label} icon={icon} disabled={play.locked} onPress={play.onPress} />
+        {play.progress !== null && <ResumeBar progress={play.progress} word="played" />}
+      </View>
+    );
+  const side = fontScale < LARGE_TEXT && styles.half;
+  return (
+    <View style={[styles.pair, !side && styles.stack]}>
+      <Button
+        title={play.plainLabel}
+        icon={icon}
+        variant="tonalAccent"
+        disabled={play.locked}
+        onPress={play.onPress}
+        containerStyle={side}
+      />
+      <Button
+        title="Shuffle"
+        icon="shuffle"
+        variant="tonalAccent"
+        disabled={play.locked}
+        onPress={onShuffle}
+        containerStyle={side}
+      />
+    </View>
+  );
+}
+
+/** How much was seen, as a line under the play button. */
+export function ResumeBar({ progress, word }: { progress: number; word: 'played' | 'watched' }) {
+  const bar = useStyles(makeStyles);
+  const percent = Math.round(progress * 100);
+  return (
+    <View accessible accessibilityLabel={`${percent} percent ${word}`} style={bar.track}>
+      <View style={[bar.fill, { width: `${percent}%` }]} />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  pair: { flexDirection: 'row', gap: spacing.md, marginTop: spacing.sm },
+  stack: { flexDirection: 'column' },
+  half: { flex: 1 },
+});
+
+const makeStyles = createStyles(({ c }) => ({
+  track: {
+    height: sizes.resumeBar,
+    marginTop: spacing.md,
+    marginHorizontal: spacing.xxxl,
+    borderRadius: 2,
+    backgroundColor: c.surface3,
+    overflow: 'hidden',
+  },
+  fill: { height: '100%', backgroundColor: c.accent },
+}));

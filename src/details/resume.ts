@@ -1,0 +1,16 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { audioResumeTicks } from '@/audio/port';
+import { formatClock, playedFraction } from '@/ui/format';
+
+const RESUMED: (string | undefined)[] = ['Movie', 'Episode', 'Video', 'MusicVideo'];
+
+/** Where an item was left; null when it plays from its beginning. */
+export function resumeOf(item: BaseItemDto): { label: string; progress: number | null } | null {
+  const audio = audioResumeTicks(item);
+  const ticks = audio ?? item.UserData?.PlaybackPositionTicks ?? 0;
+  if (ticks <= 0 || (audio === null && !RESUMED.includes(item.Type))) return null;
+  return {
+    label: `Resume ${formatClock(ticks) ?? ''}`.trimEnd(),
+    progress: audio !== null && item.RunTimeTicks ? audio / item.RunTimeTicks : playedFraction(item),
+  };
+}

@@ -1,0 +1,73 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { type ReactNode, use } from 'react';
+import { Text, View } from 'react-native';
+import { useSimilar } from '@/api/hooks';
+import { ItemRow, RowHeader } from '@/browse/itemRow';
+import { personToItem } from '@/browse/people';
+import { useLayout } from '@/theme/layout';
+import { font } from '@/theme/text';
+import { useTheme } from '@/theme/theme';
+import { type } from '@/theme/tokens';
+import { shapeForList } from '@/ui/imageRules';
+import { ErrorState } from '@/ui/states';
+import { PartialItem } from './page';
+
+export function Block({ children }: { children: ReactNode }) {
+  const { sectionGap } = useLayout();
+  return <View style={{ marginTop: sectionGap }}>{children}</View>;
+}
+
+/** In the place of a list that did not load. */
+export function FailedBlock({
+  title,
+  error,
+  onRetry,
+}: {
+  title?: string;
+  error: unknown;
+  onRetry(): unknown;
+}) {
+  return (
+    <Block>
+      {title && <RowHeader title={title} />}
+      <ErrorState compact error={error} onRetry={() => void onRetry()} />
+    </Block>
+  );
+}
+
+/** A short note in a list that is empty. */
+export function SectionMessage({ text }: { text: string }) {
+  const { c } = useTheme();
+  const { gutter } = useLayout();
+  return <Text style={[font(type.subheadline), { color: c.text2, marginHorizontal: gutter }]}>{text}</Text>;
+}
+
+const CAST_MAX = 30;
+
+/** Who made it, and what resembles it. */
+export function CastAndSimilar({ item, similar = true }: { item: BaseItemDto; similar?: boolean }) {
+  const isPartial = use(PartialItem);
+  const query = useSimilar(item.Id, similar);
+  const cast = (item.People ?? []).filter(({ Id }) => Id).slice(0, CAST_MAX);
+  return (
+    <>
+      <ItemRow
+        title="Cast & crew"
+        shape="circle"
+        items={cast.map(personToItem)}
+        isLoading={isPartial}
+        tileSubtitle={({ Overview }) => Overview ?? null}
+      />
+      {similar && (
+        <ItemRow
+          title="More like this"
+          shape={shapeForList(query.data ?? [], 'poster')}
+          items={query.data}
+          isLoading={query.isLoading}
+          error={query.error}
+          onRetry={() => void query.refetch()}
+        />
+      )}
+    </>
+  );
+}

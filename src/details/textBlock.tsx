@@ -1,0 +1,114 @@
+import { useState } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { useLayout } from '@/theme/layout';
+import { font, scaled, scriptStyle } from '@/theme/text';
+import { createStyles, useStyles } from '@/theme/theme';
+import { sizes, spacing, type } from '@/theme/tokens';
+import { Touchable } from '@/ui/touchable';
+import { RoundAction } from './actionButton';
+import { Title, titleRoom } from './hero';
+import { fitRoundActions, type HeroAction, isBig } from './heroLayout';
+import { Overview, OverviewRoom } from './overview';
+import { type DetailTop, useAwaitsOverview } from './page';
+import { PlayBlock } from './playBlock';
+
+type TextBlockProps = {
+  top: DetailTop;
+  centered: boolean;
+  /** Holds the play buttons to this width. */
+  playWidth?: number;
+};
+
+/** Title, facts, buttons and description on a phone or tablet. */
+export function TextBlock({ top, centered, playWidth }: TextBlockProps) {
+  const { item, facts, play } = top;
+  const styles = useStyles(makeStyles);
+  const awaitsOverview = useAwaitsOverview(item);
+  const big = isBig(top.kind);
+  const eyebrow = top.eyebrow && (
+    <Eyebrow text={top.eyebrow} centered={centered} onPress={top.onEyebrowPress} />
+  );
+  return (
+    <View style={styles.column}>
+      <View style={[styles.titles, big && { minHeight: titleRoom(false).height }]}>
+        {big && eyebrow}
+        <Title item={item} centered={centered} big={big} />
+        {!big && eyebrow}
+      </View>
+      {facts.length > 0 && (
+        <Text numberOfLines={2} style={[styles.facts, centered && styles.centered]}>
+          {facts.join(' · ')}
+        </Text>
+      )}
+      {play && (
+        <View style={playWidth !== undefined && { width: playWidth }}>
+          <PlayBlock play={play} onShuffle={top.onShuffle} />
+        </View>
+      )}
+      <ActionRow actions={top.actions} centered={centered} />
+      {item.Overview ? (
+        <View style={styles.overview}>
+          <Overview text={item.Overview} />
+        </View>
+      ) : (
+        awaitsOverview && <OverviewRoom />
+      )}
+    </View>
+  );
+}
+
+function Eyebrow({ text, centered, onPress }: { text: string; centered: boolean; onPress?: () => void }) {
+  const styles = useStyles(makeStyles);
+  const own = [onPress ? styles.link : styles.eyebrow, centered && styles.centered];
+  const line = (
+    <Text numberOfLines={2} style={[own, scriptStyle(text, StyleSheet.flatten(own), true)]}>
+      {text}
+    </Text>
+  );
+  if (!onPress) return line;
+  return (
+    <Touchable
+      radius={6}
+      accessibilityRole="link"
+      accessibilityLabel={text}
+      onPress={onPress}
+      containerStyle={centered ? styles.atCentre : styles.atStart}
+    >
+      {line}
+    </Touchable>
+  );
+}
+
+const BUTTON = { least: 58, most: 104 };
+
+function ActionRow({ actions, centered }: { actions: readonly HeroAction[]; centered: boolean }) {
+  const { fontScale } = useLayout();
+  const styles = useStyles(makeStyles);
+  const [width, setWidth] = useState(0);
+  const button = scaled(Math.min(BUTTON.most, BUTTON.least * Math.max(1, fontScale)));
+  const { items, gap } = fitRoundActions(actions, width, button, [spacing.xl, spacing.sm]);
+  return (
+    <View
+      onLayout={(event) => setWidth(Math.floor(event.nativeEvent.layout.width))}
+      style={[styles.actions, { columnGap: gap }, centered && styles.actionsCentred]}
+    >
+      {items.map(({ key, spare: _, ...action }) => (
+        <RoundAction key={key ?? action.label} {...action} />
+      ))}
+    </View>
+  );
+}
+
+const makeStyles = createStyles(({ c }) => ({
+  column: { width: '100%', gap: spacing.md },
+  titles: { gap: spacing.sm, justifyContent: 'flex-end' },
+  facts: { ...font(type.footnote, { tabular: true }), color: c.text2 },
+  centered: { textAlign: 'center' },
+  overview: { maxWidth: sizes.readableWidth },
+  link: { ...font(type.title3), fontWeight: '400', color: c.accent },
+  eyebrow: { ...font(type.subheadline), fontWeight: '600', color: c.text2 },
+  atStart: { alignSelf: 'flex-start' },
+  atCentre: { alignSelf: 'center' },
+  actions: { flexDirection: 'row', flexWrap: 'wrap', rowGap: spacing.md, marginTop: spacing.xs },
+  actionsCentred: { justifyContent: 'center' },
+}));

@@ -1,0 +1,240 @@
+import { Stack } from 'expo-router';
+import { useState } from 'react';
+import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import Animated, {
+  type AnimatedStyle,
+  useAnimatedReaction,
+  useAnimatedScrollHandler,
+  useAnimatedStyle,
+  useReducedMotion,
+  useSharedValue,
+} from 'react-native-reanimated';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { scheduleOnRN } from 'react-native-worklets';
+import { openItemMenu } from '@/actions/itemMenu';
+import { useTabBottomPadding } from '@/navigation/tabBar';
+import { RefreshControl } from '@/platform/refreshControl';
+import { useLayout } from '@/theme/layout';
+import { scaled } from '@/theme/text';
+import { useTheme } from '@/theme/theme';
+import { iconSize, mediaColors, radius, sizes, spacing } from '@/theme/tokens';
+import { Icon } from '@/ui/icon';
+import { ItemImage } from '@/ui/itemImage';
+import { usePullRefresh } from '@/ui/refresh';
+import { Touchable } from '@/ui/touchable';
+import { Hero } from './hero';
+import { type HeroKind, heroHeight, isBig, solidHeaderAfter } from './heroLayout';
+import { type DetailProps, type DetailTop, useDetailTop } from './page';
+import { TextBlock } from './textBlock';
+
+const TWO_COLUMNS_FROM = 900;
+const WIDEST = 1280;
+/** Where the page's header ends, below the status bar. */
+const HEADER = sizes.iconButton + spacing.lg;
+
+/** An item's page on phones and tablets. */
+export function TouchPage<Row>(props: DetailProps<Row>) {
+  const { c } = useTheme();
+  const { contentWidth, height: windowHeight } = useLayout();
+  const insets = useSafeAreaInsets();
+  const top = useDetailTop(props);
+  const pageWidth = Math.min(contentWidth, WIDEST);
+  const twoColumns = contentWidth >= TWO_COLUMNS_FROM;
+  const height = heroHeight(top.kind, contentWidth, windowHeight, twoColumns);
+  const big = isBig(top.kind);
+  const { onScroll, movement, solid } = useHeroMovement(
+    height,
+    solidHeaderAfter(big, height, insets.top + HEADER),
+  );
+  const { refreshing, onRefresh } = usePullRefresh(props.onRefresh);
+  const bottom = useTabBottomPadding(2 * spacing.huge);
+  const centred = { width: pageWidth, alignSelf: 'center' } as const;
+  const { rows = [], rowKey, renderRow, footer, sheets } = props;
+  const Arrangement = twoColumns ? Columns : big ? UnderHero : UnderArt;
+  return (
+    <>
+      <HeaderBar top={top} solid={solid} overArt={big && !solid} />
+      <Animated.FlatList
+        data={rows as Row[]}
+        keyExtractor={(row, index) => rowKey?.(row, index) ?? String(index)}
+        renderItem={({ item: row, index }) => <View style={centred}>{renderRow?.(row, index)}</View>}
+        ListHeaderComponent={
+          <>
+            <Arrangement top={top} height={height} pageWidth={pageWidth} movement={movement} />
+            {top.beforeRows && <View style={centred}>{top.beforeRows}</View>}
+          </>
+        }
+        ListFooterComponent={<View style={[centred, { paddingBottom: bottom }]}>{footer}</View>}
+        refreshControl={
+          onRefresh && (
+            <RefreshControl
+              refreshing={refreshing}
+              onRefresh={onRefresh}
+              tint={c.text2}
+              progressViewOffset={insets.top + HEADER}
+            />
+          )
+        }
+        onScroll={onScroll}
+        scrollEventThrottle={16}
+        removeClippedSubviews
+        style={[styles.list, { backgroundColor: c.bg }]}
+      />
+      {sheets}
+    </>
+  );
+}
+
+/** The picture scrolls at half the page's speed and grows when the page is pulled down. */
+function useHeroMovement(height: number, solidAfter: number) {
+  const still = useReducedMotion();
+  const scrollY = useSharedValue(0);
+  const [solid, setSolid] = useState(false);
+  const onScroll = useAnimatedScrollHandler((event) => {
+    scrollY.set(event.contentOffset.y);
+  });
+  useAnimatedReaction(
+    () => scrollY.get() > solidAfter,
+    (now, before) => {
+      if (now !== (before ?? false)) scheduleOnRN(setSolid, now);
+    },
+  );
+  const movement = useAnimatedStyle(() => {
+    const y = scrollY.get();
+    if (still) return { transform: [{ translateY: 0 }, { scale: 1 }] };
+    return {
+      transform: [
+        { translateY: Math.min(y, height) / 2 },
+        { scale: y < 0 ? 1 - y / Math.max(1, height) : 1 },
+      ],
+    };
+  });
+  return { onScroll, movement, solid };
+}
+
+function HeaderBar({ top, solid, overArt }: { top: DetailTop; solid: boolean; overArt: boolean }) {
+  const { c } = useTheme();
+  const tint = overArt ? mediaColors.white : c.accent;
+  return (
+    <Stack.Screen
+      options={{
+        headerTintColor: tint,
+        headerStyle: { backgroundColor: solid ? c.bg : mediaColors.transparent },
+        headerRight: () => (
+          <Touchable
+            kind="icon"
+            radius={20}
+            hitSlop={8}
+            accessibilityRole="button"
+            accessibilityLabel="More actions"
+            onPress={() => openItemMenu(top.item)}
+            style={styles.headerButton}
+          >
+            <Icon name="ellipsis" size={iconSize.md} color={tint} weight="semibold" />
+          </Touchable>
+        ),
+      }}
+    />
+  );
+}
+
+type ArrangementProps = {
+  top: DetailTop;
+  height: number;
+  pageWidth: number;
+  movement: StyleProp<AnimatedStyle<ViewStyle>>;
+};
+
+/** A phone's page of a film, a show or an episode. */
+function UnderHero({ top, height, movement }: ArrangementProps) {
+  const { gutter } = useLayout();
+  const overlap = scaled(top.kind === 'backdrop' ? 120 : 36);
+  return (
+    <>
+      <Hero item={top.item} height={height} style={movement} />
+      <View style={{ marginTop: -overlap, paddingHorizontal: gutter }}>
+        <TextBlock top={top} centered />
+      </View>
+    </>
+  );
+}
+
+/** A phone's page of an album, an artist, a person or a playlist. */
+function UnderArt({ top }: ArrangementProps) {
+  const { gutter } = useLayout();
+  const insets = useSafeAreaInsets();
+  const width = scaled(top.kind === 'circle' ? sizes.personArt : sizes.albumArt);
+  return (
+    <View
+      style={[styles.underArt, { paddingHorizontal: gutter, paddingTop: Math.max(100, insets.top + HEADER) }]}
+    >
+      <View style={styles.artRoom}>
+        <Art top={top} width={width} />
+      </View>
+      <TextBlock top={top} centered />
+    </View>
+  );
+}
+
+/** A tablet's page: the art beside the text. */
+function Columns({ top, height, pageWidth, movement }: ArrangementProps) {
+  const { gutter } = useLayout();
+  const big = isBig(top.kind);
+  const width = Math.min(Math.round(0.4 * (pageWidth - 2 * gutter)), top.kind === 'square' ? 320 : 260);
+  return (
+    <>
+      {big && <Hero item={top.item} height={height} style={movement} />}
+      <View
+        style={[
+          styles.columns,
+          { width: pageWidth, paddingHorizontal: gutter },
+          { marginTop: big ? -0.45 * height : 2 * spacing.huge },
+        ]}
+      >
+        <Art top={top} width={width} />
+        <View style={styles.textColumn}>
+          <TextBlock top={top} centered={false} playWidth={width} />
+        </View>
+      </View>
+    </>
+  );
+}
+
+const ART: Record<HeroKind, { variant: 'square' | 'landscape' | 'poster'; aspect: number }> = {
+  square: { variant: 'square', aspect: 1 },
+  circle: { variant: 'square', aspect: 1 },
+  wide: { variant: 'landscape', aspect: 16 / 9 },
+  backdrop: { variant: 'poster', aspect: 2 / 3 },
+};
+
+function Art({ top: { item, kind }, width }: { top: DetailTop; width: number }) {
+  const { shadow } = useTheme();
+  const { variant, aspect } = ART[kind];
+  const corner = kind === 'circle' ? width / 2 : kind === 'square' ? radius.lg : radius.md;
+  return (
+    <View style={[shadow('raised'), { width, borderRadius: corner }]}>
+      <ItemImage
+        item={item}
+        variant={variant}
+        width={width}
+        aspectRatio={aspect}
+        rounded={corner}
+        circle={kind === 'circle'}
+      />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  list: { flex: 1 },
+  headerButton: { width: 40, height: 40, alignItems: 'center', justifyContent: 'center' },
+  underArt: { alignItems: 'center', gap: spacing.lg },
+  artRoom: { marginBottom: spacing.sm },
+  columns: {
+    flexDirection: 'row',
+    alignItems: 'flex-start',
+    alignSelf: 'center',
+    gap: spacing.xxxl,
+  },
+  textColumn: { flex: 1, paddingTop: 2 * spacing.huge },
+});

@@ -1,0 +1,175 @@
+import { StyleSheet, Text, View } from 'react-native';
+import { useLayout } from '@/theme/layout';
+import { scriptStyle, withAlpha } from '@/theme/text';
+import { dark } from '@/theme/tokens';
+import { tvFont, tvm, u } from '@/theme/tv';
+import { TV_RAIL_INSET, useTvFullBleed } from '@/tvfocus/page';
+import { ItemImage } from '@/ui/itemImage';
+import { FACT_GAP, isolate } from './facts';
+import { Title } from './hero';
+import type { HeroAction } from './heroLayout';
+import { useAwaitsOverview } from './page';
+import { TvActionRow } from './tvActionRow';
+import { TvHeroArt, TvHeroFrame, type TvHeroProps } from './tvHeroParts';
+
+const { color, size, type } = tvm;
+
+type ModernHeroProps = TvHeroProps & { onMore(hidden: HeroAction[]): void };
+
+/** The facts in one line, the age rating first. */
+function TvFacts({
+  facts,
+  rating,
+  color,
+}: {
+  facts: readonly string[];
+  rating?: string | null;
+  color: string;
+}) {
+  const rest = facts.filter((fact) => fact !== rating);
+  if (!rating && !rest.length) return null;
+  return (
+    <Text numberOfLines={1} style={[styles.facts, { color }]}>
+      {!!rating && <Text style={styles.rating}>{isolate(rating)}</Text>}
+      {rest.map((fact, at) => (
+        <Text key={fact}>
+          {(!!rating || at > 0) && <Text style={styles.gap}>{FACT_GAP}</Text>}
+          {isolate(fact)}
+        </Text>
+      ))}
+    </Text>
+  );
+}
+
+function Eyebrow({ text }: { text?: string | null }) {
+  return (
+    !!text && (
+      <Text numberOfLines={1} style={[styles.eyebrow, scriptStyle(text, styles.eyebrow, true)]}>
+        {text}
+      </Text>
+    )
+  );
+}
+
+/** The top of a film's, show's or episode's page: its picture fills the screen, also under the menu's rail. */
+export function TvMediaHero({ item, eyebrow, facts, primary, actions, onMore }: ModernHeroProps) {
+  useTvFullBleed();
+  const { width, height: windowHeight, gutter, sectionGap } = useLayout();
+  const awaitsOverview = useAwaitsOverview(item);
+  const height = windowHeight - u(258);
+  return (
+    <TvHeroFrame style={{ height, marginBottom: -Math.max(0, sectionGap - u(size.rowTitleGap)) }}>
+      <TvHeroArt
+        item={item}
+        width={width}
+        height={height}
+        side={{ width: Math.min(width, u(1306)), stops: SIDE }}
+        bottom={{ top: u(432), stops: BOTTOM }}
+      />
+      <View style={[styles.media, { left: TV_RAIL_INSET + gutter, right: gutter }]}>
+        <View style={styles.mediaText}>
+          <Eyebrow text={eyebrow} />
+          <Title item={item} big modern />
+          <TvFacts facts={facts} rating={item.OfficialRating} color={color.onArt} />
+          {(!!item.Overview || awaitsOverview) && (
+            <Text
+              numberOfLines={3}
+              style={[
+                styles.body,
+                scriptStyle(item.Overview, styles.body, true),
+                { color: color.onArt },
+                awaitsOverview && { height: 3 * u(type.body.lineHeight) },
+              ]}
+            >
+              {item.Overview}
+            </Text>
+          )}
+        </View>
+        <TvActionRow primary={primary} actions={actions} onMore={onMore} />
+      </View>
+    </TvHeroFrame>
+  );
+}
+
+const SIDE = [
+  [0.94, 0],
+  [0.7, 0.45],
+  [0, 1],
+] as const;
+const BOTTOM = [
+  [0, 0],
+  [0.85, 0.7],
+  [1, 1],
+] as const;
+
+/** The top of an album's, artist's, person's or playlist's page: the art beside the text. */
+export function TvArtHero({
+  item,
+  circle,
+  eyebrow,
+  subtitle,
+  facts,
+  primary,
+  actions,
+  onMore,
+}: ModernHeroProps & { circle: boolean; subtitle?: string | null }) {
+  const { gutter, safe } = useLayout();
+  const name = item.Name ?? '';
+  return (
+    <TvHeroFrame style={[styles.art, { gap: gutter, paddingHorizontal: gutter, paddingTop: safe.y + u(32) }]}>
+      <ItemImage
+        item={item}
+        variant="square"
+        width={u(420)}
+        aspectRatio={1}
+        rounded={u(size.tileRadius)}
+        circle={circle}
+      />
+      <View style={styles.artText}>
+        <Eyebrow text={eyebrow} />
+        <Text
+          accessibilityRole="header"
+          numberOfLines={2}
+          style={[styles.name, scriptStyle(name, styles.name, true)]}
+        >
+          {name}
+        </Text>
+        {!!subtitle && (
+          <Text numberOfLines={1} style={[styles.subtitle, scriptStyle(subtitle, styles.subtitle, true)]}>
+            {subtitle}
+          </Text>
+        )}
+        <TvFacts facts={facts} rating={item.OfficialRating} color={dark.text2} />
+        {!!item.Overview && (
+          <Text
+            numberOfLines={2}
+            style={[styles.body, scriptStyle(item.Overview, styles.body, true), { color: dark.text2 }]}
+          >
+            {item.Overview}
+          </Text>
+        )}
+        <View style={styles.artActions}>
+          <TvActionRow primary={primary} actions={actions} onMore={onMore} />
+        </View>
+      </View>
+    </TvHeroFrame>
+  );
+}
+
+const LINE_GAP = u(14);
+const ACTIONS_GAP = u(32);
+
+const styles = StyleSheet.create({
+  facts: tvFont(type.meta, { tabular: true }),
+  rating: { fontWeight: '700', color: dark.text },
+  gap: { color: withAlpha(dark.text, 0.5) },
+  eyebrow: { ...tvFont(type.eyebrow), textTransform: 'uppercase', color: color.onArt },
+  body: tvFont(type.body),
+  media: { position: 'absolute', bottom: u(42), gap: ACTIONS_GAP },
+  mediaText: { maxWidth: u(860), gap: LINE_GAP },
+  art: { flexDirection: 'row', alignItems: 'flex-end', paddingBottom: u(24) },
+  artText: { flex: 1, minWidth: 0, gap: LINE_GAP },
+  artActions: { marginTop: ACTIONS_GAP - LINE_GAP },
+  name: { ...tvFont(type.pageTitle), color: dark.text },
+  subtitle: { ...tvFont(type.rowTitle), fontWeight: '500', color: dark.text2 },
+});

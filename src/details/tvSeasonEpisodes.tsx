@@ -1,0 +1,95 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { useState } from 'react';
+import { View } from 'react-native';
+import { useEpisodes } from '@/api/hooks';
+import { ItemRow } from '@/browse/itemRow';
+import { useOpenItem } from '@/navigation/openItem';
+import { usePlayer } from '@/playback/player';
+import { useLayout } from '@/theme/layout';
+import { isTvModern } from '@/theme/tvLook';
+import { Chip, chipRowTV } from '@/ui/chip';
+import { formatDuration } from '@/ui/format';
+import { TvTab } from '@/ui/tvButtons';
+import { TvToolbarRow } from '@/ui/tvPageFrame';
+import { FailedBlock } from './sections';
+
+/** A finished show begins with its first season, not with the specials that stand before it. */
+export const firstSeason = (seasons: readonly BaseItemDto[]): BaseItemDto | undefined =>
+  seasons.find(({ IndexNumber }) => IndexNumber !== 0) ?? seasons[0];
+
+type TvSeasonEpisodesProps = {
+  series: BaseItemDto;
+  seasons?: readonly BaseItemDto[];
+  seasonsError: unknown;
+  onRetry(): unknown;
+  /** The episode that comes next. */
+  next?: BaseItemDto;
+};
+
+/** A show's episodes on a TV, one season at a time. */
+export function TvSeasonEpisodes({ series, seasons, seasonsError, onRetry, next }: TvSeasonEpisodesProps) {
+  const { sectionGap } = useLayout();
+  const player = usePlayer();
+  const openItem = useOpenItem();
+  const [picked, setPicked] = useState<string>();
+  const currentId = picked ?? next?.SeasonId ?? (seasons && firstSeason(seasons)?.Id);
+  const episodes = useEpisodes(series.Id, currentId ?? undefined);
+
+  if (seasonsError && !seasons)
+    return <FailedBlock title="Episodes" error={seasonsError} onRetry={onRetry} />;
+  if (seasons?.length === 0) return null;
+  const several = !!seasons && seasons.length > 1;
+  const current = seasons?.find(({ Id }) => Id === currentId);
+  return (
+    <View style={{ marginTop: several || !isTvModern ? sectionGap : 0 }}>
+      {several && <SeasonPicker seasons={seasons} currentId={currentId} onPick={setPicked} />}
+      <ItemRow
+        key={currentId}
+        title={several ? 'Episodes' : (current?.Name ?? 'Episodes')}
+        shape="thumb"
+        items={episodes.data}
+        isLoading={episodes.isLoading || !currentId}
+        error={episodes.error}
+        onRetry={() => void episodes.refetch()}
+        hideWhenEmpty={false}
+        tileTitle={({ IndexNumber, Name }) => (IndexNumber == null ? Name : `${IndexNumber}. ${Name ?? ''}`)}
+        tileSubtitle={({ RunTimeTicks }) => formatDuration(RunTimeTicks)}
+        onPress={(episode) => player.play({ item: episode })}
+        onLongPress={openItem}
+      />
+    </View>
+  );
+}
+
+type SeasonPickerProps = {
+  seasons: readonly BaseItemDto[];
+  currentId?: string | null;
+  onPick(id: string | undefined): void;
+};
+
+function SeasonPicker({ seasons, currentId, onPick }: SeasonPickerProps) {
+  const { gutter } = useLayout();
+  const choices = seasons.map(({ Id, Name }) => ({
+    key: Id,
+    label: Name || 'Season',
+    selected: Id === currentId,
+    onPress: () => onPick(Id),
+  }));
+  if (!isTvModern)
+    return (
+      <View style={[chipRowTV(), { paddingHorizontal: gutter }]}>
+        {choices.map(({ key, ...choice }) => (
+          <Chip key={key} {...choice} />
+        ))}
+      </View>
+    );
+  return (
+    <View style={{ marginHorizontal: gutter }}>
+      <TvToolbarRow inset={gutter} tabs>
+        {choices.map(({ key, ...choice }) => (
+          <TvTab key={key} {...choice} />
+        ))}
+      </TvToolbarRow>
+    </View>
+  );
+}
