@@ -105,11 +105,13 @@ export const Tile = memo(function Tile({
   const ownRadius = shape === 'square' ? radius.sm : radius.md;
   const corner = isCircle ? width / 2 : tvTileRadius(ownRadius);
 
+  // Wide pictures mostly bear the title: beneath another title, the plain one is better.
+  const withoutLetters = titleOnArt && !!item.BackdropImageTags?.length;
   const art = (
     <>
       <ItemImage
         item={item}
-        variant={SHAPES[shape].variant}
+        variant={withoutLetters ? 'backdrop' : SHAPES[shape].variant}
         width={width}
         aspectRatio={tileAspect(shape)}
         rounded={corner}
