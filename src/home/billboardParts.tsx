@@ -1,7 +1,7 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { Image } from 'expo-image';
-import { type ReactNode, useState } from 'react';
-import { PixelRatio, Text, View } from 'react-native';
+import { Image, type ImageSource } from 'expo-image';
+import { type ReactNode, useEffect, useState } from 'react';
+import { PixelRatio, StyleSheet, Text, View } from 'react-native';
 import type { AnimatedStyle } from 'react-native-reanimated';
 import { type ImageServer, useImageServer } from '@/accounts/session';
 import type { Size } from '@/theme/layout';
@@ -38,26 +38,47 @@ function logoUrl(item: BaseItemDto, server: ImageServer): string | null {
 export function BillboardTitle({ item }: { item: BaseItemDto }) {
   const server = useImageServer();
   const [failed, setFailed] = useState<string | null>(null);
-  const title = billboardTitle(item);
   const logo = server && logoUrl(item, server);
-  if (!logo || logo === failed)
-    return isTvModern ? <ModernTitleText title={title} /> : <ClassicTitleText title={title} />;
+  const title = billboardTitle(item);
+  if (!logo || logo === failed) return <TitleText title={title} />;
   return (
     <View accessible accessibilityRole="header" accessibilityLabel={title}>
+      <Logo key={logo} source={imageSource(logo, server)} title={title} onError={() => setFailed(logo)} />
+    </View>
+  );
+}
+
+/** A logo that takes longer lets the plain title stand in. */
+const LOGO_PATIENCE_MS = 500;
+
+function Logo({ source, title, onError }: { source: ImageSource; title: string; onError(): void }) {
+  const [state, setState] = useState<'new' | 'late' | 'loaded'>('new');
+  useEffect(() => {
+    const timer = setTimeout(() => setState((now) => (now === 'new' ? 'late' : now)), LOGO_PATIENCE_MS);
+    return () => clearTimeout(timer);
+  }, []);
+  return (
+    <View style={styles.logo}>
+      {state === 'late' && <TitleText title={title} />}
       <Image
-        source={imageSource(logo, server)}
-        style={LOGO_BOX}
+        source={source}
+        style={StyleSheet.absoluteFill}
         contentFit="contain"
         contentPosition="left"
         transition={motion.duration.fast}
         cachePolicy="memory-disk"
         priority="high"
-        onError={() => setFailed(logo)}
+        onLoad={() => setState('loaded')}
+        onError={onError}
         accessible={false}
       />
     </View>
   );
 }
+
+const styles = StyleSheet.create({ logo: { ...LOGO_BOX, justifyContent: 'flex-end', overflow: 'visible' } });
+
+const TitleText = isTvModern ? ModernTitleText : ClassicTitleText;
 
 function ClassicTitleText({ title }: { title: string }) {
   const { c } = useTheme();

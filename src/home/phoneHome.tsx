@@ -9,6 +9,7 @@ import { useRootScreenOptions } from '@/navigation/screenOptions';
 import { useTabBottomPadding } from '@/navigation/tabBar';
 import { RefreshControl } from '@/platform/refreshControl';
 import type { HomeSectionEntry } from '@/registry/homeSections';
+import { useLayout } from '@/theme/layout';
 import { useTheme } from '@/theme/theme';
 import { sizes, spacing } from '@/theme/tokens';
 import { homeTogether, NearbyHomeCard, TogetherHeaderButton, TogetherSheetHost } from '@/together/port';
@@ -40,11 +41,13 @@ export function PhoneHome({ sections }: { sections: readonly HomeSectionEntry[] 
       >
         <OfflineBanner entries />
         {homeTogether && <NearbyHomeCard />}
-        {sections.map(({ id, component: Section }) => (
-          <View key={id}>
-            <Section />
-          </View>
-        ))}
+        <View style={styles.rows}>
+          {sections.map(({ id, component: Section }) => (
+            <View key={id}>
+              <Section />
+            </View>
+          ))}
+        </View>
       </ScrollView>
       <ProfileMenu visible={menuOpen} onClose={() => setMenuOpen(false)} />
       {homeTogether && <TogetherSheetHost where="hub" />}
@@ -54,8 +57,9 @@ export function PhoneHome({ sections }: { sections: readonly HomeSectionEntry[] 
 
 function HeaderRow({ openMenu }: { openMenu(): void }) {
   const { session } = useApi();
+  const { gutter } = useLayout();
   return (
-    <View style={styles.header}>
+    <View style={[styles.header, { marginRight: gutter }]}>
       <LibraryHeaderButton />
       {homeTogether && <TogetherHeaderButton />}
       <Touchable
@@ -76,4 +80,6 @@ function HeaderRow({ openMenu }: { openMenu(): void }) {
 
 const styles = StyleSheet.create({
   header: { flexDirection: 'row', alignItems: 'center', gap: spacing.md },
+  /** The header above leaves room enough for the first row. */
+  rows: { marginTop: -spacing.lg },
 });

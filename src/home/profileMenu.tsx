@@ -136,6 +136,6 @@ function Row({
 
 const makeStyles = createStyles(({ c }) => ({
   scroll: { flexGrow: 0, flexShrink: 1 },
-  content: { gap: spacing.md, paddingHorizontal: spacing.lg },
+  content: { gap: spacing.md },
   detail: { ...font(type.subheadline), color: c.text2, maxWidth: '50%' },
 }));
