@@ -56,7 +56,8 @@ export const tvm = {
     railItem: 60,
     railItemGap: 16,
     railIcon: 34,
-    railScrimWidth: 240,
+    /** It ends where a page's text and buttons begin. */
+    railScrimWidth: 184,
     railMark: { width: 4, height: 28 },
 
     menuWidth: 460,
