@@ -124,12 +124,12 @@ function Overlays({ turn }: { turn: SharedValue<number> }) {
   return (
     <>
       {isTV && owner === 'layer' && <PressLayer />}
-      <Animated.View style={[StyleSheet.absoluteFill, styles.untouched, turning]}>
-        <SubtitleOverlay bottom={bottom + (controlsVisible ? controlsHeight : spacing.xl)} />
-      </Animated.View>
       <SeekBubbles />
       {!controlsVisible && seeking && !live && <PeekLine bottom={bottom} side={side} />}
       {isTV ? controlsVisible && <Controls /> : <FadingControls visible={controlsVisible} turn={turn} />}
+      <Animated.View style={[StyleSheet.absoluteFill, styles.untouched, turning]}>
+        <SubtitleOverlay bottom={bottom + (controlsVisible ? controlsHeight : spacing.xl)} />
+      </Animated.View>
       <PromptArea prompt={prompt} takesFocus={isTV && owner === 'prompt'} turn={turn} />
       {error && <ErrorCard />}
     </>

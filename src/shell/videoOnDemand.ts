@@ -36,5 +36,5 @@ const onDemand: VideoPlayback = {
 };
 setVideoPlayback(() => onDemand);
 
-/** Fetches the player's code once the first screen is there, so that the first title starts at once. */
-export const prefetchVideo = (): void => void import('@/video/session').catch(nothing);
+/** Fetches the player and its screen once the first screen is there, so that the first title starts at once. */
+export const prefetchVideo = (): void => void import('@/player/playerScreen').catch(nothing);
