@@ -48,6 +48,10 @@ const comparable = (url: string) =>
 
 export const sameUrl = (a: string, b: string): boolean => comparable(a) === comparable(b);
 
+/** Whether a request to the address goes to the server at that base URL. */
+export const isUnder = (url: string, baseUrl: string): boolean =>
+  url.startsWith(baseUrl) && (url.length === baseUrl.length || /[/?]/.test(url.charAt(baseUrl.length)));
+
 const plainId = (id: string) => id.replaceAll('-', '').toLowerCase();
 
 export const sameServerId = (a: string | null | undefined, b: string | null | undefined): boolean =>

@@ -1,4 +1,5 @@
 import axios, { type AxiosInstance, type AxiosRequestConfig, isAxiosError } from 'axios';
+import { isUnder } from './addresses';
 import { offlineError } from './errors';
 import { buildAuthHeader, clientIdentity } from './identity';
 import { isForeign } from './wrongServer';
@@ -85,7 +86,7 @@ function createHttp(firstUrl: string, token: string | null): AxiosInstance {
   http.interceptors.request.use((config) => {
     const baseUrl = http.defaults.baseURL ?? '';
     const url = http.getUri({ baseURL: config.baseURL, url: config.url });
-    if (url !== baseUrl && !url.startsWith(`${baseUrl}/`) && !url.startsWith(`${baseUrl}?`)) {
+    if (!isUnder(url, baseUrl)) {
       config.headers.delete('Authorization');
       return config;
     }

@@ -2,6 +2,7 @@ import { device } from '@/platform/device';
 import { fillRandom } from '@/platform/random';
 import { readOta } from '@/platform/updates';
 import { secureStore, storage } from './stores';
+import { isForeign } from './wrongServer';
 
 /** What the app tells a server about itself in every request. */
 export type ClientIdentity = { client: string; device: string; deviceId: string; version: string };
@@ -36,7 +37,11 @@ function readDeviceId(): string {
   } catch {
     id = known || id; // without a copy there is nothing to compare with: a lasting id is worth more
   }
-  storage.set(DEVICE_ID_KEY, id);
+  try {
+    storage.set(DEVICE_ID_KEY, id);
+  } catch {
+    // Without room on the device, the id lasts for this run.
+  }
   return id;
 }
 
@@ -82,4 +87,6 @@ export function buildAuthHeader(
 
 /** For addresses that a player or an image view loads on its own. Never log the result. */
 export const withApiKey = (url: string, token?: string | null): string =>
-  token ? `${url}${url.includes('?') ? '&' : '?'}ApiKey=${encodeURIComponent(token)}` : url;
+  token && !isForeign(url, token)
+    ? `${url}${url.includes('?') ? '&' : '?'}ApiKey=${encodeURIComponent(token)}`
+    : url;

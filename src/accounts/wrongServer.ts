@@ -1,10 +1,11 @@
+import { isUnder } from './addresses';
 import type { ProbeResult } from './probing';
 
 // An address of the home network may belong to somebody else's server in another home.
 
 const serverOfToken = new Map<string, string>();
-const foreign = new Set<string>();
-const place = (serverId: string, url: string) => `${serverId}|${url}`;
+/** By server id: the base URLs at which another server was last seen. */
+const foreign = new Map<string, Set<string>>();
 
 export const noteToken = (token: string, serverId: string): void => {
   serverOfToken.set(token, serverId);
@@ -12,12 +13,14 @@ export const noteToken = (token: string, serverId: string): void => {
 
 /** To be told of every probe of a saved server. A probe without an answer says nothing about who is there. */
 export function noteProbe(serverId: string, result: ProbeResult): void {
-  if (result.ok) foreign.delete(place(serverId, result.url));
-  else if (result.reason === 'wrong-server') foreign.add(place(serverId, result.url));
+  const urls = foreign.get(serverId) ?? new Set();
+  if (result.ok) urls.delete(result.url);
+  else if (result.reason === 'wrong-server') urls.add(result.url);
+  foreign.set(serverId, urls);
 }
 
-/** Whether another server than the token's own was last seen at the address. */
+/** Whether another server than the token's own was last seen where the address leads. */
 export function isForeign(url: string, token: string): boolean {
-  const serverId = serverOfToken.get(token);
-  return serverId !== undefined && foreign.has(place(serverId, url));
+  const urls = foreign.get(serverOfToken.get(token) ?? '');
+  return !!urls?.size && [...urls].some((baseUrl) => isUnder(url, baseUrl));
 }

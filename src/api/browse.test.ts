@@ -3,13 +3,20 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { type Account, startServer } from '../../tests/unit/server';
 import {
   getItem,
+  getItemsByIds,
   getLibraryPage,
   getMovieRecommendations,
   getNextUp,
   getVideoGenres,
   type LibraryQuery,
 } from './browse';
-import { createPlaylist, getPlaylists } from './playlists';
+import {
+  addToPlaylist,
+  createPlaylist,
+  getPlaylistEntries,
+  getPlaylists,
+  removeFromPlaylist,
+} from './playlists';
 import { search } from './search';
 import { setPlayed } from './userData';
 
@@ -80,6 +87,19 @@ test('other people’s private playlists take no place of one’s own', async ()
   const page = await listOf(['Playlist'], { sortBy: 'DateCreated', sortOrder: 'Descending' }, 3);
   expect(names(page.items)).toContain('Mine');
   expect(page.total).toBe(page.items.length);
+});
+
+test('a playlist takes more songs at once than an address has room for, and gives them back', async () => {
+  const { api, userId } = family;
+  const songs = (await listOf(['Audio'], {}, 300)).items.map(({ Id = '' }) => Id);
+  expect(songs).toHaveLength(300);
+  const id = await createPlaylist(api, userId, 'Long', [], 'Audio');
+  await addToPlaylist(api, userId, id, songs);
+  const entries = (await getPlaylistEntries(api, userId, id)).map((entry) => entry.PlaylistItemId ?? '');
+  expect(entries).toEqual(songs);
+  expect((await getItemsByIds(api, userId, songs)).map(({ Id }) => Id)).toEqual(songs);
+  await removeFromPlaylist(api, id, entries);
+  expect(await getPlaylistEntries(api, userId, id)).toEqual([]);
 });
 
 test('each “because you watched” has films like that one', async () => {

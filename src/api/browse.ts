@@ -9,6 +9,7 @@ import type {
   SortOrder,
 } from '@jellyfin/sdk/lib/generated-client/models';
 import { type ApiClient, pathId, type Query, type RequestOptions } from '@/accounts/client';
+import { idBatches } from './idBatches';
 
 // What list requests ask for, and the shape of their answers
 
@@ -231,8 +232,10 @@ export async function getItemsByIds(
   userId: string,
   ids: readonly string[],
 ): Promise<BaseItemDto[]> {
-  if (!ids.length) return [];
-  return fetchItems(api, '/Items', { userId, ids, enableTotalRecordCount: false, ...LIST_OPTIONS });
+  const requests = idBatches(ids).map((batch) =>
+    fetchItems(api, '/Items', { userId, ids: batch, enableTotalRecordCount: false, ...LIST_OPTIONS }),
+  );
+  return (await Promise.all(requests)).flat();
 }
 
 export const getSeasons = (api: ApiClient, userId: string, seriesId: string): Promise<BaseItemDto[]> =>

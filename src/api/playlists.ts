@@ -1,6 +1,7 @@
 import type { BaseItemDto, MediaType } from '@jellyfin/sdk/lib/generated-client/models';
 import { type ApiClient, pathId } from '@/accounts/client';
 import { fetchItems, fetchPlaylists, ITEM_FIELDS, LIST_OPTIONS } from './browse';
+import { idBatches } from './idBatches';
 import { deleteItem } from './userData';
 
 const MAX_PLAYLISTS = 200;
@@ -55,7 +56,8 @@ export const addToPlaylist = async (
   playlistId: string,
   ids: readonly string[],
 ): Promise<void> => {
-  await api.post(entriesPath(playlistId), undefined, { ids, userId });
+  for (const batch of idBatches(ids))
+    await api.post(entriesPath(playlistId), undefined, { ids: batch, userId });
 };
 
 /** Entries are named by their `PlaylistItemId`. */
@@ -64,7 +66,7 @@ export const removeFromPlaylist = async (
   playlistId: string,
   entryIds: readonly string[],
 ): Promise<void> => {
-  await api.delete(entriesPath(playlistId), { entryIds });
+  for (const batch of idBatches(entryIds)) await api.delete(entriesPath(playlistId), { entryIds: batch });
 };
 
 export const movePlaylistItem = async (

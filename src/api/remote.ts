@@ -7,6 +7,7 @@ import type {
   SessionInfoDto,
 } from '@jellyfin/sdk/lib/generated-client/models';
 import { type ApiClient, pathId } from '@/accounts/client';
+import { idBatches } from './idBatches';
 import { subscribeSocket } from './socket';
 
 /** A session that was active within this time can still be controlled. */
@@ -27,7 +28,9 @@ export async function remotePlay(
   itemIds: readonly string[],
   startPositionTicks?: number,
 ): Promise<void> {
-  const query = { playCommand: 'PlayNow', itemIds, startPositionTicks };
+  // A second request would find a player that has not begun yet, and replace what it was told.
+  const [first = []] = idBatches(itemIds);
+  const query = { playCommand: 'PlayNow', itemIds: first, startPositionTicks };
   await api.post(`${sessionPath(sessionId)}/Playing`, undefined, query);
 }
 

@@ -1,3 +1,5 @@
+import { isForeign } from '@/accounts/wrongServer';
+
 /** Where streams come from. `addresses`: every saved address of the server, each of which may get the token. */
 export type StreamServer = {
   baseUrl: string;
@@ -15,7 +17,7 @@ export function withStreamAuth(url: string, token: string | null): string {
   const path = cut < 0 ? url : url.slice(0, cut);
   const pieces = cut < 0 ? [] : url.slice(cut + 1).split('&');
   const kept = pieces.filter((piece) => piece && !/^api_?key=/i.test(piece));
-  if (token) kept.push(`ApiKey=${encodeURIComponent(token)}`);
+  if (token && !isForeign(url, token)) kept.push(`ApiKey=${encodeURIComponent(token)}`);
   return kept.length ? `${path}?${kept.join('&')}` : path;
 }
 

@@ -19,9 +19,6 @@ import { type ToastAction, toast } from '@/ui/toast';
 import { forgetRecentPlaylist, noteRecentPlaylist } from './recent';
 import { moveEntry, playlistMediaFor, playlistName, removeEntries, rollbackTo } from './rules';
 
-/** The ids stand in the address, which has room for a little over 200 of them. */
-const ADDED_AT_ONCE = 200;
-
 type Account = { api: ApiClient; userId: string; scope: AccountScope };
 
 function account(): Account {
@@ -79,14 +76,13 @@ export async function addItems(playlist: BaseItemDto, items: readonly BaseItemDt
   const ids = idsOf(items);
   if (!Id || !ids.length) return false;
   try {
-    for (let at = 0; at < ids.length; at += ADDED_AT_ONCE)
-      await addToPlaylist(me.api, me.userId, Id, ids.slice(at, at + ADDED_AT_ONCE));
+    await addToPlaylist(me.api, me.userId, Id, ids);
     added(me, playlist);
     return true;
   } catch (error) {
     fail(error);
-    // The first of several requests may have gone through.
-    if (ids.length > ADDED_AT_ONCE) refresh(me.scope, Id);
+    // Of a long list a part may have gone through.
+    refresh(me.scope, Id);
     return false;
   }
 }

@@ -1,6 +1,7 @@
 import { create } from 'zustand';
-import { readJson, writeJson } from '@/accounts/stores';
+import { readJson } from '@/accounts/stores';
 import { DEFAULT_HOLD_TOP, validHoldTop } from './hold';
+import { keep } from './keep';
 
 export const LITE_CHOICES = ['auto', 'on', 'off'] as const;
 export type LiteMode = (typeof LITE_CHOICES)[number];
@@ -99,6 +100,6 @@ export const usePlaybackSettings = create<PlaybackStore>()((set, get) => ({
   ...readPlaybackSettings(readJson<unknown>(KEY, null)),
   update(patch) {
     set('loadWholeVideo' in patch ? { ...patch, loadWholeVideoChosen: true } : patch);
-    writeJson(KEY, pick(get()));
+    keep(KEY, pick(get()));
   },
 }));

@@ -1,6 +1,7 @@
 import { create } from 'zustand';
-import { readJson, writeJson } from '@/accounts/stores';
+import { readJson } from '@/accounts/stores';
 import { isNum, isObject } from '@/sync/stamped';
+import { keep } from './keep';
 
 // What to do with each kind of marked segment: an intro, the credits …
 
@@ -70,7 +71,7 @@ export const useSkipSettings = create<SkipSettings>()(() =>
   migrateSkipSettings(readJson<unknown>(KEY, null)),
 );
 
-useSkipSettings.subscribe(({ version, modes }) => writeJson(KEY, { version, modes }));
+useSkipSettings.subscribe(({ version, modes }) => keep(KEY, { version, modes }));
 
 export const skipChoices = (): SkipModes => useSkipSettings.getState().modes;
 

@@ -5,12 +5,20 @@ import { authenticateByName } from '@/api/server';
 import { type SandboxOptions, startSandbox } from '../../sandbox/start';
 import type { Fault, LoggedRequest } from '../../sandbox/workbench';
 
+const http = axios.getAdapter('http');
+/** The simulated browser's requests know no time limit. Node's name a lost connection in their own way. */
+const request: typeof http = (config) =>
+  http(config).catch((failure) => {
+    if (/^ECONN(REFUSED|RESET)$/.test(failure.code)) failure.code = 'ERR_NETWORK';
+    throw failure;
+  });
+
 export type Account = Session & { api: ApiClient };
 
 /** A Jellyfin server of the sandbox, on a port of its own. */
 export async function startServer(options?: SandboxOptions) {
   const { url, close } = await startSandbox(options);
-  axios.defaults.adapter = 'http'; // the simulated browser's requests know no time limit
+  axios.defaults.adapter = request;
   const info = (await axios.get(`${url}/System/Info/Public`)).data;
 
   return {
