@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, Text } from 'react-native';
 import Animated, { FadeIn, FadeOut, useReducedMotion } from 'react-native-reanimated';
-import { font, scaled } from '@/theme/text';
+import { font } from '@/theme/text';
 import { iconSize, motion, radius, spacing, type } from '@/theme/tokens';
 import { tvFont, tvm, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
@@ -10,7 +10,7 @@ import { Icon } from '@/ui/icon';
 import { usePlayerInsets } from './metrics';
 import { usePlayerScreen } from './screenState';
 import type { Side } from './tapZones';
-import { c, playerTvModern } from './tokens';
+import { c, playerTvModern, pt } from './tokens';
 
 /** Tell how far a press or a tap has moved the title, on the side it went to. */
 export function SeekBubbles() {
@@ -54,7 +54,7 @@ function Bubble({ side, arrow = false, spoken, children }: BubbleProps) {
   // A held key changes the text of its bubble all the time: it comes and goes at once.
   const fades = !useReducedMotion() && !isTvModern && !spoken;
   const icon = (name: 'backward.fill' | 'forward.fill') => (
-    <Icon name={name} size={isTvModern ? u(24) : scaled(iconSize.sm)} color={c.textOnMedia} />
+    <Icon name={name} size={isTvModern ? u(24) : pt(iconSize.sm)} color={c.textOnMedia} />
   );
   return (
     <Animated.View
@@ -78,10 +78,10 @@ const styles = StyleSheet.create({
   bubble: {
     flexDirection: 'row',
     alignItems: 'center',
-    gap: scaled(spacing.sm),
+    gap: pt(spacing.sm),
     borderRadius: isTvModern ? u(playerTvModern.boxRadius) : radius.pill,
-    paddingHorizontal: isTvModern ? u(24) : scaled(spacing.lg),
-    paddingVertical: isTvModern ? u(12) : scaled(spacing.sm),
+    paddingHorizontal: isTvModern ? u(24) : pt(spacing.lg),
+    paddingVertical: isTvModern ? u(12) : pt(spacing.sm),
   },
   text: isTvModern
     ? { ...tvFont(tvm.type.meta, { tabular: true }), color: c.textOnMedia }

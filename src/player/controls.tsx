@@ -10,7 +10,7 @@ import { openTogetherSheet, TogetherPill } from '@/together/port';
 import { BottomBar } from './bottomBar';
 import { usePlayerInsets } from './metrics';
 import { screenState, usePlayerScreen } from './screenState';
-import { player, playerTvModern } from './tokens';
+import { player, playerTvModern, pt } from './tokens';
 import { TopBar } from './topBar';
 import { Transport } from './transport';
 
@@ -47,7 +47,7 @@ function Scrims() {
   const tokens = isTvModern ? playerTvModern : player;
   const heights = isTvModern
     ? [u(playerTvModern.topScrimHeight), u(playerTvModern.bottomScrimHeight)]
-    : [insets.top + 120, bottom + 180];
+    : [insets.top + pt(120), bottom + pt(180)];
   return (
     <View style={styles.fill}>
       <LinearGradient colors={tokens.topScrim} style={[styles.top, { height: heights[0] }]} />

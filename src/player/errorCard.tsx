@@ -1,7 +1,7 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { usePlayerStore } from '@/playback/store';
 import { isTV } from '@/theme/flags';
-import { font, scaled } from '@/theme/text';
+import { font } from '@/theme/text';
 import { radius, spacing, type } from '@/theme/tokens';
 import { tvFont, tvm, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
@@ -9,7 +9,7 @@ import { Touchable } from '@/ui/touchable';
 import { videoSession } from '@/video/session';
 import { closePlayer } from './leaving';
 import { PlayerAction } from './roundButton';
-import { c, playerTvModern as tv } from './tokens';
+import { c, pt, playerTvModern as tv } from './tokens';
 
 /** Playback failed: says why, and offers another try or the way out. */
 export function ErrorCard() {
@@ -73,10 +73,10 @@ const styles = StyleSheet.create({
   },
   card: {
     width: '100%',
-    maxWidth: isTvModern ? u(tv.errorWidth) : scaled(360),
-    borderRadius: isTvModern ? u(tv.errorRadius) : scaled(radius.xl),
-    padding: isTvModern ? u(tv.errorPad) : scaled(spacing.xl),
-    gap: isTvModern ? u(tv.rowGap) : scaled(spacing.sm),
+    maxWidth: isTvModern ? u(tv.errorWidth) : pt(360),
+    borderRadius: isTvModern ? u(tv.errorRadius) : pt(radius.xl),
+    padding: isTvModern ? u(tv.errorPad) : pt(spacing.xl),
+    gap: isTvModern ? u(tv.rowGap) : pt(spacing.sm),
     backgroundColor: c.surface,
   },
   title: isTvModern
@@ -87,15 +87,15 @@ const styles = StyleSheet.create({
     : { ...font(type.subheadline), color: c.text2 },
   actions: {
     flexDirection: 'row',
-    gap: isTvModern ? u(tvm.size.actionGap) : scaled(spacing.md),
-    marginTop: isTvModern ? u(tv.rowGap) : scaled(spacing.md),
+    gap: isTvModern ? u(tvm.size.actionGap) : pt(spacing.md),
+    marginTop: isTvModern ? u(tv.rowGap) : pt(spacing.md),
   },
   share: { flex: 1 },
   button: {
-    minHeight: scaled(44),
+    minHeight: pt(44),
     alignItems: 'center',
     justifyContent: 'center',
-    borderRadius: scaled(radius.lg),
+    borderRadius: pt(radius.lg),
     backgroundColor: c.surface3,
   },
   primary: { backgroundColor: c.accent },

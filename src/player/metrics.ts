@@ -1,11 +1,10 @@
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { isTV } from '@/theme/flags';
 import { breakpointFor, breakpoints, layout, useWindowFrame } from '@/theme/layout';
-import { scaled } from '@/theme/text';
 import { iconSize, spacing } from '@/theme/tokens';
 import { u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
-import { player, playerTvModern } from './tokens';
+import { player, playerTvModern, pt } from './tokens';
 
 /** How far the controls stay from the edges of the screen. */
 export function usePlayerInsets() {
@@ -34,9 +33,9 @@ export const transportSizes = isTvModern
       gap: u(playerTvModern.centerGap),
     }
   : {
-      play: scaled(player.playSize),
-      playGlyph: scaled(iconSize.xxl),
-      skip: scaled(player.skipSize),
-      skipGlyph: scaled(iconSize.xl),
-      gap: scaled(player.centerGap),
+      play: player.playSize,
+      playGlyph: pt(iconSize.xxl),
+      skip: player.skipSize,
+      skipGlyph: pt(iconSize.xl),
+      gap: player.centerGap,
     };

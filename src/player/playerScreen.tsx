@@ -14,7 +14,6 @@ import { usePlayerStore } from '@/playback/store';
 import { easing } from '@/theme/easing';
 import { isTV } from '@/theme/flags';
 import { useWindowFrame } from '@/theme/layout';
-import { scaled } from '@/theme/text';
 import { darkTheme, ThemeContext } from '@/theme/theme';
 import { mediaColors, motion, spacing } from '@/theme/tokens';
 import { u } from '@/theme/tv';
@@ -40,7 +39,7 @@ import { useScreenTimers } from './screenTimers';
 import { SubtitleOverlay } from './subtitleOverlay';
 import { PeekLine } from './timeLine';
 import { isLive } from './title';
-import { player, playerTvModern } from './tokens';
+import { player, playerTvModern, pt } from './tokens';
 import { TouchLayer } from './touchLayer';
 import { useTurnFade } from './turnFade';
 
@@ -67,7 +66,7 @@ export function PlayerScreen() {
 }
 
 /** Toasts stand below the top bar. */
-const TOAST_OFFSET = scaled(player.closeSize) + 2 * spacing.sm + spacing.xxxl;
+const TOAST_OFFSET = player.closeSize + 2 * spacing.sm + spacing.xxxl;
 const MOUSE_WAKES_EVERY_MS = 400;
 
 /** Follows a finger that pulls the player down, and hears keys, remote and mouse. */
@@ -120,7 +119,7 @@ function Overlays({ turn }: { turn: SharedValue<number> }) {
   const prompt = usePrompt();
   const owner = playerFocusOwner({ controlsVisible, promptShown: prompt !== null, promptFocused, error });
   const turning = useAnimatedStyle(() => ({ opacity: turn.get() }));
-  const controlsHeight = isTvModern ? u(playerTvModern.controlsHeight) : scaled(132);
+  const controlsHeight = isTvModern ? u(playerTvModern.controlsHeight) : pt(132);
   return (
     <>
       {isTV && owner === 'layer' && <PressLayer />}

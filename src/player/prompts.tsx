@@ -31,7 +31,7 @@ import {
   usePlayerScreen,
 } from './screenState';
 import { SkipPill } from './skipPill';
-import { playerTvModern } from './tokens';
+import { playerTvModern, pt } from './tokens';
 
 export type Prompt = { type: 'next'; now: NowPlaying } | { type: 'skip'; skip: SkipPrompt };
 
@@ -93,7 +93,7 @@ export function PromptArea({ prompt, takesFocus, turn }: PromptAreaProps) {
   const above = isTvModern
     ? u(controlsVisible ? playerTvModern.controlsHeight : playerTvModern.promptRest)
     : controlsVisible
-      ? 96
+      ? pt(96)
       : spacing.lg;
   return (
     <Animated.View

@@ -3,12 +3,12 @@ import Animated, { FadeIn, FadeOut, useReducedMotion } from 'react-native-reanim
 import { formatTime } from '@/playback/chapters';
 import { usePlayerStore } from '@/playback/store';
 import { features } from '@/theme/flags';
-import { font, scaled } from '@/theme/text';
+import { font } from '@/theme/text';
 import { iconSize, motion, radius, spacing, type } from '@/theme/tokens';
 import { tvFont, tvm, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
 import { setAdjusting, wakeControls } from './screenState';
-import { c, player, playerTvModern } from './tokens';
+import { c, player, playerTvModern, pt } from './tokens';
 import { VolumeControl } from './volumeControl';
 
 function Times({ shadow = false }: { shadow?: boolean }) {
@@ -64,7 +64,7 @@ export function PeekLine({ bottom, side }: { bottom: number; side: number }) {
   );
 }
 
-const track = isTvModern ? u(playerTvModern.track) : scaled(4);
+const track = isTvModern ? u(playerTvModern.track) : pt(4);
 const styles = StyleSheet.create({
   times: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between' },
   end: { flexDirection: 'row', alignItems: 'center', gap: spacing.md },

@@ -1,6 +1,6 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { isTV } from '@/theme/flags';
-import { font, scaled } from '@/theme/text';
+import { font } from '@/theme/text';
 import { iconSize, radius, spacing, type } from '@/theme/tokens';
 import { Glass } from '@/ui/glass';
 import { Icon } from '@/ui/icon';
@@ -11,7 +11,7 @@ import { type PlayerOption, usePlayerOptions } from './options';
 import { RoundButton } from './roundButton';
 import { noteButtonFocus } from './screenState';
 import { useTitleTexts } from './title';
-import { c, player } from './tokens';
+import { c, player, pt } from './tokens';
 
 const noteFocus = noteButtonFocus('top');
 
@@ -28,8 +28,8 @@ export function TopBar({ onHeight }: { onHeight: (height: number) => void }) {
         <RoundButton
           icon="xmark"
           label="Close player"
-          size={scaled(player.closeSize)}
-          glyph={scaled(iconSize.sm)}
+          size={player.closeSize}
+          glyph={pt(iconSize.sm)}
           onPress={closePlayer}
           onFocusChange={noteFocus}
         />
@@ -82,14 +82,14 @@ function PillButton({ icon, label, onPress }: PlayerOption) {
         focused && isTV && styles.focused,
       ]}
     >
-      <Icon name={icon} size={scaled(iconSize.md)} color={c.textOnMedia} />
+      <Icon name={icon} size={pt(iconSize.md)} color={c.textOnMedia} />
     </Touchable>
   );
 }
 
 const styles = StyleSheet.create({
   bar: { gap: spacing.sm, pointerEvents: 'box-none' },
-  line: { flexDirection: 'row', alignItems: 'center', gap: scaled(spacing.md), pointerEvents: 'box-none' },
+  line: { flexDirection: 'row', alignItems: 'center', gap: pt(spacing.md), pointerEvents: 'box-none' },
   room: { flex: 1, pointerEvents: 'none' },
   title: { flexGrow: 1, flexShrink: 1, pointerEvents: 'none' },
   name: { ...font(type.headline), color: c.textOnMedia },
@@ -97,8 +97,8 @@ const styles = StyleSheet.create({
   stream: { ...font(type.caption1, { tabular: true }), color: player.streamLine },
   pill: { flexDirection: 'row', borderRadius: radius.pill, paddingHorizontal: spacing.xs },
   pillButton: {
-    width: scaled(player.pillButton),
-    height: scaled(player.pillButton),
+    width: player.pillButton,
+    height: player.pillButton,
     borderRadius: radius.pill,
     alignItems: 'center',
     justifyContent: 'center',
