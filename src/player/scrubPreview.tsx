@@ -70,7 +70,9 @@ function Thumbnail({ trickplay, server, itemId, mediaSourceId, seconds }: Thumbn
         source={imageSource(uri, server)}
         recyclingKey={`${itemId}-${sheet}`}
         cachePolicy="memory-disk"
-        contentFit="fill"
+        // The last sheet may be cut off below its last row.
+        contentFit="contain"
+        contentPosition="top left"
         accessible={false}
         style={{
           width: trickplay.width * trickplay.tileWidth * scale,

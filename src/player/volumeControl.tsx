@@ -116,6 +116,7 @@ export function VolumeSlider({ colors, width, onAdjusting = nothing }: VolumeSli
       if (!held.get()) return;
       held.set(false);
       active.set(withSpring(0, SPRING));
+      scheduleOnRN(setVolumeLevel, progress.get());
       scheduleOnRN(onAdjusting, false);
     });
 

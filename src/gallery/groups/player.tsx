@@ -1,4 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { LinearGradient } from 'expo-linear-gradient';
 import { type ReactNode, useState } from 'react';
 import { View } from 'react-native';
 import { useImageServer, useSession } from '@/accounts/session';
@@ -33,15 +34,9 @@ const nothing = () => {};
 /** What stands over a picture, on one like it. */
 function Picture({ children }: { children: ReactNode }) {
   return (
-    <View
-      style={{
-        gap: spacing.xl,
-        padding: spacing.xl,
-        experimental_backgroundImage: `linear-gradient(${player.subtitlePreview.join(',')})`,
-      }}
-    >
+    <LinearGradient colors={player.subtitlePreview} style={{ gap: spacing.xl, padding: spacing.xl }}>
       {children}
-    </View>
+    </LinearGradient>
   );
 }
 
@@ -148,9 +143,9 @@ function SeekBars({ item }: { item: BaseItemDto }) {
     <Section title="Scrubber: at rest; moved by a remote; at the end; without pictures and chapters">
       <Picture>
         <Scrubber {...bar} />
-        <View style={{ height: isTvModern ? u(200) : pt(120) }} />
+        <View style={{ height: isTvModern ? u(270) : pt(120) }} />
         <Scrubber {...bar} tvTarget={duration / 2} />
-        <View style={{ height: isTvModern ? u(200) : pt(120) }} />
+        <View style={{ height: isTvModern ? u(270) : pt(120) }} />
         <Scrubber {...bar} tvTarget={duration} />
         <Scrubber {...bar} chapters={[]} trickplay={null} tvTarget={40} />
       </Picture>
