@@ -27,6 +27,9 @@ export class PageScroller {
   private getScrollView: GetScrollView = () => null;
   private glide: Glide = () => {};
 
+  /** `centred`: the focused control stays in the middle instead of just in view. */
+  constructor(private readonly centred = false) {}
+
   drive(getScrollView: GetScrollView, glide: Glide): void {
     this.getScrollView = getScrollView;
     this.glide = glide;
@@ -97,7 +100,9 @@ export class PageScroller {
           bottom: top + height,
           viewport,
           content,
-          margin: Math.round(viewport * FOCUS_SCROLL_MARGIN),
+          margin: this.centred
+            ? Math.floor((viewport - height) / 2)
+            : Math.round(viewport * FOCUS_SCROLL_MARGIN),
         });
     if (Math.abs(wanted - this.offset) < 1) return;
     const from = this.offset;

@@ -40,10 +40,14 @@ type PageScroll = {
 
 const trackNothing = () => () => {};
 
-function useDrivenScroll(getScrollView: GetScrollView, handlers: ScrollHandlers = {}): PageScroll {
+function useDrivenScroll(
+  getScrollView: GetScrollView,
+  handlers: ScrollHandlers = {},
+  centred = false,
+): PageScroll {
   const glide = useGlide('y');
   const [{ scroller, page }] = useState(() => {
-    const scroller = new PageScroller();
+    const scroller = new PageScroller(centred);
     const scrollTo = (row: View) => scroller.request({ row });
     return { scroller, page: { scrollTo, track: trackNothing } };
   });
@@ -75,8 +79,11 @@ function useDrivenScroll(getScrollView: GetScrollView, handlers: ScrollHandlers 
 const STILL: PageScroll = { props: {}, page: null, keyboardPad: 0 };
 
 /** On a TV the page follows the focus; elsewhere nothing is added to the scroll view. */
-export const useTvPageScroll: (getScrollView: GetScrollView, handlers?: ScrollHandlers) => PageScroll =
-  isNativeTV ? useDrivenScroll : () => STILL;
+export const useTvPageScroll: (
+  getScrollView: GetScrollView,
+  handlers?: ScrollHandlers,
+  centred?: boolean,
+) => PageScroll = isNativeTV ? useDrivenScroll : () => STILL;
 
 /** A page that scrolls: with the finger, or after a TV's focus. */
 export function TvScrollView({
@@ -85,12 +92,17 @@ export function TvScrollView({
   onLayout,
   onContentSizeChange,
   onScroll,
+  centred,
   ...rest
-}: ScrollViewProps & { ref?: Ref<ScrollView> }) {
+}: ScrollViewProps & {
+  ref?: Ref<ScrollView>;
+  /** On a TV the focused control stays in the middle. */
+  centred?: boolean;
+}) {
   const view = useRef<ScrollView>(null);
   useImperativeHandle(ref, () => view.current as ScrollView, []);
   const handlers = { onLayout, onContentSizeChange, onScroll };
-  const { props, page, keyboardPad } = useTvPageScroll(() => view.current, handlers);
+  const { props, page, keyboardPad } = useTvPageScroll(() => view.current, handlers, centred);
   return (
     <ScrollView ref={view} {...rest} {...handlers} {...props}>
       {page ? <TvRowScroll value={page}>{children}</TvRowScroll> : children}

@@ -109,6 +109,7 @@ export type SheetRowProps = {
   accessibilityRole?: AccessibilityRole;
   checked?: boolean;
   preferredFocus?: boolean;
+  onFocus?: () => void;
 };
 
 export function SheetRow({
@@ -119,6 +120,7 @@ export function SheetRow({
   accessibilityRole = 'button',
   checked,
   preferredFocus,
+  onFocus,
 }: SheetRowProps) {
   const styles = useStyles(makeRowStyles);
   const touch = {
@@ -128,6 +130,7 @@ export function SheetRow({
     accessibilityLabel,
     accessibilityState: checked === undefined ? undefined : { checked },
     hasTVPreferredFocus: preferredFocus,
+    onFocus,
   } as const;
   if (isTvModern) {
     return (
