@@ -2,10 +2,11 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import Animated, {
   type SharedValue,
-  useAnimatedStyle,
+  useAnimatedProps,
   useSharedValue,
   withTiming,
 } from 'react-native-reanimated';
+import Svg, { Circle } from 'react-native-svg';
 import {
   countdownClock,
   countdownLeft,
@@ -81,25 +82,20 @@ export function useCountdown({
 
 const SIZE = isTvModern ? u(playerTvModern.card.ring) : pt(36);
 const STROKE = isTvModern ? u(playerTvModern.card.stroke) : pt(3);
+const LENGTH = Math.PI * (SIZE - STROKE);
+const circle = { cx: SIZE / 2, cy: SIZE / 2, r: (SIZE - STROKE) / 2, strokeWidth: STROKE, fill: 'none' };
+
+const Arc = Animated.createAnimatedComponent(Circle);
 
 /** The seconds in a ring that fills clockwise from the top. */
 export function CountdownRing({ seconds, progress }: Countdown) {
-  // Each half shows an arc as long as itself, which turns into its sight.
-  const first = useAnimatedStyle(() => ({
-    transform: [{ rotate: `${Math.min(180, progress.get() * 360) - 135}deg` }],
-  }));
-  const second = useAnimatedStyle(() => ({
-    transform: [{ rotate: `${Math.max(0, progress.get() * 360 - 180) - 135}deg` }],
-  }));
+  const filled = useAnimatedProps(() => ({ strokeDashoffset: LENGTH * (1 - progress.get()) }));
   return (
     <View aria-hidden style={styles.ring}>
-      <View style={[styles.circle, styles.track]} />
-      <View style={[styles.half, styles.right]}>
-        <Animated.View style={[styles.circle, styles.rightArc, first]} />
-      </View>
-      <View style={[styles.half, styles.left]}>
-        <Animated.View style={[styles.circle, styles.leftArc, second]} />
-      </View>
+      <Svg width={SIZE} height={SIZE} style={styles.fromTop}>
+        <Circle {...circle} stroke={player.trackColor} />
+        <Arc {...circle} stroke={c.accent} strokeDasharray={LENGTH} animatedProps={filled} />
+      </Svg>
       <Text style={styles.count}>{seconds}</Text>
     </View>
   );
@@ -107,21 +103,7 @@ export function CountdownRing({ seconds, progress }: Countdown) {
 
 const styles = StyleSheet.create({
   ring: { width: SIZE, height: SIZE, alignItems: 'center', justifyContent: 'center' },
-  circle: {
-    position: 'absolute',
-    top: 0,
-    width: SIZE,
-    height: SIZE,
-    borderRadius: SIZE / 2,
-    borderWidth: STROKE,
-    borderColor: 'transparent',
-  },
-  track: { borderColor: player.trackColor },
-  half: { position: 'absolute', top: 0, width: SIZE / 2, height: SIZE, overflow: 'hidden' },
-  right: { right: 0 },
-  left: { left: 0 },
-  rightArc: { right: 0, borderTopColor: c.accent, borderRightColor: c.accent },
-  leftArc: { left: 0, borderBottomColor: c.accent, borderLeftColor: c.accent },
+  fromTop: { position: 'absolute', transform: [{ rotate: '-90deg' }] },
   count: {
     ...(isTvModern ? tvFont(tvm.type.meta, { tabular: true }) : font(type.mono, { tabular: true })),
     color: c.textOnMedia,

@@ -1,6 +1,7 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { StyleSheet, Text, View } from 'react-native';
 import Animated, { FadeIn, FadeOut } from 'react-native-reanimated';
+import { useWindowFrame } from '@/theme/layout';
 import { font } from '@/theme/text';
 import { motion, radius, spacing, type } from '@/theme/tokens';
 import { tvFont, tvm, u } from '@/theme/tv';
@@ -27,9 +28,10 @@ export type NextUpCardProps = {
 };
 
 const { card } = playerTvModern;
-const SIZE = isTvModern
-  ? { image: u(card.image), corner: u(tvm.size.plateRadius) }
-  : { image: pt(128), corner: pt(radius.sm) };
+
+/** A narrow phone leaves the picture what the buttons beside it don't need. */
+const pictureWidth = (windowWidth: number) =>
+  isTvModern ? u(card.image) : Math.max(64, Math.min(pt(128), windowWidth - 296));
 
 /** Offers the next title while the credits run. */
 export function NextUpCard(props: NextUpCardProps) {
@@ -38,6 +40,7 @@ export function NextUpCard(props: NextUpCardProps) {
     <Animated.View
       entering={FadeIn.duration(motion.duration.base)}
       exiting={FadeOut.duration(motion.duration.fast)}
+      style={styles.shrinks}
     >
       <Card {...props} />
     </Animated.View>
@@ -54,9 +57,9 @@ function Card({ next, autoplay, paused, endsAt, ...actions }: NextUpCardProps) {
       <ItemImage
         item={next}
         variant="landscape"
-        width={SIZE.image}
+        width={pictureWidth(useWindowFrame().width)}
         aspectRatio={16 / 9}
-        rounded={SIZE.corner}
+        rounded={isTvModern ? u(tvm.size.plateRadius) : pt(radius.sm)}
         hideArtTitle
       />
       <View style={styles.column}>
@@ -128,6 +131,7 @@ function TouchActions({ onPlay, onCancel, playLabel, preferredFocus, onFocusChan
 const strong = { ...font(type.subheadline), fontWeight: '600', color: c.textOnMedia } as const;
 
 const styles = StyleSheet.create({
+  shrinks: { flexShrink: 1 },
   card: {
     flexDirection: 'row',
     alignItems: 'center',

@@ -76,13 +76,17 @@ function Content({ sections, info = [], aside, onFocusKey, onClose }: ContentPro
               <Text numberOfLines={2} style={styles.label}>
                 {label}
               </Text>
-              {!!detail && <Text style={styles.detail}>{detail}</Text>}
+              {!!detail && (
+                <Text numberOfLines={1} style={styles.detail}>
+                  {detail}
+                </Text>
+              )}
             </View>
           ))}
         </View>
       )}
       {aside && <View style={styles.info}>{aside}</View>}
-      <TvScrollView style={styles.list} contentContainerStyle={styles.sections}>
+      <TvScrollView centred style={styles.list} contentContainerStyle={styles.sections}>
         {sections.map((section) => (
           <View key={section.title} style={styles.section}>
             {!!section.title && <Text style={styles.heading}>{section.title}</Text>}
@@ -94,7 +98,7 @@ function Content({ sections, info = [], aside, onFocusKey, onClose }: ContentPro
                   row={row}
                   last={at === section.rows.length - 1}
                   preferredFocus={isTV && row.key === preferred}
-                  onFocus={() => onFocusKey?.(row.key)}
+                  onFocus={isTV && onFocusKey ? () => onFocusKey(row.key) : undefined}
                   onPress={() => pick(row)}
                 />
               ))}
@@ -110,11 +114,11 @@ type OptionRowProps = {
   row: PlayerSheetRow;
   last: boolean;
   preferredFocus: boolean;
-  onFocus: () => void;
+  onFocus?: () => void;
   onPress: () => void;
 };
 
-function OptionRow({ row, last, preferredFocus, onPress }: OptionRowProps) {
+function OptionRow({ row, ...control }: OptionRowProps) {
   const styles = useStyles(makeStyles);
   const { label, detail, icon, selected = false, destructive } = row;
   const glyph = isTvModern ? u(30) : scaled(iconSize.md);
@@ -123,9 +127,7 @@ function OptionRow({ row, last, preferredFocus, onPress }: OptionRowProps) {
       accessibilityRole="radio"
       accessibilityLabel={detail ? `${label}, ${detail}` : label}
       checked={selected}
-      last={last}
-      preferredFocus={preferredFocus}
-      onPress={onPress}
+      {...control}
     >
       {icon && <Icon name={icon} size={glyph} color={destructive ? c.danger : c.text2} />}
       <View style={styles.texts}>
@@ -146,14 +148,21 @@ function OptionRow({ row, last, preferredFocus, onPress }: OptionRowProps) {
   );
 }
 
+const indent = isTvModern ? u(24) : spacing.lg;
+
 const makeStyles = createStyles(() => ({
-  info: { marginBottom: spacing.md },
-  infoRow: { paddingHorizontal: spacing.lg, paddingVertical: spacing.md, gap: spacing.xxs },
+  info: { marginBottom: scaled(spacing.md) },
+  infoRow: { paddingHorizontal: indent, paddingVertical: spacing.sm, gap: spacing.xxs },
   list: { flexGrow: 0 },
-  sections: { gap: spacing.lg },
+  sections: { gap: scaled(spacing.lg) },
   section: { gap: spacing.sm },
-  heading: { ...font(type.footnote), fontWeight: '600', color: c.text2, marginLeft: spacing.lg },
-  empty: { ...font(type.callout), color: c.text3, padding: spacing.lg },
+  heading: { ...font(type.footnote), fontWeight: '600', color: c.text2, marginLeft: indent },
+  empty: {
+    ...font(type.callout),
+    color: c.text3,
+    paddingHorizontal: indent,
+    paddingVertical: scaled(spacing.lg),
+  },
   texts: { flex: 1, gap: spacing.xxs },
   label: { ...font(type.body), color: c.text },
   selected: { color: c.accent, fontWeight: '600' },
