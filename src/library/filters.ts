@@ -53,15 +53,27 @@ function loadFilters(): Stored {
   return isRecord(stored) ? (stored as Stored) : {};
 }
 
-const complete = new WeakMap<object, LibraryFilters>();
+const FIELDS = Object.keys(DEFAULT_FILTERS) as (keyof LibraryFilters)[];
+const kindOf = (value: unknown) => (Array.isArray(value) ? 'list' : typeof value);
+
+/** The fields of a record, each as stored when it has the right type. */
+function whole(stored: Record<string, unknown>): LibraryFilters {
+  const fields = FIELDS.map((field) => {
+    const usual = DEFAULT_FILTERS[field];
+    return [field, kindOf(stored[field]) === kindOf(usual) ? stored[field] : usual];
+  });
+  return Object.fromEntries(fields);
+}
+
+const known = new WeakMap<object, LibraryFilters>();
 
 /** The same record as long as the stored one is the same. */
 function filtersIn(stored: Stored, libraryId: string): LibraryFilters {
   const own = Object.hasOwn(stored, libraryId) ? stored[libraryId] : undefined;
   if (!isRecord(own)) return DEFAULT_FILTERS;
-  const known = complete.get(own) ?? { ...DEFAULT_FILTERS, ...own };
-  complete.set(own, known);
-  return known;
+  const filters = known.get(own) ?? whole(own);
+  known.set(own, filters);
+  return filters;
 }
 
 export const useLibraryFilters = create<FilterStore>()((set, get) => {
