@@ -8,7 +8,7 @@ import { cacheStorage } from '@/accounts/stores';
 const SAVE_EVERY_MS = 2000;
 const MAX_AGE_MS = 7 * 24 * 60 * 60_000;
 /** In characters, for each account. What was loaded longest ago is left out first. */
-const MAX_SIZE = 4_000_000;
+const MAX_SIZE = 2_000_000;
 /** A restart needs the top of a long list. A list that comes in one piece is saved whole or not at all. */
 const MAX_PAGES = 5;
 const MAX_ENTRIES = 500;

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { getApi } from '@/accounts/client';
+import { withApiKey } from '@/accounts/identity';
 import { useSessionStore } from '@/accounts/session';
 import { getViews } from '@/api/browse';
 import { type Account, startServer } from '../../tests/unit/server';
@@ -63,6 +64,9 @@ test('nothing of the account goes to another server at a known address', async (
   expect(serverUrl).toBe(barn.url);
   await expect(getViews(getApi(serverUrl, token), userId)).rejects.toMatchObject({ code: 'ERR_NETWORK' });
   expect(await barn.requests(/UserViews/)).toEqual([]);
+  const picture = (url: string) => withApiKey(`${url}/Items/1/Images/Primary?tag=1`, token);
+  expect(picture(barn.url)).not.toContain('ApiKey');
+  expect(picture(den.url)).toContain(`&ApiKey=${token}`);
 });
 
 test('each loss of the connection counts once, and another account starts unknown', async () => {

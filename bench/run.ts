@@ -1,0 +1,21 @@
+import type { Row } from './row';
+
+// npm run bench measures all; `npm run bench -- data` the named ones. A new one is a file and a line here.
+const benches: Record<string, () => Promise<Row[]>> = {
+  startUp: async () => (await import('./startUp')).startUpBench(),
+  data: async () => (await import('./data')).dataBench(),
+};
+
+const asked = process.argv.slice(2);
+for (const name of asked.length ? asked : Object.keys(benches)) {
+  const bench = benches[name];
+  if (!bench) {
+    console.error(`No such bench: ${name}. There are: ${Object.keys(benches).join(', ')}.`);
+    process.exitCode = 2;
+    continue;
+  }
+  console.log(`\n${name}`);
+  for (const row of await bench())
+    console.log(`  ${row.name.padEnd(44)}${`${row.value} ${row.unit}`.padStart(14)}   ${row.note ?? ''}`);
+}
+process.exit();
