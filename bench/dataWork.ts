@@ -113,11 +113,11 @@ async function cacheRows(items: number): Promise<Row[]> {
       maxAge: CACHE_MAX_AGE,
     }),
   );
-  const name = `Saved cache, ${items.toLocaleString('en')} items`;
+  const name = `${items.toLocaleString('en')} saved items`;
   return [
-    row(`${name}: longest hold-up while saving`, saving, 'ms', 'saved list by list, up to 2 MB'),
-    row(`${name}: after each change`, plan, 'ms', 'until the save that follows is planned'),
-    row(`${name}: read at start`, restore, 'ms', 'before the first screen shows its content'),
+    row(`${name}: longest hold-up`, saving, 'ms', 'while they are saved, list by list, up to 2 MB'),
+    row(`${name}: a change`, plan, 'ms', 'until the next save is planned'),
+    row(`${name}: start`, restore, 'ms', 'they are read before the first screen shows its content'),
   ];
 }
 
