@@ -1,4 +1,6 @@
 import { StyleSheet, View } from 'react-native';
+import { TAB_BAR_HEIGHT } from '@/navigation/tabBar';
+import { FloatingMiniPlayer } from '@/player/miniPlayer';
 import { TabBar } from './tabBar';
 import { usePhoneTabs } from './tabList';
 
@@ -6,6 +8,7 @@ export function PhoneTabsLayout() {
   return (
     <View style={styles.fill}>
       <TabBar tabs={usePhoneTabs()} />
+      <FloatingMiniPlayer above={TAB_BAR_HEIGHT} />
     </View>
   );
 }

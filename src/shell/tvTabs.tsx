@@ -6,6 +6,7 @@ import { Screen } from 'react-native-screens';
 import { useTvChrome } from '@/browse/billboard';
 import { clearImageMemory } from '@/platform/imageCache';
 import { TvVisibility } from '@/platform/nativeModules';
+import { FloatingMiniPlayer } from '@/player/miniPlayer';
 import { useLite } from '@/settings/lite';
 import { useLayout } from '@/theme/layout';
 import { isTvModern } from '@/theme/tvLook';
@@ -26,6 +27,7 @@ export function TvTabsLayout() {
   return (
     <Tabs style={styles.fill}>
       <TvContent content={content} />
+      <FloatingMiniPlayer />
       <SideMenu content={content} />
       <TabList style={styles.none}>
         {TV_TAB_DESTINATIONS.map(({ name, href }) => (
