@@ -35,7 +35,7 @@ import { PromptArea, usePrompt } from './prompts';
 import { hearRemote, hearTvKeyboard, pressKey } from './remoteKeys';
 import { playerFocusOwner } from './remoteRules';
 import { togglePlay, usePlayerScreen, wakeControls } from './screenState';
-import { useScreenTimers } from './screenTimers';
+import { useRaised, useScreenTimers } from './screenTimers';
 import { SubtitleOverlay } from './subtitleOverlay';
 import { PeekLine } from './timeLine';
 import { isLive } from './title';
@@ -113,6 +113,7 @@ function Overlays({ turn }: { turn: SharedValue<number> }) {
   const { side, bottom } = usePlayerInsets();
   const controlsVisible = usePlayerScreen((state) => state.controlsVisible);
   const promptFocused = usePlayerScreen((state) => state.promptFocused);
+  const scrubbing = usePlayerScreen((state) => state.scrubbing);
   const seeking = usePlayerScreen((state) => state.tapSeek.phase === 'seeking');
   const live = usePlayerStore(({ now }) => isLive(now));
   const error = usePlayerStore(({ status }) => status === 'error');
@@ -120,6 +121,7 @@ function Overlays({ turn }: { turn: SharedValue<number> }) {
   const owner = playerFocusOwner({ controlsVisible, promptShown: prompt !== null, promptFocused, error });
   const turning = useAnimatedStyle(() => ({ opacity: turn.get() }));
   const controlsHeight = isTvModern ? u(playerTvModern.controlsHeight) : pt(132);
+  const raised = useRaised();
   return (
     <>
       {isTV && owner === 'layer' && <PressLayer />}
@@ -127,7 +129,8 @@ function Overlays({ turn }: { turn: SharedValue<number> }) {
       {!controlsVisible && seeking && !live && <PeekLine bottom={bottom} side={side} />}
       {isTV ? controlsVisible && <Controls /> : <FadingControls visible={controlsVisible} turn={turn} />}
       <Animated.View style={[StyleSheet.absoluteFill, styles.untouched, turning]}>
-        <SubtitleOverlay bottom={bottom + (controlsVisible ? controlsHeight : spacing.xl)} />
+        {/* The preview of the seek bar takes their place. */}
+        {!scrubbing && <SubtitleOverlay bottom={bottom + (raised ? controlsHeight : spacing.xl)} />}
       </Animated.View>
       <PromptArea prompt={prompt} takesFocus={isTV && owner === 'prompt'} turn={turn} />
       {error && <ErrorCard />}

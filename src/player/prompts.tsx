@@ -30,6 +30,7 @@ import {
   screenState,
   usePlayerScreen,
 } from './screenState';
+import { useRaised } from './screenTimers';
 import { SkipPill } from './skipPill';
 import { playerTvModern, pt } from './tokens';
 
@@ -80,8 +81,9 @@ type PromptAreaProps = { prompt: Prompt | null; takesFocus: boolean; turn: Share
 /** The place at the lower right where the player offers to skip a part or to go on to the next title. */
 export function PromptArea({ prompt, takesFocus, turn }: PromptAreaProps) {
   const { side, bottom } = usePlayerInsets();
-  const controlsVisible = usePlayerScreen((state) => state.controlsVisible);
-  const fade = useAnimatedStyle(() => ({ opacity: turn.get() }));
+  const raised = useRaised();
+  const scrubbing = usePlayerScreen((state) => state.scrubbing);
+  const fade = useAnimatedStyle(() => ({ opacity: scrubbing ? 0 : turn.get() }));
   const shown = prompt !== null;
   useEffect(() => {
     if (shown) return;
@@ -91,8 +93,8 @@ export function PromptArea({ prompt, takesFocus, turn }: PromptAreaProps) {
     if (isTV && controlsVisible && focusedButtons === 0 && !barFocused) focusView(playButton);
   }, [shown]);
   const above = isTvModern
-    ? u(controlsVisible ? playerTvModern.controlsHeight : playerTvModern.promptRest)
-    : controlsVisible
+    ? u(raised ? playerTvModern.controlsHeight : playerTvModern.promptRest)
+    : raised
       ? pt(96)
       : spacing.lg;
   return (

@@ -1,5 +1,7 @@
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import { usePlayerStore } from '@/playback/store';
+import { isTV } from '@/theme/flags';
+import { motion } from '@/theme/tokens';
 import { endScrub } from './remoteSeek';
 import { hideControls, sendTapSeek, setScreenState, usePlayerScreen } from './screenState';
 import { tapSeekDeadline } from './tapZones';
@@ -46,4 +48,19 @@ function useTapSeekTicks(): void {
     const timer = setTimeout(tick, until - Date.now());
     return () => clearTimeout(timer);
   }, [tapSeek]);
+}
+
+/** Whether prompts and subtitles make room for what stands at the bottom, also while it still fades out. */
+export function useRaised(): boolean {
+  const visible = usePlayerScreen(
+    ({ controlsVisible, tapSeek }) => controlsVisible || tapSeek.phase === 'seeking',
+  );
+  const [room, setRoom] = useState(visible);
+  if (visible && !room) setRoom(true);
+  useEffect(() => {
+    if (visible) return;
+    const timer = setTimeout(() => setRoom(false), motion.duration.fast);
+    return () => clearTimeout(timer);
+  }, [visible]);
+  return isTV ? visible : room;
 }

@@ -69,7 +69,6 @@ function TitleBlock() {
 function PillButton({ icon, label, onPress }: PlayerOption) {
   return (
     <Touchable
-      ring={!isTV}
       radius={radius.pill}
       accessibilityRole="button"
       accessibilityLabel={label}
