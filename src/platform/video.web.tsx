@@ -38,8 +38,12 @@ export function VideoView({
     },
   }));
   useLayoutEffect(() => {
-    (frame.current as unknown as HTMLElement).append(element);
-    return () => waitingRoom.append(element);
+    const own = frame.current as unknown as HTMLElement;
+    own.append(element);
+    return () => {
+      // Another view may show it by now.
+      if (element.parentElement === own) waitingRoom.append(element);
+    };
   }, [element]);
   useLayoutEffect(() => {
     element.style.objectFit = contentFit;
