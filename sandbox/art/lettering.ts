@@ -70,7 +70,7 @@ export const setText = (
   face: Face,
   box: Box,
   most = Number.POSITIVE_INFINITY,
-): { top: number; bottom: number; size: number } => {
+): { top: number; bottom: number; width: number } => {
   const shown = face.upper ? text.toLocaleUpperCase('en') : text;
   const words = shown.split(' ');
   const line = face.line ?? 1;
@@ -93,8 +93,9 @@ export const setText = (
   lines.forEach((part, at) => {
     draw.fillText(part, x, top + (at + 0.8) * line * size + (1 - line) * size * 0.1);
   });
+  const width = Math.max(...lines.map(widthOf));
   draw.letterSpacing = '0px';
-  return { top, bottom: top + height, size };
+  return { top, bottom: top + height, width };
 };
 
 /** Rows of capitals, each as wide as the box, all of one height. */

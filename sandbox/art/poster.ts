@@ -182,21 +182,21 @@ export const paintPoster = (art: Art, width: number, height: number): Canvas => 
   return canvas;
 };
 
-/** The title alone, on nothing. */
+/** The title alone, on nothing, with no room around it; within the given size. */
 export const paintLogo = (art: Art, width: number, height: number): Canvas => {
-  const canvas = createCanvas(width, height);
-  const draw = canvas.getContext('2d');
+  const sheet = createCanvas(width, height);
+  const draw = sheet.getContext('2d');
   const luck = chance(`poster ${art.seed}`);
   draw.fillStyle = css(WHITE);
   draw.shadowColor = 'rgba(0,0,0,0.35)';
   draw.shadowBlur = height * 0.04;
-  setText(draw, art.title, faceFor(art.title, luck), {
-    x: width * 0.03,
-    y: height * 0.04,
-    width: width * 0.94,
-    height: height * 0.92,
-    foot: true,
-  });
+  const face = faceFor(art.title, luck);
+  const room = { x: width * 0.03, y: height * 0.04, width: width * 0.94, height: height * 0.92 };
+  const used = setText(draw, art.title, face, room);
+  const wide = Math.min(width, Math.ceil(used.width + width * 0.06));
+  const high = Math.min(height, Math.ceil(used.bottom + height * 0.04));
+  const canvas = createCanvas(wide, high);
+  canvas.getContext('2d').drawImage(sheet, (wide - width) / 2, 0);
   return canvas;
 };
 
@@ -221,9 +221,10 @@ export const paintThumb = (art: Art, width: number, height: number): Canvas => {
     sheet.face,
     {
       x: width * 0.06,
-      y: height * 0.5,
+      // A player's progress runs along the lower edge.
+      y: height * 0.36,
       width: width * 0.62,
-      height: height * 0.42,
+      height: height * 0.46,
       align: 'left',
       foot: true,
     },

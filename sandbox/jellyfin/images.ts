@@ -70,7 +70,8 @@ export const imageRoutes = (routes: Routes, state: ServerState) => {
         const picture = chapter
           ? stillOf(art, item.name, shotAt(chapter.start / TICKS), size)
           : paint(art, type, size.width);
-        if (picture.height === size.height) return picture;
+        // Logos are as large as their title.
+        if (picture.height === size.height || type === 'Logo') return picture;
         const bent = createCanvas(size.width, size.height);
         bent.getContext('2d').drawImage(picture, 0, 0, size.width, size.height);
         return bent;

@@ -22,7 +22,7 @@ const buildFilm = (shelves: Shelves, view: Item, film: FilmSeed, at: number): It
     style: 'film' as const,
     look: film.look,
     seed: film.artSeed ?? path,
-    title: film.name,
+    title: film.artSeed ? '' : film.name,
     line: film.line,
     has:
       film.oddity === 'no-picture'

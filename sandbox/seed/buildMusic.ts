@@ -46,8 +46,8 @@ const addAlbum = (shelves: Shelves, view: Item, artist: ArtistSeed, seed: AlbumS
       style: 'album',
       look: seed.look,
       seed: seed.artSeed ?? path,
-      title: seed.name,
-      line: artist.name,
+      title: seed.artSeed ? '' : seed.name,
+      line: seed.artSeed ? '' : artist.name,
       has: ['Primary'],
     },
   });

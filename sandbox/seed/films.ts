@@ -11,7 +11,7 @@ export type FilmSeed = {
   rated: string;
   score: number;
   look: Look;
-  /** Films that share it share their picture, but for the title. */
+  /** Films that share it share their pictures, which then carry no title. */
   artSeed?: string;
   line?: string;
   plot?: string;

@@ -91,6 +91,6 @@ export class Shelves {
   }
 
   extras(luck: Chance) {
-    return { tags: luck.some(TAGS, 2), studios: [luck.pick(STUDIOS)] };
+    return { tags: luck.some(TAGS, 4), studios: [luck.pick(STUDIOS)] };
   }
 }
