@@ -12,7 +12,7 @@ import { Icon } from '@/ui/icon';
 import { ItemImage } from '@/ui/itemImage';
 import { ReorderList } from '@/ui/reorderList';
 import { Touchable } from '@/ui/touchable';
-import { TvIconButton } from '@/ui/tvButtons';
+import { TV_ROW_BUTTON, TvIconButton } from '@/ui/tvButtons';
 import { moveItem, removeItems } from './operations';
 
 type PlaylistEditorProps = {
@@ -91,7 +91,7 @@ function EditRow({ entry, handle, onRemove }: EditRowProps) {
 function Bin({ label, onPress }: { label: string; onPress(): void }) {
   const { c } = useTheme();
   const styles = useStyles(makeStyles);
-  if (isTV) return <TvIconButton icon="trash" label={label} size={56} plain onPress={onPress} />;
+  if (isTV) return <TvIconButton icon="trash" label={label} size={TV_ROW_BUTTON} plain onPress={onPress} />;
   return (
     <Touchable
       kind="icon"

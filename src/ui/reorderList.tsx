@@ -17,13 +17,13 @@ import { haptic } from '@/platform/haptics';
 import { isTV } from '@/theme/flags';
 import { useWindowFrame } from '@/theme/layout';
 import { useTheme } from '@/theme/theme';
-import { iconSize, motion } from '@/theme/tokens';
+import { iconSize, motion, radius, sizes } from '@/theme/tokens';
 import { focusView } from '@/tvfocus/engine';
 import { Icon } from './icon';
 import { OptionSheet } from './optionSheet';
 import { drawnCount, dropTarget, firstDrawn, reorderMoves, rowShift } from './reorderRules';
 import { Touchable } from './touchable';
-import { TvIconButton } from './tvButtons';
+import { TV_ROW_BUTTON, TvIconButton } from './tvButtons';
 
 export type ReorderListProps<T> = {
   rows: readonly T[];
@@ -161,6 +161,8 @@ type DragRowProps = {
 const LONG_PRESS_MS = 350;
 const LIFTED = { scale: 1.02, opacity: 0.96 };
 const SPRING = motion.spring.smooth;
+/** The move goes out when the row is within a hair of its place, not once the last trembling has died down. */
+const SETTLE = { ...SPRING, energyThreshold: 1e-4 };
 
 function DragRow({ position, total, drag, name, refocus, onCommit, onMenu, children }: DragRowProps) {
   const { c } = useTheme();
@@ -174,6 +176,8 @@ function DragRow({ position, total, drag, name, refocus, onCommit, onMenu, child
       <View>
         <Touchable
           kind="icon"
+          radius={radius.pill}
+          accessibilityRole="button"
           accessibilityLabel={`Move ${name}`}
           style={styles.handle}
           // The end of a drag is no press.
@@ -250,7 +254,7 @@ function useRowGestures(
     if (active.get() !== position || dropping.get()) return;
     dropping.set(true);
     const to = target.get();
-    dragY.set(withSpring((to - position) * rowHeight, SPRING, () => scheduleOnRN(onCommit, position, to)));
+    dragY.set(withSpring((to - position) * rowHeight, SETTLE, () => scheduleOnRN(onCommit, position, to)));
   };
   const letGo = () => {
     'worklet';
@@ -266,10 +270,10 @@ function useRowGestures(
     .onFinalize(letGo);
   const byRow = Gesture.Pan()
     .activateAfterLongPress(LONG_PRESS_MS)
+    .requireExternalGestureToFail(byHandle)
     .onStart(pickUp)
     .onUpdate(follow)
-    .onEnd(drop)
-    .onFinalize(letGo);
+    .onEnd(drop);
   return { byHandle, byRow };
 }
 
@@ -290,7 +294,8 @@ function MoveButton({ name, position, refocus, onPress }: MoveButtonProps) {
       ref={button}
       icon="arrow.up.arrow.down"
       label={`Move ${name}`}
-      size={56}
+      size={TV_ROW_BUTTON}
+      plain
       onPress={onPress}
     />
   );
@@ -298,5 +303,10 @@ function MoveButton({ name, position, refocus, onPress }: MoveButtonProps) {
 
 const styles = StyleSheet.create({
   row: { position: 'absolute', left: 0, right: 0, top: 0 },
-  handle: { width: 44, height: 44, alignItems: 'center', justifyContent: 'center' },
+  handle: {
+    width: sizes.iconButton,
+    height: sizes.iconButton,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
 });

@@ -1,6 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 import Animated from 'react-native-reanimated';
-import { dark, radius } from '@/theme/tokens';
+import { dark, radius, sizes } from '@/theme/tokens';
 import { tvFont, tvm, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
 import type { IconName } from './icon';
@@ -61,6 +61,9 @@ export function TvButton({
     </TvControl>
   );
 }
+
+/** Size of a button on or beside a row of a list. */
+export const TV_ROW_BUTTON = isTvModern ? size.railItem : sizes.iconButton;
 
 export function TvIconButton({
   icon,
