@@ -33,7 +33,7 @@ function clipping(element: Element, x: number, y: number): 'shown' | 'hidden' | 
 
 /** Can the user see this control, or scroll to it? One point that nothing covers is enough. */
 export function isReachable(element: Element): boolean {
-  if (!isPresent(element) || !element.checkVisibility({ opacityProperty: true })) return false;
+  if (!isPresent(element)) return false;
   const box = element.getBoundingClientRect();
   const left = Math.max(0, box.left);
   const right = Math.min(innerWidth, box.right);
@@ -44,6 +44,8 @@ export function isReachable(element: Element): boolean {
   const clip = clipping(element, ...at(0.5, 0.5));
   if (clip === 'hidden') return false;
   if (clip !== 'shown') return isReachable(clip);
+  // Only here: what fades as it is scrolled away is there again once it is scrolled back.
+  if (!element.checkVisibility({ opacityProperty: true })) return false;
   return [at(0.5, 0.5), at(0.1, 0.1), at(0.9, 0.1), at(0.1, 0.9), at(0.9, 0.9)].some(([x, y]) => {
     const hit = document.elementFromPoint(x, y);
     return hit !== null && (element.contains(hit) || hit.contains(element));
