@@ -150,7 +150,7 @@ export const Tile = memo(function Tile({
         title,
         meta,
         songMark !== 'none' && songMark,
-        hasBar && remaining,
+        hasBar && remaining !== meta && remaining,
         played && 'played',
         downloadLabel(download),
       ]
