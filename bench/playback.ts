@@ -1,0 +1,98 @@
+import type { Page } from '@playwright/test';
+import { browserApp } from '../scripts/lib/browserApp';
+import { startAddress } from '../tests/browser/forms';
+import { ServerAccess } from '../tests/browser/serverAccess';
+import type { Row } from './row';
+
+/** As the other benches: closer to a phone than the computer that runs this. */
+const SLOWED = 4;
+const RUNS = 5;
+const WATCHED_S = 60;
+/** Plays as it is in every browser. */
+const FILM = 'A Lantern for Ivo';
+
+type Clock = { pressed: number; frame: number; source: string };
+
+/** Notes when a button was pressed last, and when a video then showed its first picture. */
+function watchFrames(): void {
+  const clock: Clock = { pressed: 0, frame: 0, source: '' };
+  Object.assign(window, { clock });
+  addEventListener(
+    'pointerup',
+    ({ timeStamp }) => Object.assign(clock, { pressed: timeStamp, frame: 0 }),
+    true,
+  );
+  const onSource = ({ target }: Event) => {
+    if (!(target instanceof HTMLVideoElement)) return;
+    target.requestVideoFrameCallback(() => {
+      Object.assign(clock, { frame: performance.now(), source: target.currentSrc });
+    });
+  };
+  document.addEventListener('loadstart', onSource, true);
+}
+
+async function firstFrame(page: Page): Promise<{ ms: number; source: string }> {
+  await page.waitForFunction(() => (window as unknown as { clock: Clock }).clock.frame > 0);
+  const { clock } = await page.evaluate(() => window as unknown as { clock: Clock });
+  return { ms: clock.frame - clock.pressed, source: clock.source };
+}
+
+/** The same file in a video element alone, under an address that the browser's cache doesn't know. */
+const bareVideo = (page: Page, source: string, run: number) =>
+  page.evaluate(
+    async ([address]) => {
+      const video = document.createElement('video');
+      document.body.replaceChildren(video);
+      const begun = performance.now();
+      const shown = new Promise((resolve) => video.requestVideoFrameCallback(resolve));
+      video.src = address ?? '';
+      await Promise.all([video.play(), shown]);
+      const ms = performance.now() - begun;
+      video.removeAttribute('src');
+      video.load();
+      return ms;
+    },
+    [`${source}&run=${run}`],
+  );
+
+const median = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1] ?? 0;
+
+/** How soon a film shows after the press, and what it costs while it plays. */
+export async function playbackBench(): Promise<Row[]> {
+  const app = await browserApp({ slowed: SLOWED });
+  try {
+    const { page, context } = await app.signedIn('phone');
+    const bare = (await app.open('phone')).page;
+    await bare.goto(`${app.serverUrl}/System/Ping`);
+    await page.addInitScript(watchFrames);
+    const film = await (await ServerAccess.signIn(app.serverUrl)).findFilm(FILM);
+    await page.goto(startAddress('phone', `/item/${film}`));
+    // By then the player's code has been fetched, as for anybody who looked around first.
+    await page.waitForTimeout(10_000);
+    const pressed: number[] = [];
+    const alone: number[] = [];
+    for (let run = 0; run < RUNS; run++) {
+      await page.getByRole('button', { name: 'Play', exact: true }).click();
+      const { ms, source } = await firstFrame(page);
+      pressed.push(ms);
+      if (run < RUNS - 1) await page.goBack();
+      alone.push(await bareVideo(bare, source, run));
+    }
+    const client = await context.newCDPSession(page);
+    await client.send('Performance.enable');
+    const scriptMs = async () => {
+      const { metrics } = await client.send('Performance.getMetrics');
+      return 1000 * (metrics.find(({ name }) => name === 'ScriptDuration')?.value ?? 0);
+    };
+    const before = await scriptMs();
+    await page.waitForTimeout(WATCHED_S * 1000);
+    const script = (await scriptMs()) - before;
+    return [
+      { name: 'Press to first picture', value: Math.round(median(pressed)), unit: 'ms', note: 'direct play' },
+      { name: 'The same file in a bare <video>', value: Math.round(median(alone)), unit: 'ms', note: '' },
+      { name: `Scripts during ${WATCHED_S} s of playback`, value: Math.round(script), unit: 'ms', note: '' },
+    ];
+  } finally {
+    await app.close();
+  }
+}

@@ -1,0 +1,51 @@
+import { type BrowserContext, chromium, type Page } from '@playwright/test';
+import { type SandboxOptions, startSandbox } from '../../sandbox/start';
+import { FORMS, type Form, startAddress } from '../../tests/browser/forms';
+import { serveApp } from './serve.mjs';
+import { buildApp, findChromium } from './setup.mjs';
+
+type Opened = { page: Page; context: BrowserContext };
+
+/** The built app, a server for it and a browser; `slowed` brings the browser down to a phone's or TV's pace. */
+export async function browserApp({ slowed = 1, ...server }: SandboxOptions & { slowed?: number } = {}) {
+  const { ok, folder } = await buildApp('web');
+  if (!ok) throw new Error("The app can't be built.");
+  const app = await serveApp(folder, 0);
+  const name = server.name ?? 'Den';
+  const { url: serverUrl, close: closeServer } = await startSandbox({ ...server, name });
+  const browser = await chromium.launch({
+    executablePath: await findChromium(),
+    args: ['--disable-background-networking', '--autoplay-policy=no-user-gesture-required'],
+  });
+
+  /** A page on that form of device, not yet opened. */
+  const open = async (form: Form): Promise<Opened> => {
+    const context = await browser.newContext({ ...FORMS[form].context, baseURL: app.url });
+    const page = await context.newPage();
+    await page.addInitScript((address) => sessionStorage.setItem('servers', address), serverUrl);
+    const client = await context.newCDPSession(page);
+    await client.send('Emulation.setCPUThrottlingRate', { rate: slowed });
+    return { page, context };
+  };
+
+  /** The same, signed in and at rest on Home. */
+  const signedIn = async (form: Form): Promise<Opened> => {
+    const opened = await open(form);
+    const { page } = opened;
+    await page.goto(startAddress(form));
+    await page.getByRole('button', { name }).first().click();
+    await page.getByLabel('Username').fill('admin');
+    await page.getByLabel('Password').fill('admin');
+    await page.getByRole('button', { name: 'Sign in', exact: true }).click();
+    await page.getByText('Continue watching').first().waitFor();
+    await page.waitForLoadState('networkidle');
+    return opened;
+  };
+
+  const close = async () => {
+    await browser.close();
+    await closeServer();
+    app.close();
+  };
+  return { folder, serverUrl, open, signedIn, close };
+}

@@ -1,0 +1,82 @@
+import { mkdirSync } from 'node:fs';
+import type { Page } from '@playwright/test';
+import { FORMS, type Form, startAddress } from '../tests/browser/forms';
+import { browserApp } from './lib/browserApp';
+
+// npm run shots takes all; `npm run shots -- film player` the named ones. The pictures land in shots/.
+type Visit = {
+  page: Page;
+  open: (path: string) => Promise<unknown>;
+  find: (name: string, type: string) => Promise<string>;
+};
+
+const openItem =
+  (name: string, type: string) =>
+  async ({ open, find }: Visit) =>
+    open(`/item/${await find(name, type)}`);
+
+const SCREENS: Record<string, (visit: Visit) => Promise<unknown>> = {
+  home: async () => {},
+  libraries: ({ open }) => open('/libraries'),
+  films: async ({ open, find }) => open(`/library/${await find('Films', 'CollectionFolder')}`),
+  film: openItem('Arcadia Drowned', 'Movie'),
+  series: openItem('The Tidewardens', 'Series'),
+  player: async ({ page, open, find }) => {
+    await open(`/item/${await find('Arcadia Drowned', 'Movie')}`);
+    await page
+      .getByRole('button', { name: /^(Play|Resume)/ })
+      .first()
+      .click();
+    await page.waitForFunction(() => (document.querySelector('video')?.currentTime ?? 0) > 0);
+  },
+};
+
+/** Asks the server for the id of a title. */
+async function finder(server: string) {
+  const client = 'MediaBrowser Client="Shots", Device="Shots", DeviceId="shots", Version="1"';
+  const ask = async (path: string, token = '', body?: object) => {
+    const response = await fetch(server + path, {
+      method: body ? 'POST' : 'GET',
+      headers: { 'content-type': 'application/json', authorization: `${client}, Token="${token}"` },
+      body: body && JSON.stringify(body),
+    });
+    return response.json();
+  };
+  const { AccessToken } = await ask('/Users/AuthenticateByName', '', { Username: 'admin', Pw: 'admin' });
+  return async (name: string, type: string): Promise<string> => {
+    const path =
+      type === 'CollectionFolder'
+        ? '/UserViews'
+        : `/Items?recursive=true&includeItemTypes=${type}&searchTerm=${encodeURIComponent(name)}`;
+    const { Items } = await ask(path, AccessToken);
+    const found = Items.find((item: { Name: string }) => item.Name === name);
+    if (!found) throw new Error(`${server} has no ${type} named ${name}.`);
+    return found.Id;
+  };
+}
+
+const named = process.argv.slice(2);
+const unknown = named.filter((name) => !(name in SCREENS));
+if (unknown.length) throw new Error(`No such screen: ${unknown}. There are: ${Object.keys(SCREENS)}.`);
+
+mkdirSync('shots', { recursive: true });
+const app = await browserApp();
+const find = await finder(app.serverUrl);
+for (const form of Object.keys(FORMS) as Form[]) {
+  const { page, context } = await app.signedIn(form);
+  const open = async (path: string) => {
+    await page.goto(startAddress(form, path));
+    await page.waitForLoadState('networkidle');
+  };
+  for (const name of named.length ? named : Object.keys(SCREENS)) {
+    await open('/');
+    await SCREENS[name]?.({ page, open, find });
+    await page.waitForTimeout(1500);
+    const file = `shots/${name}-${form}.png`;
+    await page.screenshot({ path: file });
+    console.log(file);
+  }
+  await context.close();
+}
+await app.close();
+process.exit();
