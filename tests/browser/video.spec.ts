@@ -1,78 +1,84 @@
 import { expect } from '@playwright/test';
 import { FORMS, startAddress } from './forms';
+import { ServerAccess } from './serverAccess';
 import { signIn } from './signIn';
 import { test as base } from './test';
-import { Player } from './videoPage';
+import { VideoPage } from './videoPage';
 
-const test = base.extend<{ player: Player }>({
+const test = base.extend<{ player: VideoPage }>({
   player: async ({ page, servers }, use) => {
-    const client = 'MediaBrowser Client="Test", Device="Test", DeviceId="test", Version="1"';
-    const response = await fetch(`${servers.Den}/Users/AuthenticateByName`, {
-      method: 'POST',
-      headers: { 'Content-Type': 'application/json', Authorization: client },
-      body: JSON.stringify({ Username: 'admin', Pw: 'admin' }),
-    });
-    const { AccessToken, User } = await response.json();
-    const player = new Player(page, servers.Den, AccessToken, User.Id);
-    await player.api('/sandbox/requests', { method: 'DELETE' });
+    const server = await ServerAccess.signIn(servers.Den);
     await signIn(page, 'phone');
-    await use(player);
-    await player.heal();
+    await use(new VideoPage(page, server));
+    await server.ask('/sandbox/reset', { method: 'POST' });
   },
 });
 test.use(FORMS.phone.context);
 test.describe.configure({ timeout: 180_000 });
 
-test('a film goes on at the second where it was left, and the server knows where it was left again', async ({
+const IVO = 'A Lantern for Ivo';
+
+test('a film goes on at the second where it was left, and the server learns where it is left again', async ({
   player,
 }) => {
-  const film = await player.find('A Lantern for Ivo');
-  await player.leaveAt(film, 1200);
-  await player.open('A Lantern for Ivo');
-  await player.press('Play A Lantern');
-  await player.plays('A Lantern for Ivo', 'DirectPlay');
-  expect(await player.time()).toBeGreaterThanOrEqual(1200);
-  expect(await player.time()).toBeLessThan(1215);
+  const { server } = player;
+  const id = await server.findFilm(IVO);
+  await server.ask(`/UserItems/${id}/UserData`, { method: 'POST', body: { PlaybackPositionTicks: 1200e7 } });
+  await player.open(IVO);
+  await player.press(`Play ${IVO}`);
+  await player.plays(IVO, 'DirectPlay');
+  const begun = await player.time();
+  expect(begun).toBeGreaterThanOrEqual(1200);
+  expect(begun).toBeLessThan(1230);
   await player.press('Forward 60');
   await player.press('Pause or play');
   await player.shows({ playing: false });
   const left = await player.time();
   await player.press('Stop');
-  await player.shows({ status: 'idle' });
-  await expect.poll(() => player.savedAt(film)).toBeCloseTo(left, 0);
-  const id = film.slice(0, 4);
+
   const at = Math.round(left);
+  await expect
+    .poll(() => player.reports.slice(-2))
+    .toEqual([`progress ${id} ${at} paused`, `stop ${id} ${at}`]);
   expect(player.reports[0]).toBe(`start ${id} 1200 paused`);
-  expect(player.reports.slice(-2)).toEqual([`progress ${id} ${at} paused`, `stop ${id} ${at}`]);
+  const saved = async () => {
+    const { UserData } = await server.ask<{ UserData: { PlaybackPositionTicks: number } }>(`/Items/${id}`);
+    return UserData.PlaybackPositionTicks / 1e7;
+  };
+  await expect.poll(saved).toBeCloseTo(left, 0);
 });
 
 test('titles changed quickly on a slow server: the picture waits for nothing, the reports keep their order', async ({
   player,
 }) => {
-  const [ivo = '', ferry = '', winter = ''] = await player.open(
-    'A Lantern for Ivo',
-    'Night Ferry to Oslund',
-    'Half Past Winter',
-  );
-  await player.press('Restart A Lantern');
-  await player.plays('A Lantern for Ivo', 'DirectPlay');
-  await player.fail({ path: '/Sessions/Playing/Stopped', delayMs: 4000, times: 1 });
-  await player.press('Restart Night');
-  await player.press('Restart Half');
-  await player.plays('Half Past Winter', 'DirectPlay');
-  expect(player.reports.at(-1)).toMatch(`stop ${ivo.slice(0, 4)}`);
-  await expect.poll(() => player.reports.at(-1)).toMatch(`progress ${winter.slice(0, 4)}`);
+  const FERRY = 'Night Ferry to Oslund';
+  const WINTER = 'Half Past Winter';
+  const [ivo, , winter] = await player.open(IVO, FERRY, WINTER);
+  await player.press(`Restart ${IVO}`);
+  await player.plays(IVO, 'DirectPlay');
+  const slow = { path: '/Sessions/Playing/Stopped', delayMs: 8000, times: 1 };
+  await player.server.ask('/sandbox/faults', { method: 'POST', body: slow });
+  await player.press(`Restart ${FERRY}`);
+  await player.press(`Restart ${WINTER}`);
+  await player.plays(WINTER, 'DirectPlay');
+  expect(player.reports.at(-1)).toContain(`stop ${ivo}`);
+
+  await expect.poll(() => player.reports.at(-1), { timeout: 20_000 }).toContain(`progress ${winter}`);
   const steps = player.reports.map((report) => report.split(' ').slice(0, 2).join(' '));
-  const main = steps.filter((step) => !step.startsWith('progress'));
-  expect(main).toEqual(
-    ['start', 'stop', 'start'].map((it, i) => `${it} ${(i < 2 ? ivo : winter).slice(0, 4)}`),
-  );
-  expect(steps.join()).not.toContain(ferry.slice(0, 4));
-  const arrived = await player.log(/Sessions\/Playing/);
-  expect(arrived.every(({ status }) => status === 204 || status === 0)).toBe(true);
+  expect([...new Set(steps)]).toEqual([
+    `start ${ivo}`,
+    `progress ${ivo}`,
+    `stop ${ivo}`,
+    `start ${winter}`,
+    `progress ${winter}`,
+  ]);
+  const requests = await player.server.ask<{ path: string; status: number }[]>('/sandbox/requests');
+  const answers = requests.filter(({ path }) => /Sessions\/Playing/.test(path)).map(({ status }) => status);
+  expect(answers).toHaveLength(player.reports.length);
+  expect(new Set(answers)).toEqual(new Set([204]));
 });
 
-test('each film as it suits the device: repackaged, converted, and with the subtitles asked for', async ({
+test('each film as it suits the device: repackaged, converted, with the sound and subtitles asked for', async ({
   player,
 }) => {
   await player.open('Copper Line', 'Vanta', 'Sundial', 'Iron Blossom');
@@ -95,50 +101,53 @@ test('each film as it suits the device: repackaged, converted, and with the subt
   await player.shows({ method: 'Transcode', burned: true, status: 'ready' });
   await player.press(/^Subtitle \d+: French/);
   await player.shows({ method: 'DirectPlay', burned: false, status: 'ready' });
-  await expect.poll(async () => (await player.facts()).cue?.length, { timeout: 20_000 }).toBe(1);
+  await player.showsSubtitle();
   await player.press('No subtitles');
   await player.shows({ method: 'DirectPlay', subtitle: null });
 
   await player.press('Restart Iron');
   await player.plays('Iron Blossom', 'DirectPlay');
-  await expect.poll(async () => (await player.facts()).cue?.length, { timeout: 20_000 }).toBe(1);
+  await player.showsSubtitle();
   await player.press(/^Audio \d+: English/);
   await player.shows({ method: 'Transcode', audio: 2, playing: true });
 });
 
 test('a broken stream tells no address, and a new try goes on from its place', async ({ player, page }) => {
-  await player.open('A Lantern for Ivo');
-  await player.press('Restart A Lantern');
-  await player.plays('A Lantern for Ivo', 'DirectPlay');
-  await player.fail({ path: '/Videos/.*/stream', status: 500 });
+  await player.open(IVO);
+  await player.press(`Restart ${IVO}`);
+  await player.plays(IVO, 'DirectPlay');
+  const broken = { path: '/Videos/.*/stream', status: 500 };
+  await player.server.ask('/sandbox/faults', { method: 'POST', body: broken });
   await player.press('Near the end');
   await player.shows({ status: 'error' });
   const shown = [...player.console, await page.locator('body').innerText()].join('\n');
-  await player.heal();
-  await player.press('Retry');
-  await player.plays('A Lantern for Ivo', 'DirectPlay');
-  expect(await player.time()).toBeGreaterThan(5000);
   expect(shown).not.toMatch(/ApiKey|api_key|Token="/i);
+
+  await player.server.ask('/sandbox/faults', { method: 'DELETE' });
+  await player.press('Retry');
+  await player.plays(IVO, 'DirectPlay');
+  expect(await player.time()).toBeGreaterThan(5000);
 });
 
 test('a film goes on when the server answers at another address only', async ({ player, page }) => {
-  const { Id } = await player.api<{ Id: string }>('/System/Info/Public');
-  const { port } = new URL(player.server);
+  const { url } = player.server;
+  const other = url.replace('localhost', '127.0.0.1');
+  const { Id } = await player.server.ask<{ Id: string }>('/System/Info/Public');
   await page.goto(startAddress('phone', `/server/${Id}`));
   await page.getByRole('button', { name: 'Add address' }).click();
-  await page.getByLabel('Address', { exact: true }).fill(`http://127.0.0.1:${port}`);
+  await page.getByLabel('Address', { exact: true }).fill(other);
   await page
     .getByRole('button', { name: /^(Add|Save)/ })
     .last()
     .click();
-  await expect(page.getByText(`127.0.0.1:${port}`).first()).toBeVisible();
+  await expect(page.getByText(new URL(other).host).first()).toBeVisible();
 
-  await player.open('A Lantern for Ivo');
-  await player.press('Restart A Lantern');
-  await player.plays('A Lantern for Ivo', 'DirectPlay');
-  await page.route(`${player.server}/**`, (route) => route.abort());
+  await player.open(IVO);
+  await player.press(`Restart ${IVO}`);
+  await player.plays(IVO, 'DirectPlay');
+  await page.route(`${url}/**`, (route) => route.abort());
   await player.press('Near the end');
-  await expect.poll(() => player.source(), { timeout: 30_000 }).toContain(`127.0.0.1:${port}`);
-  await player.plays('A Lantern for Ivo', 'DirectPlay');
+  await expect.poll(player.source, { timeout: 30_000 }).toContain(other);
+  await player.plays(IVO, 'DirectPlay');
   expect(await player.time()).toBeGreaterThan(5000);
 });

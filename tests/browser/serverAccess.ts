@@ -1,0 +1,37 @@
+const CLIENT = 'MediaBrowser Client="Test", Device="Test", DeviceId="test", Version="1"';
+
+/** A server of the sandbox, asked past the app. */
+export class ServerAccess {
+  private constructor(
+    readonly url: string,
+    private readonly token: string,
+    private readonly userId: string,
+  ) {}
+
+  static async signIn(url: string, name = 'admin', password = name): Promise<ServerAccess> {
+    const response = await fetch(`${url}/Users/AuthenticateByName`, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json', Authorization: CLIENT },
+      body: JSON.stringify({ Username: name, Pw: password }),
+    });
+    const { AccessToken, User } = await response.json();
+    return new ServerAccess(url, AccessToken, User.Id);
+  }
+
+  async ask<T>(path: string, { method, body }: { method?: string; body?: unknown } = {}): Promise<T> {
+    const response = await fetch(`${this.url}${path}${path.includes('?') ? '&' : '?'}userId=${this.userId}`, {
+      method,
+      headers: { Authorization: `${CLIENT}, Token="${this.token}"`, 'Content-Type': 'application/json' },
+      body: body === undefined ? undefined : JSON.stringify(body),
+    });
+    return JSON.parse((await response.text()) || 'null');
+  }
+
+  async findFilm(name: string): Promise<string> {
+    const query = new URLSearchParams({ searchTerm: name, includeItemTypes: 'Movie', recursive: 'true' });
+    const { Items } = await this.ask<{ Items: { Id: string }[] }>(`/Items?${query}`);
+    const [film] = Items;
+    if (!film) throw new Error(`The server has no film ${name}.`);
+    return film.Id;
+  }
+}
