@@ -25,7 +25,9 @@ function Backdrop({ progress }: { progress: SharedValue<number> }) {
     <View aria-hidden style={styles.backdrop}>
       <LinearGradient
         {...LEFT_TO_RIGHT}
-        colors={[withAlpha(dark.bg, 0.8), withAlpha(dark.bg, 0)]}
+        colors={[withAlpha(dark.bg, 0.8), withAlpha(dark.bg, 0.35), withAlpha(dark.bg, 0)]}
+        // Clear where the pages begin.
+        locations={[0, 0.45, 0.76]}
         style={styles.railScrim}
       />
       <Animated.View style={[StyleSheet.absoluteFill, fade]}>
