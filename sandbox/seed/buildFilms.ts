@@ -1,6 +1,6 @@
 import { type Item, MINUTE, TICKS } from '../jellyfin/model';
 import { FILMS, type FilmSeed } from './films';
-import { chance } from './random';
+import { type Chance, chance } from './random';
 import { DAY, SEED_DAY, type Shelves } from './shelves';
 import { chaptersFor, segmentsFor } from './timeline';
 import { videoFiles } from './videoFiles';
@@ -33,7 +33,7 @@ const buildFilm = (shelves: Shelves, view: Item, film: FilmSeed, at: number): It
             ? (['Primary', 'Backdrop', 'Logo', 'Thumb'] as const)
             : (['Primary', 'Backdrop'] as const),
   };
-  const short = film.minutes < 5;
+  const short = film.minutes < 5 || film.artSeed !== undefined;
   const item = shelves.add(path, {
     id,
     type: 'Movie',
@@ -49,8 +49,7 @@ const buildFilm = (shelves: Shelves, view: Item, film: FilmSeed, at: number): It
     overview: film.plot,
     taglines: film.line ? [film.line] : [],
     genres: shelves.genres(film.genres, 'Genre', film.look),
-    credits: shelves.credits(luck, luck.whole(5, 11)),
-    ...shelves.extras(luck),
+    ...peopleAndTags(shelves, luck, film.artSeed),
     providers: { Tmdb: String(990000 + at), Imdb: `tt99${String(at).padStart(5, '0')}` },
     rated: film.rated,
     score: film.score,
@@ -73,6 +72,7 @@ const buildFilm = (shelves: Shelves, view: Item, film: FilmSeed, at: number): It
       files: [version],
       segments: item.segments?.map((segment) => ({ ...segment, start: segment.start - 20 * TICKS })),
     });
+  if (film.artSeed) return item;
   if (film.oddity === 'two-parts') item.partIds = [addPart(shelves, item).id];
   if (at % 3 === 0)
     item.trailerIds = [addExtra(shelves, item, 'Trailer', `${film.name} Trailer`, luck.whole(80, 150)).id];
@@ -90,6 +90,21 @@ const buildFilm = (shelves: Shelves, view: Item, film: FilmSeed, at: number): It
       addExtra(shelves, item, 'DeletedScene', 'The Other Ending', 194).id,
     ];
   return item;
+};
+
+const shared = new WeakMap<Shelves, Map<string, ReturnType<typeof choose>>>();
+const choose = (shelves: Shelves, luck: Chance) => ({
+  credits: shelves.credits(luck, luck.whole(5, 11)),
+  ...shelves.extras(luck),
+});
+/** Films that share their pictures share their people, too: there can be twenty thousand. */
+const peopleAndTags = (shelves: Shelves, luck: Chance, artSeed: string | undefined) => {
+  if (!artSeed) return choose(shelves, luck);
+  const known = shared.get(shelves) ?? new Map<string, ReturnType<typeof choose>>();
+  shared.set(shelves, known);
+  const found = known.get(artSeed) ?? choose(shelves, luck);
+  known.set(artSeed, found);
+  return found;
 };
 
 /** Extras lie beside their film and in no list of the library. */
