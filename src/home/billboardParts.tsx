@@ -64,7 +64,7 @@ function Logo({ source, title, onError }: { source: ImageSource; title: string; 
         source={source}
         style={StyleSheet.absoluteFill}
         contentFit="contain"
-        contentPosition="left"
+        contentPosition="bottom left"
         transition={motion.duration.fast}
         cachePolicy="memory-disk"
         priority="high"

@@ -59,8 +59,10 @@ function classicArtRequest(box: Size, density: number, lite: boolean): Size {
 }
 
 /** A poster in place of a missing wide picture: cut to the box it would show nobody's face. */
-const isPoster = ({ source }: RemoteImage, { Type }: BaseItemDto) =>
-  Type !== 'Episode' && (source === 'Primary' || source === 'SeriesPrimary');
+const isPoster = ({ source }: RemoteImage, { Type, PrimaryImageAspectRatio: ratio }: BaseItemDto) =>
+  source === 'SeriesPrimary'
+    ? Type !== 'Episode'
+    : source === 'Primary' && Type !== 'Episode' && !(ratio && ratio > 1.2);
 
 function Picture({ item, box }: { item: BaseItemDto; box: Size }) {
   const server = useImageServer();
