@@ -1,4 +1,5 @@
 import { Image } from 'expo-image';
+import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import Animated, { type SharedValue, useAnimatedStyle } from 'react-native-reanimated';
 import { chapterAt, formatTime } from '@/playback/chapters';
@@ -64,6 +65,8 @@ function Thumbnail({ trickplay, server, itemId, mediaSourceId, seconds }: Thumbn
   const { sheet, x, y } = trickplayTile(trickplay, seconds);
   const scale = PREVIEW.width / trickplay.width;
   const uri = trickplaySheetUrl(server, itemId, mediaSourceId ?? itemId, trickplay, sheet);
+  const [missing, setMissing] = useState<string | null>(null);
+  if (uri === missing) return null;
   return (
     <View style={[styles.box, { height: Math.round(trickplay.height * scale) }]}>
       <Image
@@ -74,6 +77,7 @@ function Thumbnail({ trickplay, server, itemId, mediaSourceId, seconds }: Thumbn
         contentFit="contain"
         contentPosition="top left"
         accessible={false}
+        onError={() => setMissing(uri)}
         style={{
           width: trickplay.width * trickplay.tileWidth * scale,
           height: trickplay.height * trickplay.tileHeight * scale,
