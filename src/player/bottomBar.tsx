@@ -1,6 +1,8 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { useImageServer } from '@/accounts/session';
 import { usePlayerStore } from '@/playback/store';
+import { isTV } from '@/theme/flags';
+import { spacing } from '@/theme/tokens';
 import { tvFont, tvm, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
 import { usePlayerInsets } from './metrics';
@@ -39,7 +41,8 @@ function SeekBar({ gutter, takesFocus }: { gutter: number; takesFocus: boolean }
       server={server}
       itemId={now?.item.Id ?? ''}
       mediaSourceId={now?.plan.mediaSourceId}
-      gutter={gutter}
+      // A TV may cut off its edges: there the preview keeps to the ends of the bar.
+      gutter={isTV ? spacing.sm : gutter}
       onSeek={seekTo}
       onScrubbing={setScrubbing}
       tvTarget={tvTarget}
@@ -57,9 +60,10 @@ const noteFocus = noteButtonFocus('top');
 function TvTitleRow() {
   const { title, line, stream } = useTitleTexts();
   const options = usePlayerOptions();
+  const scrubbing = usePlayerScreen((state) => state.scrubbing);
   const meta = [line, stream].filter(Boolean).join(' · ');
   return (
-    <View style={styles.row}>
+    <View style={[styles.row, scrubbing && styles.unseen]}>
       <View style={styles.texts}>
         <Text numberOfLines={1} style={styles.title}>
           {title}
@@ -94,6 +98,8 @@ const styles = StyleSheet.create({
     gap: u(32),
     marginBottom: u(playerTvModern.rowGap),
   },
+  /** The preview of the seek bar takes its place. */
+  unseen: { opacity: 0 },
   texts: { flex: 1 },
   title: { ...tvFont(tvm.type.playerTitle), color: c.textOnMedia },
   meta: { ...tvFont(tvm.type.meta, { tabular: true }), color: tvm.color.onArt },
