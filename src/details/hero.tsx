@@ -52,11 +52,14 @@ export function Hero({
   );
 }
 
+const PART_OF_A_SHOW: (string | undefined)[] = ['Season', 'Episode'];
+
+/** A season's or episode's page says which one it is; the show's logo would not. */
 function logoOf(item: BaseItemDto): { itemId: string; tag: string } | null {
   const own = item.ImageTags?.Logo;
   if (own) return { itemId: item.Id ?? '', tag: own };
   const { ParentLogoItemId: itemId, ParentLogoImageTag: tag } = item;
-  return itemId && tag && item.Type !== 'Episode' ? { itemId, tag } : null;
+  return itemId && tag && !PART_OF_A_SHOW.includes(item.Type) ? { itemId, tag } : null;
 }
 
 /** How much room a logo takes; a page keeps it free, so that nothing moves when the logo comes. */
@@ -64,6 +67,9 @@ export const titleRoom = (modern: boolean): { width: number; height: number } =>
   modern
     ? { width: u(600), height: u(220) }
     : { width: scaled(sizes.logoMaxWidth), height: scaled(sizes.logoMaxHeight) };
+
+/** A longer name is set smaller, so that all of it can be read. */
+const LONG_NAME = 40;
 
 type TitleProps = {
   item: BaseItemDto;
@@ -74,13 +80,13 @@ type TitleProps = {
   modern?: boolean;
 };
 
-/** The item's logo once it has loaded; until then, and without one, its name. */
+/** The item's logo once it has loaded; until then, and without one, its name. Logos are made for dark pages. */
 export function Title({ item, centered = false, big = false, modern = false }: TitleProps) {
-  const { c } = useTheme();
+  const { c, scheme } = useTheme();
   const server = useImageServer();
   const [state, setState] = useState<'loading' | 'loaded' | 'failed'>('loading');
   const name = item.Name ?? '';
-  const logo = logoOf(item);
+  const logo = scheme === 'dark' ? logoOf(item) : null;
   const room = titleRoom(modern);
   const uri =
     logo && server && big && state !== 'failed'
@@ -112,12 +118,15 @@ export function Title({ item, centered = false, big = false, modern = false }: T
         {picture}
       </View>
     );
-  const text = [modern ? styles.modern : big ? styles.big : styles.plain, centered && styles.centeredText];
+  const isLong = name.length > LONG_NAME;
+  const size = big ? (modern ? styles.modern : styles.big) : styles.plain;
+  const smaller = isLong && big && (modern ? styles.modernLong : styles.bigLong);
+  const text = [size, smaller, centered && styles.centeredText];
   return (
     <View>
       <Text
         accessibilityRole="header"
-        numberOfLines={modern ? 2 : 3}
+        numberOfLines={(modern ? 2 : 3) + (isLong ? 1 : 0)}
         style={[text, scriptStyle(name, StyleSheet.flatten(text), !centered), { color: c.text }]}
       >
         {name}
@@ -137,7 +146,9 @@ const styles = StyleSheet.create({
   fill: { width: '100%', height: '100%' },
   centre: { alignSelf: 'center' },
   modern: tvFont(tvm.type.hero),
+  modernLong: tvFont(tvm.type.pageTitle),
   big: font(type.display),
+  bigLong: font(type.title1),
   plain: font(type.title2),
   centeredText: { textAlign: 'center' },
   probe: { position: 'absolute', top: 0, left: 0, opacity: 0, pointerEvents: 'none' },

@@ -12,10 +12,10 @@ export function Overview({ text, centered = false }: { text: string; centered?: 
   const { c } = useTheme();
   const { fontScale } = useWindowDimensions();
   const [expanded, setExpanded] = useState(false);
-  const [expandable, setExpandable] = useState(false);
+  const [lines, setLines] = useState(0);
   const own = [styles.text, centered && styles.centered];
   const script = scriptStyle(text, StyleSheet.flatten(own), true);
-  const lineHeight = script?.lineHeight ?? styles.text.lineHeight;
+  const lineHeight = (script?.lineHeight ?? styles.text.lineHeight) * fontScale;
   return (
     <Touchable
       radius={6}
@@ -24,19 +24,20 @@ export function Overview({ text, centered = false }: { text: string; centered?: 
       accessibilityHint={expanded ? 'Shows less' : 'Shows the full text'}
       onPress={() => setExpanded(!expanded)}
     >
-      <Text
-        numberOfLines={expanded ? undefined : LINES}
-        // Only Android tells the lines themselves.
-        onLayout={({ nativeEvent: { layout } }) => {
-          if (!expanded && Math.round(layout.height / (lineHeight * fontScale)) >= LINES) setExpandable(true);
-        }}
-        style={[own, script, { color: c.text2 }]}
-      >
+      <Text numberOfLines={expanded ? undefined : LINES} style={[own, script, { color: c.text2 }]}>
         {text}
       </Text>
-      {expandable && (
+      {lines > LINES && (
         <Text style={[own, styles.more, { color: c.accent }]}>{expanded ? 'Less' : 'More'}</Text>
       )}
+      <View aria-hidden importantForAccessibility="no-hide-descendants" style={styles.probe}>
+        <Text
+          onLayout={({ nativeEvent }) => setLines(Math.round(nativeEvent.layout.height / lineHeight))}
+          style={[own, script]}
+        >
+          {text}
+        </Text>
+      </View>
     </Touchable>
   );
 }
@@ -51,5 +52,7 @@ const text = font(type.subheadline);
 const styles = StyleSheet.create({
   text: { ...text, lineHeight: scaled(type.subheadline.lineHeight) },
   centered: { textAlign: 'center' },
+  /** Tells how long the whole text is. */
+  probe: { position: 'absolute', top: 0, left: 0, right: 0, height: 0, overflow: 'hidden', opacity: 0 },
   more: { fontWeight: '600', marginTop: 2 },
 });

@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react';
-import { FlatList, type ScrollView, View, type ViewStyle } from 'react-native';
+import { FlatList, type ScrollView, View } from 'react-native';
 import { openItemMenu } from '@/actions/itemMenu';
 import { useTabBottomPadding } from '@/navigation/tabBar';
 import { useLayout } from '@/theme/layout';
@@ -13,8 +13,6 @@ import { TvArtRow, TvHero } from './tvHeroClassic';
 import { TvArtHero, TvMediaHero } from './tvHeroModern';
 import { TvOverflowSheet } from './tvOverflowSheet';
 
-const WIDEST = 1280;
-
 /** An item's page on a TV. */
 export function TvDetailPage<Row>(props: DetailProps<Row>) {
   const { contentWidth, height } = useLayout();
@@ -26,9 +24,7 @@ export function TvDetailPage<Row>(props: DetailProps<Row>) {
   const top = useDetailTop(props);
   const bottom = useTabBottomPadding(2 * spacing.huge);
   const { rows = [], rowKey, renderRow, beforeRows, footer, sheets } = props;
-  const place: ViewStyle = isTvModern
-    ? { width: contentWidth, marginLeft: isBig(top.kind) ? TV_RAIL_INSET : 0 }
-    : { width: Math.min(contentWidth, WIDEST), alignSelf: 'center' };
+  const place = { width: contentWidth, marginLeft: isBig(top.kind) ? TV_RAIL_INSET : 0 };
 
   // What the row left out although the item's menu hasn't got it needs a list of its own.
   const more = (hidden: HeroAction[]) => {

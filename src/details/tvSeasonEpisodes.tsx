@@ -7,6 +7,7 @@ import { useOpenItem } from '@/navigation/openItem';
 import { usePlayer } from '@/playback/player';
 import { useLayout } from '@/theme/layout';
 import { isTvModern } from '@/theme/tvLook';
+import { TvFocusGuide } from '@/tvfocus/page';
 import { Chip, chipRowTV } from '@/ui/chip';
 import { formatDuration } from '@/ui/format';
 import { TvTab } from '@/ui/tvButtons';
@@ -69,6 +70,7 @@ type SeasonPickerProps = {
 
 function SeasonPicker({ seasons, currentId, onPick }: SeasonPickerProps) {
   const { gutter } = useLayout();
+  const [currentTab, setCurrentTab] = useState<View | null>(null);
   const choices = seasons.map(({ Id, Name }) => ({
     key: Id,
     label: Name || 'Season',
@@ -84,12 +86,12 @@ function SeasonPicker({ seasons, currentId, onPick }: SeasonPickerProps) {
       </View>
     );
   return (
-    <View style={{ marginHorizontal: gutter }}>
+    <TvFocusGuide destinations={[currentTab]} style={{ marginHorizontal: gutter }}>
       <TvToolbarRow inset={gutter} tabs>
         {choices.map(({ key, ...choice }) => (
-          <TvTab key={key} {...choice} />
+          <TvTab key={key} {...choice} ref={choice.selected ? setCurrentTab : undefined} />
         ))}
       </TvToolbarRow>
-    </View>
+    </TvFocusGuide>
   );
 }
