@@ -31,7 +31,7 @@ const { card } = playerTvModern;
 
 /** A narrow phone leaves the picture what the buttons beside it don't need. */
 const pictureWidth = (windowWidth: number) =>
-  isTvModern ? u(card.image) : Math.max(64, Math.min(pt(128), windowWidth - 296));
+  isTvModern ? u(card.image) : Math.max(64, Math.min(pt(128), windowWidth - 320));
 
 /** Offers the next title while the credits run. */
 export function NextUpCard(props: NextUpCardProps) {

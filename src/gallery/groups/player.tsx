@@ -15,7 +15,9 @@ import { PlayerScrubber, Scrubber } from '@/player/scrubber';
 import { SkipPill } from '@/player/skipPill';
 import { SubtitleLines, SubtitleOverlay } from '@/player/subtitleOverlay';
 import { player, playerTvModern, pt } from '@/player/tokens';
+import { isTV } from '@/theme/flags';
 import { TYPE_SCALE } from '@/theme/text';
+import { darkTheme, ThemeContext } from '@/theme/theme';
 import { iconSize, mediaColors, spacing } from '@/theme/tokens';
 import { u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
@@ -30,12 +32,16 @@ import { VideoSurface } from '@/video/videoSurface';
 import { Line, Section } from '../parts';
 
 const nothing = () => {};
+const GUTTER = isTV ? spacing.xl : spacing.sm;
 
 /** What stands over a picture, on one like it. */
 function Picture({ children }: { children: ReactNode }) {
   return (
-    <LinearGradient colors={player.subtitlePreview} style={{ gap: spacing.xl, padding: spacing.xl }}>
-      {children}
+    <LinearGradient
+      colors={player.subtitlePreview}
+      style={{ gap: spacing.xl, paddingVertical: spacing.xl, paddingHorizontal: GUTTER }}
+    >
+      <ThemeContext value={darkTheme}>{children}</ThemeContext>
     </LinearGradient>
   );
 }
@@ -135,7 +141,7 @@ function SeekBars({ item }: { item: BaseItemDto }) {
     trickplay: pickTrickplay(item.Trickplay, itemId),
     server,
     itemId,
-    gutter: spacing.xl,
+    gutter: GUTTER,
     onSeek: setPosition,
     onScrubbing: nothing,
   };
