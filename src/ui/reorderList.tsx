@@ -21,7 +21,7 @@ import { iconSize, motion, radius, sizes } from '@/theme/tokens';
 import { focusView } from '@/tvfocus/engine';
 import { Icon } from './icon';
 import { OptionSheet } from './optionSheet';
-import { drawnCount, dropTarget, firstDrawn, reorderMoves, rowShift } from './reorderRules';
+import { drawnRows, dropTarget, type RowRange, reorderMoves, rowShift } from './reorderRules';
 import { Touchable } from './touchable';
 import { TV_ROW_BUTTON, TvIconButton } from './tvButtons';
 
@@ -55,7 +55,7 @@ type Drag = {
 export function ReorderList<T>({ rows, rowKey, rowHeight, renderRow, onMove, label }: ReorderListProps<T>) {
   const keys = rows.map(rowKey);
   const { drag, commit } = useDrag(keys, rowHeight, onMove);
-  const { list, first, count } = useDrawnRows(rows.length, rowHeight);
+  const { list, drawn } = useDrawnRows(rowHeight);
   const [menuAt, setMenuAt] = useState<number | null>(null);
   const [movedKey, setMovedKey] = useState<string | null>(null);
   const nameAt = (position: number) => {
@@ -73,7 +73,7 @@ export function ReorderList<T>({ rows, rowKey, rowHeight, renderRow, onMove, lab
         const key = keys[position] ?? '';
         const isMoved = key === movedKey;
         // The moved one is there too, however far it went: the focus follows it.
-        if (!isMoved && (position < first || position >= first + count)) return null;
+        if (!isMoved && (position < drawn.from || position >= drawn.to)) return null;
         return (
           <DragRow
             key={key}
@@ -130,20 +130,21 @@ function useDrag(keys: readonly string[], rowHeight: number, onMove: ReorderList
 }
 
 /** Follows the page's scrolling by the list's own place in the window. */
-function useDrawnRows(total: number, rowHeight: number) {
+function useDrawnRows(rowHeight: number) {
   const { height } = useWindowFrame();
   const list = useAnimatedRef<View>();
-  const [first, setFirst] = useState(0);
-  const known = useSharedValue(0);
+  const [drawn, setDrawn] = useState<RowRange>({ from: 0, to: 0 });
+  const known = useSharedValue(drawn);
   useFrameCallback(() => {
     const place = measure(list);
     if (!place) return;
-    const now = firstDrawn(place.pageY, height, rowHeight, total);
-    if (now === known.get()) return;
+    const now = drawnRows(place.pageY, height, rowHeight);
+    const { from, to } = known.get();
+    if (now.from === from && now.to === to) return;
     known.set(now);
-    scheduleOnRN(setFirst, now);
+    scheduleOnRN(setDrawn, now);
   });
-  return { list, first, count: drawnCount(height, rowHeight) };
+  return { list, drawn };
 }
 
 type DragRowProps = {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { drawnCount, dropTarget, firstDrawn, reorderMoves, rowShift } from './reorderRules';
+import { drawnRows, dropTarget, reorderMoves, rowShift } from './reorderRules';
 
 test.each([
   [0, 5, ['Move down', 'Move to the bottom']],
@@ -32,11 +32,12 @@ test('the rows between make way', () => {
   expect(shifts(-1, -1)).toEqual([0, 0, 0, 0, 0]);
 });
 
-test('the rows in the window are always drawn', () => {
-  const [height, row, count] = [900, 64, 2000];
-  for (let top = 300; top > -count * row; top -= 50) {
-    const first = firstDrawn(top, height, row, count);
-    expect(first * row + top).toBeLessThanOrEqual(Math.max(0, top));
-    expect((first + drawnCount(height, row)) * row + top).toBeGreaterThanOrEqual(height);
+test('the rows in the window are always drawn, and few others', () => {
+  const [height, row] = [900, 64];
+  for (let top = 1000; top > -128_000; top -= 50) {
+    const { from, to } = drawnRows(top, height, row);
+    expect(from * row + top).toBeLessThanOrEqual(Math.max(0, top));
+    expect(to * row + top).toBeGreaterThanOrEqual(height);
+    expect(to - from).toBeLessThan(46);
   }
 });

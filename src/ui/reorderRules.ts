@@ -30,13 +30,14 @@ export function rowShift(position: number, active: number, target: number): numb
 /** Rows are added and taken away in groups of this many. */
 const STEP = 8;
 
-/** The first row to draw of a list whose top edge is at `top` in the window. */
-export function firstDrawn(top: number, windowHeight: number, rowHeight: number, count: number): number {
-  'worklet';
-  const above = Math.min(count, (-top - windowHeight) / rowHeight);
-  return Math.max(0, Math.floor(above / STEP) * STEP);
-}
+export type RowRange = { from: number; to: number };
 
-/** As many as fill the window and as much again before and after it. */
-export const drawnCount = (windowHeight: number, rowHeight: number): number =>
-  Math.ceil((3 * windowHeight) / rowHeight) + STEP;
+/** The rows to draw of a list whose top edge is at `top` in the window: those in it, and half as many on each side. */
+export function drawnRows(top: number, windowHeight: number, rowHeight: number): RowRange {
+  'worklet';
+  const groupAt = (y: number) => Math.max(0, y) / rowHeight / STEP;
+  return {
+    from: STEP * Math.floor(groupAt(-top - windowHeight / 2)),
+    to: STEP * Math.ceil(groupAt(-top + 1.5 * windowHeight)),
+  };
+}
