@@ -77,6 +77,7 @@ export function TouchPage<Row>(props: DetailProps<Row>) {
         }
         onScroll={onScroll}
         scrollEventThrottle={16}
+        windowSize={7}
         removeClippedSubviews
         style={[styles.list, { backgroundColor: c.bg }]}
       />

@@ -47,6 +47,7 @@ export function TvDetailPage<Row>(props: DetailProps<Row>) {
             </>
           }
           ListFooterComponent={<View style={[place, { paddingBottom: bottom }]}>{footer}</View>}
+          windowSize={7}
           removeClippedSubviews={false}
           showsVerticalScrollIndicator={false}
           style={{ height }}
