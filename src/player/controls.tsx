@@ -9,7 +9,7 @@ import { isTvModern } from '@/theme/tvLook';
 import { openTogetherSheet, TogetherPill } from '@/together/port';
 import { BottomBar } from './bottomBar';
 import { usePlayerInsets } from './metrics';
-import { screenState, usePlayerScreen } from './screenState';
+import { screenState } from './screenState';
 import { player, playerTvModern, pt } from './tokens';
 import { TopBar } from './topBar';
 import { Transport } from './transport';
@@ -18,7 +18,6 @@ import { Transport } from './transport';
 export function Controls() {
   const { side, top } = usePlayerInsets();
   const [barHeight, setBarHeight] = useState(top + player.closeSize);
-  const scrubbing = usePlayerScreen((state) => state.scrubbing);
   const failed = usePlayerStore(({ status }) => status === 'error');
   // Settled as the controls come up: later the focus is where the user brought it.
   const [focusAt] = useState(() => {
@@ -35,7 +34,7 @@ export function Controls() {
         left={side}
         onPress={() => openTogetherSheet('player')}
       />
-      {!scrubbing && !failed && <Transport takesFocus={focusAt === 'play'} />}
+      {!failed && <Transport takesFocus={focusAt === 'play'} />}
       <BottomBar takesFocus={focusAt === 'bar'} />
     </>
   );

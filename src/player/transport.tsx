@@ -19,10 +19,12 @@ export function Transport({ takesFocus }: { takesFocus: boolean }) {
     ({ status, error }) => status === 'loading' || status === 'buffering' || (status === 'idle' && !error),
   );
   const bar = usePlayerScreen((state) => state.bar);
+  const scrubbing = usePlayerScreen((state) => state.scrubbing);
   const back = usePlaybackSettings((state) => state.skipBackSeconds);
   const forward = usePlaybackSettings((state) => state.skipForwardSeconds);
   return (
-    <View style={styles.room}>
+    // Out of sight only: a button that went away would take the remote's focus with it.
+    <View aria-hidden={scrubbing} style={[styles.room, scrubbing && styles.unseen]}>
       <View style={styles.row}>
         {seeks && <SkipButton direction="back" seconds={back} />}
         <RoundButton
@@ -73,5 +75,6 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     pointerEvents: 'box-none',
   },
+  unseen: { opacity: 0 },
   row: { flexDirection: 'row', alignItems: 'center', gap: sizes.gap, pointerEvents: 'box-none' },
 });
