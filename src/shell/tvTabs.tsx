@@ -91,7 +91,7 @@ function Tab({ descriptor, isFocused }: TabProps) {
   const [visited, setVisited] = useState(false);
   if (shown && !visited) setVisited(true);
   if (!shown && (lite || !visited)) return null;
-  const screen = <TabScreen descriptor={descriptor} />;
+  const screen = <TabScreen descriptor={descriptor} shown={shown} />;
   const style = [StyleSheet.absoluteFill, { zIndex: shown ? 1 : -1 }];
   return TvVisibility ? (
     <TvVisibility hidden={!shown} style={style}>
@@ -104,10 +104,10 @@ function Tab({ descriptor, isFocused }: TabProps) {
   );
 }
 
-/** A tab out of sight is drawn again only when its own pages change. */
+/** A tab out of sight stays as it is. One in sight can't: its pages change, its route remains the same object. */
 const TabScreen = memo(
-  ({ descriptor }: { descriptor: TabProps['descriptor'] }) => descriptor.render(),
-  (before, after) => before.descriptor.route === after.descriptor.route,
+  ({ descriptor }: { descriptor: TabProps['descriptor']; shown: boolean }) => descriptor.render(),
+  (before, after) => !after.shown && before.descriptor.route === after.descriptor.route,
 );
 
 const styles = StyleSheet.create({ fill: { flex: 1 }, none: { display: 'none' } });
