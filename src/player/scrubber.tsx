@@ -48,44 +48,103 @@ const SPRING = motion.spring.snappy;
 const REACH = { top: spacing.lg, bottom: spacing.lg };
 const STEP_S = 15;
 
-/** The seek bar of the players. */
-export function Scrubber({ tvTarget = null, ...props }: ScrubberProps) {
-  const { duration, chapters } = props;
+/** The seek bar of the players. Of its parts only the spoken time is drawn anew as the position moves. */
+export function Scrubber({
+  position,
+  duration,
+  buffered,
+  playing,
+  chapters,
+  trickplay,
+  server,
+  itemId,
+  mediaSourceId,
+  gutter,
+  onSeek,
+  onScrubbing,
+  tvTarget = null,
+  onTvFocus,
+  onTvSelect,
+  tvRef,
+  tvPreferredFocus,
+}: ScrubberProps) {
   const [width, setWidth] = useState(0);
   const [touched, setTouched] = useState<number | null>(null);
   const marks = chapterMarks(chapters, duration);
-  const bar = useSeekBar({ ...props, tvTarget, marks });
+  const bar = useSeekBar({ position, duration, buffered, playing, tvTarget, marks });
   const previewed = touched ?? tvTarget;
-  const Band = isTV ? TvBand : TouchBand;
+  const spoken = `${spokenTime(position)} of ${spokenTime(duration)}`;
+  const drawing = (
+    <>
+      <ScrubberTrack bar={bar} width={width} marks={marks} />
+      <ScrubberThumb bar={bar} width={width} />
+    </>
+  );
   return (
     <View onLayout={(event) => setWidth(event.nativeEvent.layout.width)}>
       {previewed !== null && width > 0 && (
-        <ScrubPreview {...props} seconds={previewed} progress={bar.progress} trackWidth={width} />
+        <ScrubPreview
+          seconds={previewed}
+          progress={bar.progress}
+          trackWidth={width}
+          gutter={gutter}
+          chapters={chapters}
+          trickplay={trickplay}
+          server={server}
+          itemId={itemId}
+          mediaSourceId={mediaSourceId}
+        />
       )}
-      <Band {...props} bar={bar} width={width} onPreview={setTouched}>
-        <ScrubberTrack bar={bar} width={width} marks={marks} />
-        <ScrubberThumb bar={bar} width={width} />
-      </Band>
+      {isTV ? (
+        <TvBand
+          bar={bar}
+          spoken={spoken}
+          onFocusChange={onTvFocus}
+          onPress={onTvSelect}
+          preferredFocus={tvPreferredFocus}
+          ref={tvRef}
+        >
+          {drawing}
+        </TvBand>
+      ) : (
+        <>
+          <TouchBand
+            bar={bar}
+            width={width}
+            duration={duration}
+            onPreview={setTouched}
+            onScrubbing={onScrubbing}
+            onSeek={onSeek}
+          >
+            {drawing}
+          </TouchBand>
+          <View
+            accessible
+            {...SPOKEN}
+            aria-valuetext={spoken}
+            accessibilityActions={[{ name: 'increment' }, { name: 'decrement' }]}
+            onAccessibilityAction={({ nativeEvent }) =>
+              onSeek(position + (nativeEvent.actionName === 'increment' ? STEP_S : -STEP_S))
+            }
+            style={styles.over}
+          />
+        </>
+      )}
     </View>
   );
 }
 
-type BandProps = Omit<ScrubberProps, 'tvTarget'> & {
+const SPOKEN = { accessibilityRole: 'adjustable', accessibilityLabel: 'Playback position' } as const;
+
+type TouchBandProps = Pick<ScrubberProps, 'duration' | 'onScrubbing' | 'onSeek'> & {
   bar: SeekBar;
   width: number;
+  /** The second under the finger, null when it lets go. */
   onPreview: (seconds: number | null) => void;
   children: ReactNode;
 };
 
-const spoken = ({ position, duration }: BandProps) =>
-  ({
-    accessibilityRole: 'adjustable',
-    accessibilityLabel: 'Playback position',
-    'aria-valuetext': `${spokenTime(position)} of ${spokenTime(duration)}`,
-  }) as const;
-
-function TouchBand(props: BandProps) {
-  const { bar, width, position, duration, onPreview, onScrubbing, onSeek, children } = props;
+function TouchBand({ bar, width, duration, onPreview, onScrubbing, onSeek, children }: TouchBandProps) {
   const { progress, active, held } = bar;
   const drop = (share: number) => {
     onPreview(null);
@@ -120,38 +179,38 @@ function TouchBand(props: BandProps) {
     });
   return (
     <GestureDetector gesture={pan}>
-      <View
-        accessible
-        {...spoken(props)}
-        accessibilityActions={[{ name: 'increment' }, { name: 'decrement' }]}
-        onAccessibilityAction={({ nativeEvent }) =>
-          onSeek(position + (nativeEvent.actionName === 'increment' ? STEP_S : -STEP_S))
-        }
-        style={styles.band}
-      >
-        {children}
-      </View>
+      <View style={styles.band}>{children}</View>
     </GestureDetector>
   );
 }
 
+type TvBandProps = {
+  bar: SeekBar;
+  spoken: string;
+  onFocusChange?: (focused: boolean) => void;
+  onPress?: () => void;
+  preferredFocus?: boolean;
+  ref?: Ref<View>;
+  children: ReactNode;
+};
+
 /** Left and right stay with the bar: the screen moves the thumb by them. */
-function TvBand(props: BandProps) {
-  const { bar, onTvFocus, onTvSelect, tvRef, tvPreferredFocus, children } = props;
+function TvBand({ bar, spoken, onFocusChange, onPress, preferredFocus, ref, children }: TvBandProps) {
   const focus = (focused: boolean) => {
     bar.active.set(withSpring(focused ? 1 : 0, SPRING));
-    onTvFocus?.(focused);
+    onFocusChange?.(focused);
   };
   return (
     <TvFocusGuide trapHorizontal>
       <Touchable
-        {...spoken(props)}
+        {...SPOKEN}
+        aria-valuetext={spoken}
         ring={false}
-        ref={tvRef}
-        hasTVPreferredFocus={tvPreferredFocus}
+        ref={ref}
+        hasTVPreferredFocus={preferredFocus}
         onFocus={() => focus(true)}
         onBlur={() => focus(false)}
-        onPress={onTvSelect}
+        onPress={onPress}
         style={styles.band}
       >
         {children}
@@ -171,6 +230,7 @@ export function PlayerScrubber(props: PlayerScrubberProps) {
 }
 
 const styles = StyleSheet.create({
+  over: { ...StyleSheet.absoluteFill, pointerEvents: 'none' },
   band: {
     height: isTvModern ? u(playerTvModern.hitHeight) : player.scrubberHitHeight,
     justifyContent: 'center',
