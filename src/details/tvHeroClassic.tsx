@@ -16,9 +16,9 @@ function Buttons({ primary, actions }: { primary: HeroPrimary | null; actions: r
   return (
     <View style={styles.buttons}>
       {primary && <TvButton {...primary} firstFocus />}
-      {actions.map(({ label, icon, active, a11y, onPress }, at) => (
+      {actions.map(({ key, label, icon, active, a11y, onPress }, at) => (
         <TvButton
-          key={label}
+          key={key ?? label}
           label={label}
           icon={icon}
           active={active}
