@@ -1,5 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import type { ReactNode } from 'react';
+import { type ReactNode, type RefCallback, useRef } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { DownloadGlyph } from '@/browse/marks';
 import { isTV } from '@/theme/flags';
@@ -7,6 +7,7 @@ import { useLayout } from '@/theme/layout';
 import { font, scaled, scriptStyle } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
 import { iconSize, radius, sizes, spacing, type } from '@/theme/tokens';
+import { focusView } from '@/tvfocus/engine';
 import { episodeLabel, formatClock } from '@/ui/format';
 import { Icon } from '@/ui/icon';
 import { ItemImage } from '@/ui/itemImage';
@@ -28,6 +29,12 @@ const ROW_HEIGHT = scaled(64);
 export function PlaylistEditor({ playlistId, entries, keys }: PlaylistEditorProps) {
   const styles = useStyles(makeStyles);
   const { gutter } = useLayout();
+  const bins = useRef(new Map<string, View>());
+  const remove = (entry: BaseItemDto, at: number) => {
+    // The focus must not go with the row.
+    if (isTV) focusView(bins.current.get(keys[at + 1] ?? keys[at - 1] ?? ''));
+    void removeItems(playlistId, [entry]);
+  };
   return (
     <>
       <Text style={[styles.hint, { paddingHorizontal: gutter }]}>
@@ -41,8 +48,17 @@ export function PlaylistEditor({ playlistId, entries, keys }: PlaylistEditorProp
         rowHeight={ROW_HEIGHT}
         label={({ Name }) => Name}
         onMove={(from, to) => moveItem(playlistId, from, to)}
-        renderRow={(entry, _, handle) => (
-          <EditRow entry={entry} handle={handle} onRemove={() => void removeItems(playlistId, [entry])} />
+        renderRow={(entry, at, handle) => (
+          <EditRow
+            entry={entry}
+            handle={handle}
+            binRef={(bin) => {
+              const key = keys[at] ?? '';
+              if (bin) bins.current.set(key, bin);
+              else bins.current.delete(key);
+            }}
+            onRemove={() => remove(entry, at)}
+          />
         )}
       />
     </>
@@ -54,9 +70,9 @@ function secondLine(entry: BaseItemDto): string | null | undefined {
   return entry.Artists?.join(', ') || entry.AlbumArtist;
 }
 
-type EditRowProps = { entry: BaseItemDto; handle: ReactNode; onRemove(): void };
+type EditRowProps = { entry: BaseItemDto; handle: ReactNode; binRef: RefCallback<View>; onRemove(): void };
 
-function EditRow({ entry, handle, onRemove }: EditRowProps) {
+function EditRow({ entry, handle, binRef, onRemove }: EditRowProps) {
   const styles = useStyles(makeStyles);
   const { gutter } = useLayout();
   const second = secondLine(entry);
@@ -82,18 +98,22 @@ function EditRow({ entry, handle, onRemove }: EditRowProps) {
       </View>
       <DownloadGlyph id={entry.Id} />
       <Text style={styles.length}>{formatClock(entry.RunTimeTicks)}</Text>
-      <Bin label={`Remove ${entry.Name || 'item'}`} onPress={onRemove} />
+      <Bin ref={binRef} label={`Remove ${entry.Name || 'item'}`} onPress={onRemove} />
       {handle}
     </View>
   );
 }
 
-function Bin({ label, onPress }: { label: string; onPress(): void }) {
+type BinProps = { ref: RefCallback<View>; label: string; onPress(): void };
+
+function Bin({ ref, label, onPress }: BinProps) {
   const { c } = useTheme();
   const styles = useStyles(makeStyles);
-  if (isTV) return <TvIconButton icon="trash" label={label} size={TV_ROW_BUTTON} plain onPress={onPress} />;
+  if (isTV)
+    return <TvIconButton ref={ref} icon="trash" label={label} size={TV_ROW_BUTTON} plain onPress={onPress} />;
   return (
     <Touchable
+      ref={ref}
       kind="icon"
       radius={radius.pill}
       hitSlop={6}

@@ -217,7 +217,7 @@ function useRowStyle(position: number, { active, dragY, target, rowHeight }: Dra
   // A value, not a property: it changes in the same frame in which the drag comes to rest.
   const place = useSharedValue(position);
   useLayoutEffect(() => place.set(position), [place, position]);
-  return useAnimatedStyle(() => {
+  const moving = useAnimatedStyle(() => {
     const at = place.get();
     const picked = active.get();
     const isPicked = picked === at;
@@ -232,6 +232,8 @@ function useRowStyle(position: number, { active, dragY, target, rowHeight }: Dra
       ],
     };
   });
+  // Nobody drags on a TV, where the page follows the focus to the places of the layout.
+  return isTV ? { top: position * rowHeight } : moving;
 }
 
 function useRowGestures(
