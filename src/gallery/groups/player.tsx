@@ -14,7 +14,8 @@ import { PlayerAction, RoundButton } from '@/player/roundButton';
 import { PlayerScrubber, Scrubber } from '@/player/scrubber';
 import { SkipPill } from '@/player/skipPill';
 import { SubtitleLines, SubtitleOverlay } from '@/player/subtitleOverlay';
-import { player, playerTvModern, pt } from '@/player/tokens';
+import { c, player, playerTvModern, pt } from '@/player/tokens';
+import { VolumeButton, VolumeSlider } from '@/player/volumeControl';
 import { isTV } from '@/theme/flags';
 import { TYPE_SCALE } from '@/theme/text';
 import { darkTheme, ThemeContext } from '@/theme/theme';
@@ -57,7 +58,7 @@ const SIZES = isTvModern
 
 function Buttons() {
   return (
-    <Section title="RoundButton, PlayerAction, SkipPill">
+    <Section title="Buttons, skip pill, volume">
       <Picture>
         <Line>
           <RoundButton
@@ -100,6 +101,12 @@ function Buttons() {
         <Line>
           <SkipPill label="Skip Intro" onPress={nothing} />
         </Line>
+        {!isTV && (
+          <Line>
+            <VolumeButton color={c.textOnMedia} glyph={iconSize.md} size={36} />
+            <VolumeSlider colors={{ tint: c.textOnMedia, track: player.trackColor }} width={96} />
+          </Line>
+        )}
       </Picture>
     </Section>
   );
