@@ -7,16 +7,24 @@ const benches: Record<string, () => Promise<Row[]>> = {
   data: async () => (await import('./data')).dataBench(),
 };
 
-const asked = process.argv.slice(2);
-for (const name of asked.length ? asked : Object.keys(benches)) {
-  const bench = benches[name];
-  if (!bench) {
-    console.error(`No such bench: ${name}. There are: ${Object.keys(benches).join(', ')}.`);
-    process.exitCode = 2;
-    continue;
+async function run(): Promise<void> {
+  const asked = process.argv.slice(2);
+  for (const name of asked.length ? asked : Object.keys(benches)) {
+    const bench = benches[name];
+    if (!bench) {
+      console.error(`No such bench: ${name}. There are: ${Object.keys(benches).join(', ')}.`);
+      process.exitCode = 2;
+      continue;
+    }
+    console.log(`\n${name}`);
+    for (const row of await bench())
+      console.log(`  ${row.name.padEnd(44)}${`${row.value} ${row.unit}`.padStart(14)}   ${row.note ?? ''}`);
   }
-  console.log(`\n${name}`);
-  for (const row of await bench())
-    console.log(`  ${row.name.padEnd(44)}${`${row.value} ${row.unit}`.padStart(14)}   ${row.note ?? ''}`);
 }
-process.exit();
+run().then(
+  () => process.exit(),
+  (failure) => {
+    console.error(failure);
+    process.exit(1);
+  },
+);

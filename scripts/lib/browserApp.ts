@@ -21,6 +21,8 @@ export async function browserApp({ slowed = 1, ...server }: SandboxOptions & { s
   /** A page on that form of device, not yet opened. */
   const open = async (form: Form): Promise<Opened> => {
     const context = await browser.newContext({ ...FORMS[form].context, baseURL: app.url });
+    // What runs these scripts wraps each named function in a call of this, also those that go into the page.
+    await context.addInitScript('globalThis.__name = (it) => it');
     const page = await context.newPage();
     await page.addInitScript((address) => sessionStorage.setItem('servers', address), serverUrl);
     const client = await context.newCDPSession(page);
