@@ -83,7 +83,7 @@ export function ClassicButtonBody({
 export function ClassicIconButtonBody({
   icon,
   size,
-  active = false,
+  active,
   plain = false,
 }: {
   icon: IconName;
@@ -99,7 +99,8 @@ export function ClassicIconButtonBody({
       <Animated.View style={[styles.circle, circle, fill]}>
         <ClassicIcon name={icon} size={Math.round(diameter * 0.46)} />
       </Animated.View>
-      <View style={[styles.dot, { opacity: active ? 1 : 0 }]} />
+      {/* Commands keep the dot's place only among toggles, which stand on a plate. */}
+      {(active !== undefined || !plain) && <View style={[styles.dot, { opacity: active ? 1 : 0 }]} />}
     </View>
   );
 }
