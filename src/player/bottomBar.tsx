@@ -23,7 +23,7 @@ export function BottomBar({ takesFocus }: { takesFocus: boolean }) {
     <View style={[styles.bar, { left: side, right: side, bottom }]}>
       {isTvModern && <TvTitleRow />}
       {now && !isLive(now) && <SeekBar gutter={side} takesFocus={takesFocus} />}
-      <TimeLabels />
+      {now && <TimeLabels />}
     </View>
   );
 }

@@ -20,6 +20,8 @@ export function usePlayerOptions(): PlayerOption[] {
   const isSignedIn = useSessionStore(({ session }) => session !== null);
   const hasPicture = usePlayerStore(({ now }) => now?.kind !== 'audio');
   const isForGroups = usePlayerStore(({ now }) => !now?.live && !now?.external);
+  const hasNothing = usePlayerStore(({ now, status }) => !now && status === 'error');
+  if (hasNothing) return [];
   const watchesTogether = features.watchTogether && (nearbySupported || (syncPlaySupported && isSignedIn));
   const options: (PlayerOption | false)[] = [
     !isTV &&

@@ -41,6 +41,7 @@ import { PeekLine } from './timeLine';
 import { isLive } from './title';
 import { player, playerTvModern, pt } from './tokens';
 import { TouchLayer } from './touchLayer';
+import { BusySign } from './transport';
 import { useTurnFade } from './turnFade';
 
 /** The full-screen player of everything that has a picture. */
@@ -125,6 +126,7 @@ function Overlays({ turn }: { turn: SharedValue<number> }) {
   return (
     <>
       {isTV && owner === 'layer' && <PressLayer />}
+      {!controlsVisible && <BusySign />}
       <SeekBubbles />
       {!controlsVisible && seeking && !live && <PeekLine bottom={bottom} side={side} />}
       {isTV ? controlsVisible && <Controls /> : <FadingControls visible={controlsVisible} turn={turn} />}

@@ -34,11 +34,13 @@ export function TopBar({ onHeight }: { onHeight: (height: number) => void }) {
           onFocusChange={noteFocus}
         />
         {narrow ? <View style={styles.room} /> : <TitleBlock />}
-        <Glass style={styles.pill}>
-          {options.map((option) => (
-            <PillButton key={option.label} {...option} />
-          ))}
-        </Glass>
+        {options.length > 0 && (
+          <Glass style={styles.pill}>
+            {options.map((option) => (
+              <PillButton key={option.label} {...option} />
+            ))}
+          </Glass>
+        )}
       </View>
       {narrow && <TitleBlock />}
     </View>

@@ -15,9 +15,7 @@ const noteFocus = noteButtonFocus('center');
 export function Transport({ takesFocus }: { takesFocus: boolean }) {
   const showsPause = useShowsPause();
   const seeks = usePlayerStore(({ now }) => !isLive(now));
-  const busy = usePlayerStore(
-    ({ status, error }) => status === 'loading' || status === 'buffering' || (status === 'idle' && !error),
-  );
+  const busy = useBusy();
   const bar = usePlayerScreen((state) => state.bar);
   const scrubbing = usePlayerScreen((state) => state.scrubbing);
   const back = usePlaybackSettings((state) => state.skipBackSeconds);
@@ -39,11 +37,29 @@ export function Transport({ takesFocus }: { takesFocus: boolean }) {
           tvRef={holdPlayButton}
           onPress={togglePlay}
         >
-          {busy && <ActivityIndicator size="large" color={isTvModern ? c.text3 : c.textOnMedia} />}
+          {busy && <Spinner />}
         </RoundButton>
         {seeks && <SkipButton direction="forward" seconds={forward} />}
       </View>
     </View>
+  );
+}
+
+const useBusy = () =>
+  usePlayerStore(
+    ({ status, error }) => status === 'loading' || status === 'buffering' || (status === 'idle' && !error),
+  );
+
+const Spinner = () => <ActivityIndicator size="large" color={isTvModern ? c.text3 : c.textOnMedia} />;
+
+/** Tells that the picture is on its way while no play button does. */
+export function BusySign() {
+  return (
+    useBusy() && (
+      <View style={[styles.room, styles.untouched]}>
+        <Spinner />
+      </View>
+    )
   );
 }
 
@@ -75,6 +91,7 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     pointerEvents: 'box-none',
   },
+  untouched: { pointerEvents: 'none' },
   unseen: { opacity: 0 },
   row: { flexDirection: 'row', alignItems: 'center', gap: sizes.gap, pointerEvents: 'box-none' },
 });
