@@ -6,7 +6,7 @@ import { PixelRatio, type StyleProp, StyleSheet, Text, View, type ViewStyle } fr
 import Animated, { type AnimatedStyle } from 'react-native-reanimated';
 import { useImageServer } from '@/accounts/session';
 import { useLayout } from '@/theme/layout';
-import { font, scaled, scriptStyle, withAlpha } from '@/theme/text';
+import { fadeTo, font, scaled, scriptStyle } from '@/theme/text';
 import { useTheme } from '@/theme/theme';
 import { mediaColors, sizes, type } from '@/theme/tokens';
 import { tvFont, tvm, u } from '@/theme/tv';
@@ -23,9 +23,8 @@ export function Hero({
   height: number;
   style: StyleProp<AnimatedStyle<ViewStyle>>;
 }) {
-  const { c } = useTheme();
+  const theme = useTheme();
   const { contentWidth } = useLayout();
-  const clear = withAlpha(c.bg, 0);
   return (
     <View style={[styles.hero, { height }]}>
       <Animated.View style={[StyleSheet.absoluteFill, style]}>
@@ -39,11 +38,7 @@ export function Hero({
           hairline={false}
         />
       </Animated.View>
-      <LinearGradient
-        colors={[clear, clear, c.bg]}
-        locations={[0, 0.45, 1]}
-        style={StyleSheet.absoluteFill}
-      />
+      <LinearGradient colors={fadeTo(theme.c)} locations={[0, 0.45, 1]} style={StyleSheet.absoluteFill} />
       <LinearGradient
         colors={[mediaColors.heroTopScrim, 'rgba(0,0,0,0)']}
         style={[styles.topScrim, { height: height * 0.22 }]}

@@ -1,0 +1,133 @@
+import { expect, type Page } from '@playwright/test';
+import { FORMS, type Form, startAddress } from './forms';
+import { ServerAccess } from './serverAccess';
+import { signIn } from './signIn';
+import { test } from './test';
+
+const FILM = 'Arcadia Drowned';
+const SHOW = 'The Tidewardens';
+
+/** Signs in and opens an item's page by its address. */
+async function openItem(page: Page, form: Form, server: string, type: string, name: string) {
+  const access = await ServerAccess.signIn(server);
+  const id = await access.find(type, name);
+  await signIn(page, form);
+  await page.goto(startAddress(form, `/item/${id}`));
+  await page.getByRole('heading', { name }).waitFor();
+  return { access, id };
+}
+
+/** Presses a key until the control of that name has the focus. */
+async function steer(page: Page, key: string, name: string) {
+  const focused = page.locator(':focus');
+  for (let steps = 0; steps < 8 && (await focused.getAttribute('aria-label')) !== name; steps++)
+    await page.keyboard.press(key);
+  await expect(focused).toHaveAccessibleName(name);
+}
+
+/** Holds back what the server says to some requests. */
+async function hold(page: Page, url: RegExp, status?: number): Promise<() => void> {
+  let release = () => {};
+  const held = new Promise<void>((resolve) => {
+    release = resolve;
+  });
+  await page.route(url, async (route) => {
+    await held;
+    await (status ? route.fulfill({ status }) : route.continue());
+  });
+  return release;
+}
+
+/** What plays, and from which second on. */
+async function played(page: Page, press: () => Promise<void>) {
+  const start = page.waitForRequest((request) => request.url().endsWith('/Sessions/Playing'));
+  await press();
+  const { ItemId, PositionTicks } = (await start).postDataJSON();
+  return { id: ItemId as string, second: Math.round(PositionTicks / 1e7) };
+}
+
+const button = (page: Page, name: string | RegExp) =>
+  page.getByRole('button', { name }).filter({ visible: true });
+
+test.describe('phone', () => {
+  test.use(FORMS.phone.context);
+
+  test('a page draws from its tile, and nothing moves when the rest arrives', async ({ page, servers }) => {
+    await openItem(page, 'phone', servers.Den, 'Movie', FILM);
+    const tile = page
+      .getByRole('button', { name: /, \d{4}/ })
+      .filter({ visible: true })
+      .last();
+    await tile.scrollIntoViewIfNeeded();
+    const name = (await tile.getAttribute('aria-label'))?.split(',')[0] ?? '';
+    const answer = await hold(page, /\/Items\/\w{32}\?/);
+    await tile.click();
+    await expect(page.getByRole('heading', { name }).last()).toBeVisible();
+    const play = button(page, /^(Play|Resume)/).last();
+    const before = await play.boundingBox();
+    answer();
+    await expect(page.getByText('Cast & crew').last()).toBeVisible();
+    await expect(page.getByRole('heading', { name }).last()).toBeVisible();
+    expect(await play.boundingBox()).toEqual(before);
+  });
+
+  test('a show goes on where it was left', async ({ page, servers }) => {
+    const { access, id } = await openItem(page, 'phone', servers.Den, 'Series', SHOW);
+    const { Items } = await access.ask<{
+      Items: { Id: string; UserData: { PlaybackPositionTicks: number } }[];
+    }>(`/Shows/NextUp?seriesId=${id}&enableResumable=true`);
+    const [next] = Items;
+    const second = Math.round((next?.UserData.PlaybackPositionTicks ?? 0) / 1e7);
+    expect(second).toBeGreaterThan(0);
+    expect(await played(page, () => button(page, 'Resume S2 · E4').click())).toEqual({
+      id: next?.Id,
+      second,
+    });
+  });
+
+  test('a switch shows its new state at once, and the truth when the server refuses', async ({
+    page,
+    servers,
+  }) => {
+    await openItem(page, 'phone', servers.Den, 'Series', SHOW);
+    const favourite = button(page, 'Favourite');
+    await expect(favourite).toHaveAttribute('aria-selected', 'false');
+    const answer = await hold(page, /\/UserFavoriteItems\//, 500);
+    await favourite.click();
+    await expect(favourite).toHaveAttribute('aria-selected', 'true');
+    answer();
+    await expect(favourite).toHaveAttribute('aria-selected', 'false');
+  });
+
+  test('an item that is gone says so', async ({ page }) => {
+    await signIn(page, 'phone');
+    await page.goto(startAddress('phone', `/item/${'0'.repeat(32)}`));
+    await expect(button(page, 'Retry')).toBeVisible();
+  });
+});
+
+for (const form of ['tv', 'tv-classic'] as const) {
+  test.describe(form, () => {
+    test.use(FORMS[form].context);
+
+    test('a remote reaches the seasons, the episodes and the menu', async ({ page, servers }) => {
+      await openItem(page, form, servers.Den, 'Series', SHOW);
+      await expect(button(page, 'Resume S2 · E4')).toBeFocused();
+      await page.keyboard.press('ArrowDown');
+      if (form === 'tv') await expect(page.locator(':focus')).toHaveAccessibleName('Season 2');
+      await steer(page, form === 'tv' ? 'ArrowLeft' : 'ArrowRight', 'Season 1');
+      await page.keyboard.press('Enter');
+      const episode = button(page, /^1\. Low Water/);
+      await expect(episode).toBeVisible();
+      await page.keyboard.press('ArrowDown');
+      await expect(episode).toBeFocused();
+
+      await steer(page, 'ArrowUp', 'Resume S2 · E4');
+      await steer(page, 'ArrowRight', 'More');
+      await page.keyboard.press('Enter');
+      await expect(page.locator(':focus')).toHaveAccessibleName('Play');
+      await page.keyboard.press('Escape');
+      await expect(page.locator(':focus')).toHaveAccessibleName('More');
+    });
+  });
+}
