@@ -8,6 +8,7 @@ import { Lists } from './groups/lists';
 import { Look } from './groups/look';
 import { Pager } from './groups/pager';
 import { Pictures } from './groups/pictures';
+import { PlainPage } from './groups/plainPage';
 import { Player } from './groups/player';
 import { Rows } from './groups/rows';
 import { Settings } from './groups/settings';
@@ -42,4 +43,5 @@ export const groups: { name: string; Group: ComponentType /** Scrolls by itself.
   { name: 'Icons', Group: Icons },
   { name: 'Look', Group: Look },
   { name: 'Player', Group: Player },
+  { name: 'Plain page', Group: PlainPage, fills: true },
 ];
