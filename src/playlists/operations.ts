@@ -4,6 +4,7 @@ import type { AccountScope } from '@/accounts/book';
 import { type ApiClient, getApi } from '@/accounts/client';
 import { describeError } from '@/accounts/errors';
 import { useSessionStore } from '@/accounts/session';
+import type { LibraryQuery } from '@/api/browse';
 import { queryClient, queryKeys, scopeKey } from '@/api/cache';
 import {
   addToPlaylist,
@@ -54,8 +55,12 @@ function refreshEntries(scope: AccountScope, playlistId: string): void {
 
 /** Every list that shows playlists, and the playlist itself. */
 function refresh(scope: AccountScope, playlistId?: string): void {
-  markStale([...scopeKey(scope), 'playlists']);
-  markStale([...scopeKey(scope), 'music']);
+  // The library of playlists itself comes with the first one and goes with the last.
+  for (const lists of ['playlists', 'music', 'views']) markStale([...scopeKey(scope), lists]);
+  void queryClient.invalidateQueries({
+    queryKey: [...scopeKey(scope), 'library'],
+    predicate: ({ queryKey }) => (queryKey[4] as LibraryQuery).includeItemTypes.includes('Playlist'),
+  });
   if (!playlistId) return;
   refreshEntries(scope, playlistId);
   markStale(queryKeys.item(scope, playlistId));
