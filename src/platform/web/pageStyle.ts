@@ -5,5 +5,7 @@ style.textContent = `
 :focus { outline: none; }
 /* Tight letter spacing would cut the last letter of a line. */
 div[dir="auto"] { overflow: clip !important; overflow-clip-margin: .1em; min-width: 0; }
+/* A page beneath another keeps its size, as on a device: a list that had none would forget where it was. */
+div[aria-hidden="true"][style*="display: none"] { display: flex !important; visibility: hidden; }
 `;
 document.head.append(style);
