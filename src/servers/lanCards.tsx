@@ -101,13 +101,15 @@ export function LanAccessHelp({
   );
 }
 
-const makeStyles = createStyles(({ c }) => ({
+const makeStyles = createStyles(({ scheme, c }) => ({
   card: {
     width: '100%',
     gap: spacing.md,
     padding: isTvModern ? u(24) : scaled(spacing.lg),
     borderRadius: isTvModern ? u(20) : scaled(radius.lg),
     borderCurve: 'continuous',
+    // On a white page a white card has only its edge.
+    ...(scheme === 'light' && { borderWidth: 1, borderColor: c.separator }),
     backgroundColor: c.surface,
   },
   line: { flexDirection: 'row', gap: isTvModern ? u(20) : scaled(spacing.md) },

@@ -161,7 +161,7 @@ const gap = isTvModern ? u(20) : scaled(spacing.md);
 const inset = isTvModern ? u(24) : scaled(spacing.lg);
 const rowHeight = isTvModern ? u(104) : scaled(sizes.rowMedia + 4);
 
-const makeStyles = createStyles(({ c }) => ({
+const makeStyles = createStyles(({ scheme, c }) => ({
   // Room for two servers, so that nothing above moves when they appear.
   section: { width: '100%', gap: spacing.sm, minHeight: 2 * rowHeight + scaled(sizes.iconButtonDense) },
   header: {
@@ -191,6 +191,8 @@ const makeStyles = createStyles(({ c }) => ({
     backgroundColor: c.surface,
     borderRadius: isTvModern ? u(20) : scaled(radius.lg),
     borderCurve: 'continuous',
+    // On a white page a white card has only its edge.
+    ...(scheme === 'light' && { borderWidth: 1, borderColor: c.separator }),
   },
   separator: { height: sizes.hairline, marginLeft: inset, backgroundColor: c.separator },
   line: {

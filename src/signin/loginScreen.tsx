@@ -58,13 +58,14 @@ function usePasswordSignIn({ url, serverId }: LoginParams, finish: (answer: Auth
 }
 
 function useQuickConnect({ url, serverId }: LoginParams, finish: (answer: AuthenticationResult) => void) {
-  const [{ store, start, cancel }] = useState(() => createQuickConnect(getApi(url, null), serverId, finish));
+  const [{ store, ...actions }] = useState(() => createQuickConnect(getApi(url, null), serverId, finish));
+  const { cancel } = actions;
   const [offered, setOffered] = useState(false);
   useEffect(() => {
     void isQuickConnectEnabled(getApi(url, null)).then(setOffered);
     return cancel;
   }, [url, cancel]);
-  return { ...useStore(store), offered, start, cancel };
+  return { ...useStore(store), offered, ...actions };
 }
 
 function Login({ params }: { params: LoginParams }) {
@@ -74,8 +75,11 @@ function Login({ params }: { params: LoginParams }) {
   const passwordField = useRef<TextInput>(null);
   const finish = useFinish(params);
   const { loading, trouble, signIn, clearTrouble } = usePasswordSignIn(params, finish);
-  const { phase, error, offered, start, cancel } = useQuickConnect(params, finish);
-  const submit = () => signIn(userName.trim(), password);
+  const { phase, error, offered, start, cancel, forgetError } = useQuickConnect(params, finish);
+  const submit = () => {
+    forgetError();
+    void signIn(userName.trim(), password);
+  };
   const errorText = trouble.text ?? error;
   return (
     <FormPage>

@@ -89,5 +89,5 @@ export function createQuickConnect(
     void step(token, signIn, quickConnectErrorText);
   }
 
-  return { store, start, cancel };
+  return { store, start, cancel, forgetError: () => store.setState({ error: null }) };
 }

@@ -1,10 +1,11 @@
-import { router, usePathname } from 'expo-router';
-import { useRef, useState } from 'react';
+import { router, useIsFocused, usePathname } from 'expo-router';
+import { useEffect, useRef, useState } from 'react';
 import { Text, View } from 'react-native';
 import { describeError } from '@/accounts/errors';
 import { useAccounts } from '@/accounts/session';
 import { storage } from '@/accounts/stores';
 import { findServer } from '@/api/server';
+import { setNoAccountOpen } from '@/navigation/offlineMode';
 import type { LoginParams } from '@/servers/accountFlows';
 import { askIfReinstalled } from '@/servers/adoption';
 import { openLanSettings } from '@/servers/discoveryBackend';
@@ -20,6 +21,7 @@ import { Button } from '@/ui/button';
 import { LogoMark } from '@/ui/logoMark';
 import { TextField } from '@/ui/textField';
 import { ErrorText, FormPage, makeFormStyles, WIDE } from './formPage';
+import { WithoutServer } from './withoutServer';
 
 const LAST_URL_KEY = 'server.lastUrl';
 
@@ -44,6 +46,7 @@ function useConnect(isAdding: boolean) {
     storage.set(LAST_URL_KEY, url);
     const id = info.Id ?? '';
     const replaces = await askIfReinstalled({ id, name: info.ServerName ?? '', url });
+    if (signal.aborted) return;
     const params: LoginParams = {
       url,
       serverId: id,
@@ -74,6 +77,17 @@ function useConnect(isAdding: boolean) {
     setTrouble(outcome);
     setLoading(false);
   }
+
+  // Whoever has gone on to another page isn't called away from it.
+  const isFocused = useIsFocused();
+  useEffect(() => {
+    if (!isFocused) return;
+    return () => {
+      running.current?.stop.abort();
+      running.current = null;
+      setLoading(false);
+    };
+  }, [isFocused]);
   return { loading, trouble, connect };
 }
 
@@ -86,6 +100,9 @@ export function ServerScreen() {
   const [start] = useState(() => (isAdding ? '' : (storage.getString(LAST_URL_KEY) ?? '')));
   const [address, setAddress] = useState(start);
   const { loading, trouble, connect } = useConnect(isAdding);
+  useEffect(() => {
+    if (!isAdding) setNoAccountOpen(true);
+  }, [isAdding]);
 
   const choose = (server: FoundServer) => {
     setAddress(server.address);
@@ -135,6 +152,7 @@ export function ServerScreen() {
           ? 'Quorvane is a client for Jellyfin. It connects only to the server you enter.'
           : 'Quorvane is a client for Jellyfin. It searches the local network only while this page is open.'}
       </Text>
+      {!isAdding && <WithoutServer />}
     </FormPage>
   );
 }

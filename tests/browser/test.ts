@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { test as base } from '@playwright/test';
+import { test as base, type Page } from '@playwright/test';
 
 /** Starts one server of the sandbox on a free port, in a process of its own. */
 async function startServer(name: string) {
@@ -17,6 +17,13 @@ async function startServer(name: string) {
   return { url, close: () => child.kill() };
 }
 
+/** Tells a page which servers are nearby, before it is opened. */
+export async function placeNear(page: Page, servers: Record<string, string>): Promise<void> {
+  const nearby = Object.values(servers).join();
+  await page.addInitScript((addresses) => sessionStorage.setItem('servers', addresses), nearby);
+  await page.routeWebSocket(/\/(hot|message)/, () => {});
+}
+
 /** The app in a page of its own, with two servers nearby that no other worker uses. */
 export const test = base.extend<object, { servers: Record<'Den' | 'Barn', string> }>({
   servers: [
@@ -30,9 +37,7 @@ export const test = base.extend<object, { servers: Record<'Den' | 'Barn', string
     { scope: 'worker' },
   ],
   page: async ({ page, servers }, use) => {
-    const nearby = Object.values(servers).join();
-    await page.addInitScript((addresses) => sessionStorage.setItem('servers', addresses), nearby);
-    await page.routeWebSocket(/\/(hot|message)/, () => {});
+    await placeNear(page, servers);
     await use(page);
   },
 });
