@@ -22,6 +22,7 @@ import { miniSubtitle, pullsOpen } from './miniPlayerRules';
 
 const ART_HEIGHT = scaled(38);
 const ART_ASPECT = 16 / 9;
+const ART_CORNER = scaled(radius.sm);
 /** The bar follows the finger with some resistance. */
 const PULL = 0.4;
 
@@ -46,7 +47,7 @@ export function FloatingMiniPlayer({ above = 0 }: { above?: number }) {
 }
 
 /** The bar that stands for what plays while no full-screen player is open. */
-function MiniPlayer() {
+export function MiniPlayer() {
   const { c } = useTheme();
   const styles = useStyles(makeStyles);
   const now = usePlayerStore((state) => state.now);
@@ -69,7 +70,7 @@ function MiniPlayer() {
       <Animated.View style={[styles.place, lifted]}>
         <Glass scheme="auto" style={styles.bar}>
           <Touchable
-            radius={radius.pill}
+            radius={isTV ? ART_CORNER : radius.pill}
             accessibilityRole="button"
             accessibilityLabel={`Now playing: ${item.Name ?? ''}. Opens the player`}
             onPress={openFullPlayer}
@@ -81,7 +82,7 @@ function MiniPlayer() {
               variant="landscape"
               width={ART_HEIGHT * ART_ASPECT}
               aspectRatio={ART_ASPECT}
-              rounded={radius.sm}
+              rounded={ART_CORNER}
               hideArtTitle
             />
             <View style={styles.texts}>
@@ -162,7 +163,8 @@ const makeStyles = createStyles(({ c, shadow }) => ({
     paddingLeft: scaled(isTV ? spacing.md : spacing.sm),
     paddingRight: scaled(spacing.xs),
     paddingVertical: isTV ? tv.focusRingWidth + tv.focusRingGap : 0,
-    borderRadius: radius.pill,
+    // On a TV the ring around the picture needs the corners.
+    borderRadius: isTV ? scaled(radius.lg) : radius.pill,
   },
   open: { flex: 1 },
   title: { flexDirection: 'row', alignItems: 'center', gap: scaled(spacing.md) },

@@ -1,13 +1,15 @@
 import { StyleSheet, View } from 'react-native';
 import Animated, { useAnimatedStyle } from 'react-native-reanimated';
+import { isTV } from '@/theme/flags';
 import { u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
 import type { SeekBar } from './seekBar';
-import { player, playerTvModern } from './tokens';
+import { c, player, playerTvModern, pt } from './tokens';
 
 const TRACK = isTvModern ? u(playerTvModern.track) : player.track;
 const TRACK_ACTIVE = isTvModern ? u(playerTvModern.trackActive) : player.trackActive;
 const THUMB = isTvModern ? u(playerTvModern.thumbWidth) : player.thumb;
+const FOCUS_BORDER = pt(3);
 const { trackColor, bufferedColor } = isTvModern ? playerTvModern : player;
 
 type BarProps = { bar: SeekBar; width: number };
@@ -35,9 +37,9 @@ export function ScrubberThumb({ bar, width }: BarProps) {
   const { progress, active } = bar;
   const place = useAnimatedStyle(() => {
     const translateX = progress.get() * width - THUMB / 2;
-    return isTvModern
-      ? { opacity: active.get(), transform: [{ translateX }] }
-      : { transform: [{ translateX }, { scale: 1 + 0.15 * active.get() }] };
+    if (isTvModern) return { opacity: active.get(), transform: [{ translateX }] };
+    const transform = [{ translateX }, { scale: 1 + 0.15 * active.get() }];
+    return isTV ? { borderWidth: Math.max(0, active.get() * FOCUS_BORDER), transform } : { transform };
   });
   return <Animated.View style={[styles.thumb, place]} />;
 }
@@ -57,6 +59,7 @@ const styles = StyleSheet.create({
     left: 0,
     width: THUMB,
     backgroundColor: player.playedColor,
+    borderColor: c.accent,
     ...(isTvModern
       ? { height: u(playerTvModern.thumbHeight), borderRadius: u(playerTvModern.thumbRadius) }
       : { height: THUMB, borderRadius: THUMB / 2, boxShadow: '0 1px 4px rgba(0,0,0,0.35)' }),

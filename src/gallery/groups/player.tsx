@@ -8,6 +8,7 @@ import { chaptersOf } from '@/playback/chapters';
 import { usePlayerStore } from '@/playback/store';
 import { ticksToSecondsExact } from '@/playback/ticks';
 import { pickTrickplay } from '@/playback/trickplay';
+import { MiniPlayer } from '@/player/miniPlayer';
 import { NextUpCard } from '@/player/nextUpCard';
 import { PlayerSheet } from '@/player/playerSheet';
 import { PlayerAction, RoundButton } from '@/player/roundButton';
@@ -230,6 +231,7 @@ function Playing({ item }: { item: BaseItemDto }) {
           />
         )}
       </View>
+      <MiniPlayer />
     </Section>
   );
 }
