@@ -2,25 +2,34 @@ import { router } from 'expo-router';
 import { isEditable } from './web/editable';
 
 // Escape is the back key, and so is Backspace where nothing is typed.
-const handlers: (() => boolean)[] = [];
+type Handler = () => boolean;
+const handlers: Handler[] = [];
+const escapeHandlers: Handler[] = [];
 
-export function onBackPress(handler: () => boolean): () => void {
+function add(handler: Handler, to: Handler[]): () => void {
   const own = () => handler();
-  handlers.push(own);
+  to.push(own);
   return () => {
-    const at = handlers.indexOf(own);
-    if (at >= 0) handlers.splice(at, 1);
+    const at = to.indexOf(own);
+    if (at >= 0) to.splice(at, 1);
   };
 }
+
+export const onBackPress = (handler: Handler) => add(handler, handlers);
+/** A screen that hears the keyboard gets its Escape before that counts as the back key. */
+export const onEscape = (handler: Handler) => add(handler, escapeHandlers);
+
+const isUsed = (by: Handler[]) => [...by].reverse().some((handler) => handler());
 
 const isBack = (event: KeyboardEvent) =>
   event.key === 'Escape' || (event.key === 'Backspace' && !isEditable(event.target));
 
 /** As on a device: a dialog on top gets the key, else the newest handler that wants it, else the navigation. */
-function goBack() {
+function goBack(key: string) {
   const dialog = [...document.querySelectorAll('dialog[open]')].pop();
   if (dialog) dialog.dispatchEvent(new Event('cancel', { cancelable: true }));
-  else if (![...handlers].reverse().some((handler) => handler()) && router.canGoBack()) router.back();
+  else if (key === 'Escape' && isUsed(escapeHandlers)) return;
+  else if (!isUsed(handlers) && router.canGoBack()) router.back();
 }
 
 // react-native-web's modals close themselves when Escape is let go. They must not hear the release of a press that
@@ -37,7 +46,7 @@ addEventListener(
     if (event.repeat || isLeftToModal()) return;
     event.stopImmediatePropagation();
     used = true;
-    goBack();
+    goBack(event.key);
   },
   true,
 );

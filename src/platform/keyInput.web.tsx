@@ -1,37 +1,60 @@
-import { useEffect, useEffectEvent } from 'react';
+import { useEffect, useEffectEvent, useRef } from 'react';
 import { View } from 'react-native';
+import { onEscape } from './back.web';
 import { isNativeTV } from './device';
 import type { KeyInputViewProps } from './keyInput';
 import { isEditable } from './web/editable';
 
 /** On a TV the keyboard is the remote. */
 export const hasKeyInput: boolean = !isNativeTV;
-export const reportsRelease: boolean = true;
 
 /** A device's keys go to the window on top; here typing and open dialogs must be left out by hand. */
 const isForScreen = (event: KeyboardEvent) =>
   !isEditable(event.target) && !document.querySelector('dialog[open],[aria-modal="true"]');
-const pressesControl = (event: KeyboardEvent) =>
-  (event.key === ' ' || event.key === 'Enter') &&
-  event.target instanceof Element &&
-  event.target.closest('button,a,[role="button"],[tabindex="0"]') !== null;
+/** On a device fingers and the mouse leave no focus behind: the control that they pressed doesn't hear the next key. */
+let focusFromKeys = false;
+const noteFocus = ({ target }: FocusEvent) => {
+  focusFromKeys = target instanceof Element && target.matches(':focus-visible');
+};
+const pressesControl = ({ key, target }: KeyboardEvent, screen: View | null) =>
+  focusFromKeys &&
+  (key === ' ' || key === 'Enter') &&
+  target instanceof Element &&
+  (screen as unknown as HTMLElement).contains(target) &&
+  target.closest('button,a,[role="button"],[tabindex="0"]') !== null &&
+  target.closest('[aria-hidden="true"]') === null;
 
-export function KeyInputView({ enabled = true, onKey, onKeyUp, style, children }: KeyInputViewProps) {
+export function KeyInputView({ enabled = true, onKey, style, children }: KeyInputViewProps) {
+  const screen = useRef<View>(null);
   const press = useEffectEvent((event: KeyboardEvent) => {
-    if (!isForScreen(event) || pressesControl(event) || event.ctrlKey || event.metaKey) return;
+    if (!isForScreen(event) || pressesControl(event, screen.current) || event.ctrlKey || event.metaKey)
+      return;
+    if (event.key === ' ' || event.key === 'Enter') {
+      event.preventDefault();
+      event.stopPropagation();
+    }
     onKey({ key: event.key, shift: event.shiftKey, alt: event.altKey, repeat: event.repeat });
   });
-  const release = useEffectEvent((event: KeyboardEvent) => onKeyUp?.(event.key));
+  const pressEscape = useEffectEvent(() => onKey({ key: 'Escape', shift: false, alt: false, repeat: false }));
   useEffect(() => {
     if (!enabled || !hasKeyInput) return;
     const down = (event: KeyboardEvent) => press(event);
-    const up = (event: KeyboardEvent) => release(event);
-    addEventListener('keydown', down);
-    addEventListener('keyup', up);
+    const stopEscape = onEscape(() => {
+      pressEscape();
+      return true;
+    });
+    // On the way down: controls keep their keys to themselves.
+    addEventListener('keydown', down, true);
+    addEventListener('focusin', noteFocus, true);
     return () => {
-      removeEventListener('keydown', down);
-      removeEventListener('keyup', up);
+      stopEscape();
+      removeEventListener('keydown', down, true);
+      removeEventListener('focusin', noteFocus, true);
     };
   }, [enabled]);
-  return <View style={style}>{children}</View>;
+  return (
+    <View ref={screen} style={style}>
+      {children}
+    </View>
+  );
 }
