@@ -23,8 +23,12 @@ export const tabBarOverlap = ({
     ? 0
     : (floatingMini ? FLOATING_MINI_HEIGHT + spacing.sm : 0) + (roomBar ? ROOM_BAR_HEIGHT + spacing.sm : 0);
 
+/** Whether something is loaded while no full-screen player shows it. */
+export const useMiniPlayerVisible = (): boolean =>
+  usePlayerStore(({ now, presentation }) => now !== null && presentation === 'mini');
+
 export function useTabBarOverlap(): number {
-  const floatingMini = usePlayerStore(({ now, presentation }) => now !== null && presentation === 'mini');
+  const floatingMini = useMiniPlayerVisible();
   return tabBarOverlap({ tv: isTV, floatingMini, roomBar: useRoomLabel() !== null });
 }
 

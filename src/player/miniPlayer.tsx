@@ -3,7 +3,7 @@ import { Gesture, GestureDetector } from 'react-native-gesture-handler';
 import Animated, { useAnimatedStyle, useSharedValue, withSpring } from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { scheduleOnRN } from 'react-native-worklets';
-import { FLOATING_MINI_HEIGHT } from '@/navigation/tabBar';
+import { FLOATING_MINI_HEIGHT, useMiniPlayerVisible } from '@/navigation/tabBar';
 import { haptic } from '@/platform/haptics';
 import { useShowsPause } from '@/playback/groupGates';
 import { activePlayback, openFullPlayer } from '@/playback/player';
@@ -25,10 +25,6 @@ const ART_ASPECT = 16 / 9;
 const ART_CORNER = scaled(radius.sm);
 /** The bar follows the finger with some resistance. */
 const PULL = 0.4;
-
-/** Whether something is loaded while no full-screen player shows it. */
-export const useMiniPlayerVisible = (): boolean =>
-  usePlayerStore(({ now, presentation }) => now !== null && presentation === 'mini');
 
 /** Lies over the pages while it is visible. `above`: what stands below it at the bottom of the window. */
 export function FloatingMiniPlayer({ above = 0 }: { above?: number }) {
