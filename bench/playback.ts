@@ -22,19 +22,23 @@ function watchFrames(): void {
     ({ timeStamp }) => Object.assign(clock, { pressed: timeStamp, frame: 0 }),
     true,
   );
-  const onSource = ({ target }: Event) => {
-    if (!(target instanceof HTMLVideoElement)) return;
-    target.requestVideoFrameCallback(() => {
-      Object.assign(clock, { frame: performance.now(), source: target.currentSrc });
-    });
-  };
-  document.addEventListener('loadstart', onSource, true);
+  const create = document.createElement;
+  document.createElement = function createElement(this: Document, ...asked: [string]) {
+    const element = create.apply(this, asked);
+    if (element instanceof HTMLVideoElement)
+      element.addEventListener('loadstart', () =>
+        element.requestVideoFrameCallback(() => {
+          Object.assign(clock, { frame: performance.now(), source: element.currentSrc });
+        }),
+      );
+    return element;
+  } as typeof create;
 }
 
 async function firstFrame(page: Page): Promise<{ ms: number; source: string }> {
   await page.waitForFunction(() => (window as unknown as { clock: Clock }).clock.frame > 0);
-  const { clock } = await page.evaluate(() => window as unknown as { clock: Clock });
-  return { ms: clock.frame - clock.pressed, source: clock.source };
+  const { pressed, frame, source } = await page.evaluate(() => (window as unknown as { clock: Clock }).clock);
+  return { ms: frame - pressed, source };
 }
 
 /** The same file in a video element alone, under an address that the browser's cache doesn't know. */
@@ -62,6 +66,7 @@ export async function playbackBench(): Promise<Row[]> {
   const app = await browserApp({ slowed: SLOWED });
   try {
     const { page, context } = await app.signedIn('phone');
+    page.setDefaultTimeout(120_000);
     const bare = (await app.open('phone')).page;
     await bare.goto(`${app.serverUrl}/System/Ping`);
     await page.addInitScript(watchFrames);
@@ -75,7 +80,7 @@ export async function playbackBench(): Promise<Row[]> {
       await page.getByRole('button', { name: 'Play', exact: true }).click();
       const { ms, source } = await firstFrame(page);
       pressed.push(ms);
-      if (run < RUNS - 1) await page.goBack();
+      if (run < RUNS - 1) await page.keyboard.press('Escape');
       alone.push(await bareVideo(bare, source, run));
     }
     const client = await context.newCDPSession(page);
