@@ -7,7 +7,13 @@ import type { PlayRequest } from '@/audio/port';
 import { createGate } from '@/net/gates';
 import { chaptersOf } from '@/playback/chapters';
 import { diag, shortId } from '@/playback/diag';
-import { initialPlayerState, type NowPlaying, playerState, setPlayerState } from '@/playback/store';
+import {
+  initialPlayerState,
+  type NowPlaying,
+  type PlayerState,
+  playerState,
+  setPlayerState,
+} from '@/playback/store';
 import { secondsToTicks, ticksToSecondsExact } from '@/playback/ticks';
 import { pickTrickplay } from '@/playback/trickplay';
 import { usePlaybackSettings } from '@/settings/playback';
@@ -32,6 +38,8 @@ type Passage = {
   watchedTicks?: number | null;
   /** Both are parts of one film. */
   continues?: boolean;
+  /** How the player shows the next title; a small one stays small. */
+  presentation?: PlayerState['presentation'];
 };
 
 /** Brings the server's titles to the player, one at a time, and takes them off it. */
@@ -50,7 +58,10 @@ export abstract class VideoLoading extends VideoTracks {
     return this.start(request);
   }
 
-  protected async start(request: PlayRequest, { watchedTicks, continues }: Passage = {}): Promise<void> {
+  protected async start(
+    request: PlayRequest,
+    { watchedTicks, continues, presentation = 'full' }: Passage = {},
+  ): Promise<void> {
     const load = this.loads.begin();
     const still = <T>(answer: T): T => {
       if (this.loads.current(load)) return answer;
@@ -66,7 +77,7 @@ export abstract class VideoLoading extends VideoTracks {
     void this.finishCurrent(watchedTicks);
     this.lastRequest = request;
     this.wish = {};
-    setPlayerState({ ...initialPlayerState, status: 'loading', presentation: 'full' });
+    setPlayerState({ ...initialPlayerState, status: 'loading', presentation });
     try {
       const isContainer = CONTAINERS.includes(item.Type);
       if (isContainer || startPositionTicks === undefined)

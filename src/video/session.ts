@@ -63,7 +63,7 @@ export class VideoSession extends VideoLoading {
   }
 
   async playNext(): Promise<void> {
-    const { now, duration } = playerState();
+    const { now, duration, presentation } = playerState();
     if (now?.live) this.zap(1);
     if (!now?.next) return;
     const { item, next, queue, segments, continues } = now;
@@ -72,7 +72,8 @@ export class VideoSession extends VideoLoading {
     if (!request) return;
     const credits = nextUpModeOf(now) === 'credits' ? nextUpStartsAt(segments, duration) : null;
     const watched = credits !== null && this.position() >= credits;
-    await this.start(request, { watchedTicks: watched ? item.RunTimeTicks : null, continues });
+    const watchedTicks = watched ? item.RunTimeTicks : null;
+    await this.start(request, { watchedTicks, continues, presentation });
   }
 
   private onEnded(now: NowPlaying): void {
