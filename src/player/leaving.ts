@@ -40,7 +40,10 @@ export function usePresence(): void {
     setPlayerState({ presentation: 'full' });
     return () => {
       const { now, presentation } = playerState();
-      if (presentation === 'full') setPlayerState({ presentation: now ? 'mini' : 'hidden' });
+      if (presentation === 'full') {
+        setPlayerState({ presentation: now ? 'mini' : 'hidden' });
+        if (now) videoSession().refreshLists();
+      }
       forgetScreen();
     };
   }, []);
