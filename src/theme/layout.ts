@@ -1,6 +1,5 @@
-import { use } from 'react';
 import { useWindowDimensions } from 'react-native';
-import { SafeAreaFrameContext } from 'react-native-safe-area-context';
+import { useSafeFrame } from '@/platform/safeFrame';
 import { isTV } from './flags';
 import { tv, tvm, tvSafeInset, tvScale } from './tv';
 import { type TvLook, tvLook } from './tvLook';
@@ -152,12 +151,12 @@ export function layoutSize(frame: Size | null, window: Size): Size {
 }
 
 export function useWindowFrame(): Size {
-  return pickFrame(use(SafeAreaFrameContext), useWindowDimensions());
+  return pickFrame(useSafeFrame(), useWindowDimensions());
 }
 
 export function useLayoutSize(): Size & { fontScale: number } {
   const window = useWindowDimensions();
-  return { ...layoutSize(use(SafeAreaFrameContext), window), fontScale: window.fontScale };
+  return { ...layoutSize(useSafeFrame(), window), fontScale: window.fontScale };
 }
 
 /** The measures of the current window. */
