@@ -1,13 +1,16 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { Image } from 'expo-image';
+import { LinearGradient } from 'expo-linear-gradient';
 import { useEffect } from 'react';
-import { PixelRatio, View } from 'react-native';
+import { PixelRatio, StyleSheet, View } from 'react-native';
 import { useAnimatedStyle, useReducedMotion, useSharedValue, withTiming } from 'react-native-reanimated';
 import { useImageServer } from '@/accounts/session';
 import { useItem } from '@/api/hooks';
 import { useBillboardStore } from '@/browse/billboard';
 import { useLite } from '@/settings/lite';
 import { type Size, useLayout } from '@/theme/layout';
+import { withAlpha } from '@/theme/text';
+import { useTheme } from '@/theme/theme';
 import { motion } from '@/theme/tokens';
 import { tvm } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
@@ -59,12 +62,14 @@ function classicArtRequest(box: Size, density: number, lite: boolean): Size {
 }
 
 /** A poster in place of a missing wide picture: cut to the box it would show nobody's face. */
-const isPoster = ({ source }: RemoteImage, { Type, PrimaryImageAspectRatio: ratio }: BaseItemDto) =>
-  source === 'SeriesPrimary'
-    ? Type !== 'Episode'
-    : source === 'Primary' && Type !== 'Episode' && !(ratio && ratio > 1.2);
+function posterWidth(item: BaseItemDto, { source }: RemoteImage, height: number): number | null {
+  const ratio = item.PrimaryImageAspectRatio ?? 2 / 3;
+  const isPoster = source === 'SeriesPrimary' || (source === 'Primary' && ratio <= 1.2);
+  return isPoster && item.Type !== 'Episode' ? Math.round(height * ratio) : null;
+}
 
 function Picture({ item, box }: { item: BaseItemDto; box: Size }) {
+  const { c } = useTheme();
   const server = useImageServer();
   const lite = useLite();
   const request = isTvModern ? modernArtRequest : classicArtRequest;
@@ -81,18 +86,30 @@ function Picture({ item, box }: { item: BaseItemDto; box: Size }) {
         hairline={false}
       />
     );
-  const isWhole = isPoster(picture, item);
+  const poster = posterWidth(item, picture, box.height);
   return (
-    <Image
-      source={imageSource(picture.uri, server)}
-      style={box}
-      contentFit={isWhole ? 'contain' : 'cover'}
-      contentPosition={isWhole ? 'right top' : 'top'}
-      transition={isTvModern ? tvm.motion.backdrop : motion.duration.base}
-      cachePolicy="memory-disk"
-      priority="high"
-      decodeFormat={lite ? 'rgb' : 'argb'}
-      accessible={false}
-    />
+    <>
+      <Image
+        source={imageSource(picture.uri, server)}
+        style={box}
+        contentFit={poster ? 'contain' : 'cover'}
+        contentPosition={poster ? 'right top' : 'top'}
+        transition={isTvModern ? tvm.motion.backdrop : motion.duration.base}
+        cachePolicy="memory-disk"
+        priority="high"
+        decodeFormat={lite ? 'rgb' : 'argb'}
+        accessible={false}
+      />
+      {poster && (
+        <LinearGradient
+          colors={[c.bg, withAlpha(c.bg, 0)]}
+          start={{ x: 0, y: 0.5 }}
+          end={{ x: 0.5, y: 0.5 }}
+          style={[styles.posterEdge, { width: poster }]}
+        />
+      )}
+    </>
   );
 }
+
+const styles = StyleSheet.create({ posterEdge: { position: 'absolute', top: 0, bottom: 0, right: 0 } });
