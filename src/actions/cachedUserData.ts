@@ -1,4 +1,5 @@
 import type { BaseItemDto, UserItemDataDto } from '@jellyfin/sdk/lib/generated-client/models';
+import type { Query } from '@tanstack/react-query';
 import type { AccountScope } from '@/accounts/book';
 import { queryClient, scopeKey } from '@/api/cache';
 
@@ -23,25 +24,29 @@ function changeWithin(data: unknown, id: string, change: Change): unknown {
 
 /**
  * Shows a change of the user's data of an item on every screen at once, before the server has it. Returns what
- * takes it back.
+ * takes it back, except where the item was loaded or changed again since.
  */
 export function showUserData(scope: AccountScope, id: string, changed: Partial<UserItemDataDto>): () => void {
-  const apply = (change: Change) => {
-    for (const { queryKey, state } of queryClient.getQueryCache().findAll({ queryKey: scopeKey(scope) })) {
-      const next = changeWithin(state.data, id, change);
-      if (next !== state.data)
-        queryClient.setQueryData(queryKey, next, { updatedAt: state.dataUpdatedAt || undefined });
+  const before = new Map<Query, { UserData: BaseItemDto['UserData']; loadedAt: number }>();
+  const changeAll = (queries: Iterable<Query>, change: (item: BaseItemDto, query: Query) => BaseItemDto) => {
+    for (const query of queries) {
+      const { data, dataUpdatedAt: updatedAt } = query.state;
+      const next = changeWithin(data, id, (item) => change(item, query));
+      if (next !== data) queryClient.setQueryData(query.queryKey, next, { updatedAt });
     }
   };
-  const before = new Map<UserItemDataDto, UserItemDataDto | undefined>();
-  apply((item) => {
-    const UserData = { ...item.UserData, ...changed } as UserItemDataDto;
-    before.set(UserData, item.UserData);
-    return { ...item, UserData };
+  changeAll(queryClient.getQueryCache().findAll({ queryKey: scopeKey(scope) }), (item, query) => {
+    before.set(query, { UserData: item.UserData, loadedAt: query.state.dataUpdatedAt });
+    return { ...item, UserData: { ...item.UserData, ...changed } as UserItemDataDto };
   });
-  // What was loaded since is newer than both.
   return () =>
-    apply((item) =>
-      item.UserData && before.has(item.UserData) ? { ...item, UserData: before.get(item.UserData) } : item,
-    );
+    changeAll(before.keys(), (item, query) => {
+      const was = before.get(query);
+      const isOurs = Object.entries(changed).every(
+        ([key, value]) => item.UserData?.[key as keyof UserItemDataDto] === value,
+      );
+      return was?.loadedAt === query.state.dataUpdatedAt && isOurs
+        ? { ...item, UserData: was.UserData }
+        : item;
+    });
 }

@@ -126,7 +126,8 @@ async function editEntries(
   const edit = plan(before);
   if (!edit) return false;
   const { entries, send } = edit;
-  if (entries) queryClient.setQueryData(key, entries);
+  // The cache may keep another copy than the one it was given.
+  const written = entries && queryClient.setQueryData(key, entries);
 
   const sent = (edits.get(playlistId) ?? Promise.resolve()).then(send);
   const turn = sent.catch(() => {});
@@ -135,7 +136,7 @@ async function editEntries(
     await sent;
     return true;
   } catch (error) {
-    const back = entries && rollbackTo(queryClient.getQueryData<BaseItemDto[]>(key), entries, before);
+    const back = written && rollbackTo(queryClient.getQueryData<BaseItemDto[]>(key), written, before);
     if (back) queryClient.setQueryData(key, back);
     fail(error);
     return false;
