@@ -1,0 +1,149 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { QueryClientProvider } from '@tanstack/react-query';
+import { act, renderHook, waitFor } from '@testing-library/react';
+import type { ReactNode } from 'react';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { useSessionStore } from '@/accounts/session';
+import { fetchItems, getItem } from '@/api/browse';
+import { clearQueryCache, queryClient, queryKeys } from '@/api/cache';
+import { createPlaylist } from '@/api/playlists';
+import { showAlert } from '@/platform/alert';
+import { playerController } from '@/playback/player';
+import { useToastStore } from '@/ui/toast';
+import { router } from '../../tests/unit/router';
+import { type Account, startServer } from '../../tests/unit/server';
+import { useIsFavourite } from './favourites';
+import { useItemActions } from './itemActions';
+
+const page = vi.hoisted(() => ({ id: '' }));
+vi.mock('expo-router', async () => ({
+  ...(await import('../../tests/unit/router')),
+  useNavigationContainerRef: () => ({
+    isReady: () => false,
+    addListener: () => () => {},
+    getCurrentRoute: () => ({ params: page }),
+  }),
+}));
+vi.mock('@/platform/alert', () => ({ showAlert: vi.fn() }));
+
+let server: Awaited<ReturnType<typeof startServer>>;
+let me: Account;
+let films: BaseItemDto[];
+beforeAll(async () => {
+  server = await startServer();
+  me = await server.account('admin');
+  const { api, ...session } = me;
+  useSessionStore.getState().signIn(session);
+  films = await fetchItems(api, '/Items', {
+    userId: me.userId,
+    recursive: true,
+    includeItemTypes: ['Movie'],
+    isPlayed: false,
+    isFavorite: false,
+    fields: ['CanDelete'],
+  });
+});
+beforeEach(() => {
+  clearQueryCache();
+  vi.clearAllMocks();
+});
+afterEach(() => server.heal());
+afterAll(() => server.close());
+
+const wrapper = ({ children }: { children: ReactNode }) => (
+  <QueryClientProvider client={queryClient}>{children}</QueryClientProvider>
+);
+const toastText = () => useToastStore.getState().current?.text;
+
+function actionsOf(item: BaseItemDto) {
+  const { result } = renderHook(
+    () => ({ ...useItemActions(item), isFavourite: useIsFavourite(me.userId, item) }),
+    { wrapper },
+  );
+  const run = (id: string) => {
+    const action = result.current.actions.find((one) => one.id === `builtin.${id}`);
+    if (!action) throw new Error(`${id} is not offered`);
+    return result.current.run(action);
+  };
+  return { run, isFavourite: () => result.current.isFavourite };
+}
+
+test('a favourite shows at once, and no longer when the server refuses it', async () => {
+  const [film = {}] = films;
+  const { run, isFavourite } = actionsOf(film);
+  await server.fail({ path: '/UserFavoriteItems/', status: 500, times: 1, delayMs: 50 });
+  const refused = run('favorite');
+  await waitFor(() => expect(isFavourite()).toBe(true));
+  await act(() => refused);
+  expect([isFavourite(), toastText()]).toEqual([false, 'Server error']);
+  await act(() => run('favorite'));
+  expect([isFavourite(), toastText()]).toEqual([true, 'Added to favourites']);
+  expect((await getItem(me.api, me.userId, film.Id ?? '')).UserData?.IsFavorite).toBe(true);
+});
+
+test('a played mark shows in every list at once, and no longer when the server refuses it', async () => {
+  const film = { ...films[1], UserData: { Key: '', Played: false, PlaybackPositionTicks: 5 } };
+  const lists = {
+    item: queryKeys.item(me, film.Id ?? ''),
+    latest: queryKeys.latest(me, 'films'),
+    music: queryKeys.music(me, 'films', 'all'),
+  };
+  queryClient.setQueryData(lists.item, film);
+  queryClient.setQueryData(lists.latest, [films[2], film]);
+  queryClient.setQueryData(lists.music, {
+    pages: [{ items: [films[2]] }, { items: [film] }],
+    pageParams: [],
+  });
+  const shown = () =>
+    Object.values(lists).map((key) => {
+      const text = JSON.stringify(queryClient.getQueryData(key));
+      return [text.includes('"Played":true'), text.includes('"PlaybackPositionTicks":5')];
+    });
+  const before = shown();
+  await server.fail({ path: '/UserPlayedItems/', status: 500, times: 1, delayMs: 50 });
+  const refused = actionsOf(film).run('played');
+  expect(shown()).toEqual(before.map(() => [true, false]));
+  await refused;
+  expect(shown()).toEqual(before);
+});
+
+test('deleting asks first, and leaves only the page of the item itself', async () => {
+  const [, , film = {}, other = {}] = films;
+  router.canGoBack.mockReturnValue(true);
+  const answer = (label: string) =>
+    vi
+      .mocked(showAlert)
+      .mockImplementationOnce((_title, _message, buttons) =>
+        buttons?.find(({ text }) => text === label)?.onPress?.(),
+      );
+  answer('Cancel');
+  await actionsOf(film).run('deleteItem');
+  expect(vi.mocked(showAlert).mock.calls[0]?.slice(0, 2)).toEqual([
+    `Delete ${film.Name} from the server?`,
+    "The files are deleted from the server's disk for every user. You cannot undo this.",
+  ]);
+  page.id = other.Id ?? '';
+  answer('Delete');
+  await actionsOf(film).run('deleteItem');
+  expect(toastText()).toBe(`Deleted ${film.Name}`);
+  expect(router.back).not.toHaveBeenCalled();
+  answer('Delete');
+  await actionsOf(other).run('deleteItem');
+  expect(router.back).toHaveBeenCalledOnce();
+});
+
+test('a playlist of videos plays its entries', async () => {
+  const play = vi.spyOn(playerController(), 'play').mockReturnValue();
+  const ids = films.slice(4, 7).flatMap(({ Id }) => Id ?? []);
+  const playlist = async (itemIds: string[]) => ({
+    Id: await createPlaylist(me.api, me.userId, 'Night', itemIds, 'Video'),
+    Type: 'Playlist' as const,
+    MediaType: 'Video' as const,
+  });
+  await actionsOf(await playlist(ids)).run('play');
+  const [request] = play.mock.calls[0] ?? [];
+  expect([request?.item, ...(request?.queue ?? [])].map((item) => item?.Id)).toEqual(ids);
+  await actionsOf(await playlist([])).run('play');
+  expect(toastText()).toBe('This playlist is empty');
+  expect(play).toHaveBeenCalledOnce();
+});
