@@ -4,6 +4,7 @@ import { memo, useState } from 'react';
 import { PixelRatio, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { useImageServer } from '@/accounts/session';
 import { useLocalImage } from '@/downloads/port';
+import { useOnlineStore } from '@/net/reachability';
 import { useLite } from '@/settings/lite';
 import { isTV } from '@/theme/flags';
 import { useTheme } from '@/theme/theme';
@@ -31,18 +32,26 @@ export type ItemImageProps = {
   hairline?: boolean;
 };
 
+type OnlineState = ReturnType<typeof useOnlineStore.getState>;
+
+/** Grows whenever the connection is lost or comes back: what failed before is then worth another try. */
+const spellOf = ({ offlineCount, reachable }: OnlineState) =>
+  2 * offlineCount - (reachable === false ? 1 : 0);
+
 /** The picture saved with a download, else the server's, else one made of the item's name. */
 function usePicture({ item, variant, width, requestWidth = width, aspectRatio }: ItemImageProps) {
   const server = useImageServer();
   const saved = useLocalImage(item.Id, variant);
-  const [failed, setFailed] = useState<string | null>(null);
+  const [failed, setFailed] = useState<{ uri: string; spell: number } | null>(null);
+  const spell = useOnlineStore((state) => (failed ? spellOf(state) : 0));
 
   const pixels = PixelRatio.getPixelSizeForLayoutSize(requestWidth);
   const found = resolveImage(item, variant, { width: pixels, height: pixels / aspectRatio }, server);
   const blurhash = found.kind === 'remote' ? found.blurhash : undefined;
   const picture: ResolvedImage = saved ? { kind: 'remote', source: 'Download', uri: saved, blurhash } : found;
-  const broken = picture.kind === 'remote' && picture.uri === failed;
-  return { picture: broken ? generatedImage(item) : picture, server, setFailed };
+  const broken = picture.kind === 'remote' && picture.uri === failed?.uri && failed.spell === spell;
+  const onError = (uri: string) => setFailed({ uri, spell: spellOf(useOnlineStore.getState()) });
+  return { picture: broken ? generatedImage(item) : picture, server, onError };
 }
 
 // Lists scroll by hundreds of these: a tile that is drawn again must not draw its picture again.
@@ -50,7 +59,7 @@ export const ItemImage = memo(function ItemImage(props: ItemImageProps) {
   const { item, variant, width, aspectRatio, circle = false, hairline = true } = props;
   const { c, scheme } = useTheme();
   const lite = useLite();
-  const { picture, server, setFailed } = usePicture(props);
+  const { picture, server, onError } = usePicture(props);
 
   const height = width / aspectRatio;
   const borderRadius = circle ? width / 2 : (props.rounded ?? radius.md);
@@ -80,7 +89,7 @@ export const ItemImage = memo(function ItemImage(props: ItemImageProps) {
           recyclingKey={item.Id ?? picture.uri}
           cachePolicy="memory-disk"
           decodeFormat={lite ? 'rgb' : 'argb'}
-          onError={() => setFailed(picture.uri)}
+          onError={() => onError(picture.uri)}
           accessible={false}
         />
       )}
