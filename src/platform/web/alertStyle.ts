@@ -1,10 +1,12 @@
+import { FONT } from './font';
+
 /** The dialog's look. Sizes are in em: the dialog's own font size scales them for a TV. */
 export const alertStyle = `
 .alert { --bg: #fff; --text: #111114; --text2: #595963; --plain: #ebebef; --accent: #b53a17; --on: #fff;
   --danger: #be2329; --shade: rgba(0,0,0,.4); --ring: #b53a17;
   box-sizing: border-box; width: min(22em, calc(100vw - 3em)); max-height: calc(100dvh - 3em); margin: auto;
   padding: 1.5em; border: 0; border-radius: 1.4em; overflow: auto;
-  background: var(--bg); color: var(--text); font: 400 16px/1.45 system-ui, Roboto, sans-serif;
+  background: var(--bg); color: var(--text); font: 400 16px/1.45 ${FONT};
   box-shadow: 0 1em 3em rgba(0,0,0,.4); animation: alert-in 160ms cubic-bezier(0,0,0,1); }
 .alert.dark { --bg: #202026; --text: #f5f5f7; --text2: #a8a8b3; --plain: #2f2f38; --accent: #ff7a59; --on: #1a0b06;
   --danger: #ff6b6b; --shade: rgba(0,0,0,.56); --ring: #ff7a59; }

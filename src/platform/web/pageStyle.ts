@@ -1,3 +1,5 @@
+import { FONT } from './font';
+
 // Where a browser draws otherwise than a device.
 const style = document.createElement('style');
 style.textContent = `
@@ -5,6 +7,8 @@ style.textContent = `
 :focus { outline: none; }
 /* Tight letter spacing would cut the last letter of a line. */
 div[dir="auto"] { overflow: clip !important; overflow-clip-margin: .1em; min-width: 0; }
+/* The router gives its titles another font than all other texts have. */
+h1[role="heading"] { font-family: ${FONT} !important; }
 /* A page beneath another keeps its size, as on a device: a list that had none would forget where it was. */
 div[aria-hidden="true"][style*="display: none"] { display: flex !important; visibility: hidden; }
 `;
