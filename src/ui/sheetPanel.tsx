@@ -60,14 +60,16 @@ export function SheetPanel({ leaving, onLeft, onClose, fixedHeight, children, ..
   return (
     <>
       <Animated.View style={[styles.scrim, scrimStyle]} />
-      <Pressable
-        accessibilityRole="button"
-        accessibilityLabel="Close"
-        onPress={onClose}
-        tabIndex={-1}
-        focusable={false}
-        style={StyleSheet.absoluteFill}
-      />
+      {!isTV && (
+        <Pressable
+          accessibilityRole="button"
+          accessibilityLabel="Close"
+          onPress={onClose}
+          tabIndex={-1}
+          focusable={false}
+          style={StyleSheet.absoluteFill}
+        />
+      )}
       <View style={styles.host}>
         <Animated.View
           onLayout={(event) => travel.set(event.nativeEvent.layout.height)}
