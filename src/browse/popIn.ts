@@ -1,7 +1,6 @@
 import { useLayoutEffect, useRef } from 'react';
 import {
   cancelAnimation,
-  Easing,
   useAnimatedStyle,
   useReducedMotion,
   useSharedValue,
@@ -9,6 +8,7 @@ import {
   withTiming,
 } from 'react-native-reanimated';
 import type { DownloadStatus } from '@/downloads/port';
+import { curve } from '@/theme/easing';
 import { motion } from '@/theme/tokens';
 
 export type PopInOptions = {
@@ -33,7 +33,7 @@ export function popInStep<Value>(
   return shouldPlay(previous.value, current.value) ? 'play' : 'rest';
 }
 
-const FADE = Easing.bezier(0.23, 1, 0.32, 1);
+const FADE = curve(0.23, 1, 0.32, 1);
 
 /** Lets a view pop when its value changes in a way that counts, never when it is first shown. */
 export function usePopIn<Value>(

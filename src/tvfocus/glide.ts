@@ -1,15 +1,15 @@
 import { useRef } from 'react';
 import type { ScrollView } from 'react-native';
 import {
-  Easing,
   scrollTo,
   useAnimatedReaction,
   useAnimatedRef,
   useSharedValue,
   withTiming,
 } from 'react-native-reanimated';
+import { curve } from '@/theme/easing';
 
-const GLIDE = { duration: 300, easing: Easing.bezier(0.33, 1, 0.68, 1) };
+const GLIDE = { duration: 300, easing: curve(0.33, 1, 0.68, 1) };
 /** After this long a glide has come to rest, and its last scroll events have come in. */
 export const GLIDE_MS = 450;
 

@@ -11,6 +11,7 @@ import Animated, {
   withRepeat,
   withTiming,
 } from 'react-native-reanimated';
+import { curve } from '@/theme/easing';
 import { gridLayout, type TileShape, useLayout } from '@/theme/layout';
 import { scaled, withAlpha } from '@/theme/text';
 import { useTheme } from '@/theme/theme';
@@ -105,7 +106,7 @@ export function Delayed({ children }: { children: ReactNode }) {
   return shown ? children : null;
 }
 
-const FADE = { duration: 200, easing: Easing.bezier(0.23, 1, 0.32, 1) };
+const FADE = { duration: 200, easing: curve(0.23, 1, 0.32, 1) };
 
 function FadeIn({ children }: { children: ReactNode }) {
   const opacity = useSharedValue(0);
