@@ -86,7 +86,7 @@ const styles = StyleSheet.create({
   texts: { flex: 1, gap: 2 },
   facts: { flexDirection: 'row', alignItems: 'center', gap: spacing.xs },
   fact: { ...font(type.caption1, { tabular: true }), flexShrink: 1 },
-  title: font(type.headline),
+  title: { ...font(type.subheadline), fontWeight: '600' },
   overview: font(type.footnote),
   track: {
     position: 'absolute',

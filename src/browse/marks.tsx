@@ -92,12 +92,17 @@ export function DownloadBadge({ status, id }: { status: DownloadStatus; id: stri
     <View style={styles.badge}>
       {status.state === 'completed' ? (
         <Animated.View style={arrival}>
-          <Icon name="arrow.down" size={iconSize.xs} color={mediaColors.white} weight="bold" />
+          <Icon name="arrow.down" size={scaled(iconSize.xs)} color={mediaColors.white} weight="bold" />
         </Animated.View>
       ) : status.state === 'failed' ? (
-        <Icon name="exclamationmark.triangle" size={iconSize.xs} color={mediaColors.white} weight="bold" />
+        <Icon
+          name="exclamationmark.triangle"
+          size={scaled(iconSize.xs)}
+          color={mediaColors.white}
+          weight="bold"
+        />
       ) : status.state === 'paused' ? (
-        <Icon name="pause.fill" size={iconSize.xs - 2} color={mediaColors.white} />
+        <Icon name="pause.fill" size={scaled(iconSize.xs - 2)} color={mediaColors.white} />
       ) : (
         <ProgressRing
           size={scaled(sizes.badge) - 6}

@@ -1,12 +1,10 @@
-import { FlashList, type FlashListRef } from '@shopify/flash-list';
-import { type ReactElement, useRef } from 'react';
-import { type ScrollView, type ScrollViewProps, View } from 'react-native';
+import type { ReactElement } from 'react';
+import { type ScrollViewProps, View } from 'react-native';
 import { useTabBottomPadding } from '@/navigation/tabBar';
 import { isTV } from '@/theme/flags';
 import type { TileShape } from '@/theme/layout';
 import { tvFocusBleed } from '@/theme/tv';
-import { useTvPageScroll } from '@/tvfocus/scroll';
-import { cellInset, GRID_POOL, useGrid } from './grid';
+import { GridList, useGrid } from './gridList';
 import { tileAspect, tileHeight } from './mediaTile';
 import { PlainTile, type PlainTileData } from './plainTile';
 
@@ -43,58 +41,45 @@ export function PlainGrid<Data extends PlainTileData>({
   renderTile,
   headerFullWidth = false,
 }: PlainGridProps<Data>) {
-  const list = useRef<FlashListRef<Data>>(null);
-  const { columns, tileWidth, gap, gutter, onLayout } = useGrid(shape);
-  const { props: scrolling, page } = useTvPageScroll(
-    () => list.current?.getNativeScrollRef() as unknown as ScrollView | undefined,
-    { onLayout },
-  );
+  const grid = useGrid(shape);
+  const { tileWidth, gap, gutter } = grid;
   const bottom = useTabBottomPadding();
-  const room = isTV ? tvFocusBleed(tileHeight(shape, tileWidth)) + 16 : 0;
+  const height = tileHeight(shape, tileWidth);
+  const room = isTV ? tvFocusBleed(height) + 16 : 0;
   return (
-    <FlashList
-      key={columns}
-      ref={list}
-      data={items}
-      numColumns={columns}
-      keyExtractor={(item) => item.key}
-      maxItemsInRecyclePool={GRID_POOL}
-      keyboardDismissMode="on-drag"
-      keyboardShouldPersistTaps="handled"
-      onEndReached={onEndReached}
-      onEndReachedThreshold={0.6}
-      refreshControl={refreshControl}
-      onLayout={onLayout}
-      {...(page && scrolling)}
-      ListHeaderComponent={
+    <GridList
+      grid={grid}
+      items={items}
+      keyOf={(item) => item.key}
+      tileHeight={height}
+      rowGap={gap + 8}
+      top={isTV && !header ? room : 8}
+      bottom={bottom}
+      header={
         header && (
           <View style={{ marginBottom: room, marginHorizontal: headerFullWidth ? -gutter : 0 }}>
             {header}
           </View>
         )
       }
-      ListEmptyComponent={ListEmptyComponent}
-      ListFooterComponent={ListFooterComponent}
-      contentContainerStyle={{
-        paddingHorizontal: gutter,
-        paddingTop: isTV && !header ? room : 8,
-        paddingBottom: bottom,
-      }}
-      renderItem={({ item, index }) => {
+      empty={ListEmptyComponent}
+      footer={ListFooterComponent}
+      onEndReached={onEndReached}
+      endDistance={0.6}
+      refreshControl={refreshControl}
+      renderTile={(item, index) => {
         const isFirst = isTV && focusFirstTile && index === 0;
         return (
-          <View style={[cellInset(index, columns, gap), { marginBottom: gap + 8 }]}>
-            {renderTile?.(item, tileWidth, isFirst) ?? (
-              <PlainTile
-                data={item}
-                width={tileWidth}
-                aspectRatio={tileAspect(shape)}
-                onPress={onPress}
-                onLongPress={onLongPress}
-                firstFocus={isFirst}
-              />
-            )}
-          </View>
+          renderTile?.(item, tileWidth, isFirst) ?? (
+            <PlainTile
+              data={item}
+              width={tileWidth}
+              aspectRatio={tileAspect(shape)}
+              onPress={onPress}
+              onLongPress={onLongPress}
+              firstFocus={isFirst}
+            />
+          )
         );
       }}
     />

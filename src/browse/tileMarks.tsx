@@ -94,7 +94,7 @@ export function TileBadge({ item, songMark, download, played, unplayed, radius }
   );
 }
 
-const MARK = isTvModern ? u(30) : iconSize.xs;
+const MARK = isTvModern ? u(30) : scaled(iconSize.xs);
 
 const Spinner = () => (
   <ActivityIndicator size="small" color={mediaColors.white} style={{ transform: [{ scale: 0.75 }] }} />

@@ -36,7 +36,7 @@ type ShelfProps<Item> = {
 };
 
 /** A press never waits for tiles to be mounted. */
-const afterPaint = (run: () => void) => requestAnimationFrame(() => setTimeout(run, 0));
+export const afterPaint = (run: () => void) => requestAnimationFrame(() => setTimeout(run, 0));
 
 /** A row of tiles on a TV. Only the tiles near the focus are mounted; paddings stand for the others. */
 export function TvShelf<Item>({

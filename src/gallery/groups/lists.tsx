@@ -1,10 +1,12 @@
 import { View } from 'react-native';
+import { useSession } from '@/accounts/session';
 import { openItemMenu } from '@/actions/itemMenu';
 import { ArtistRow } from '@/browse/artistRow';
 import { EpisodeRow } from '@/browse/episodeRow';
 import { SwipeRow } from '@/browse/swipeRow';
 import { TrackRow } from '@/browse/trackRow';
 import { useLayout } from '@/theme/layout';
+import { EmptyState } from '@/ui/states';
 import { toast } from '@/ui/toast';
 import { Section } from '../parts';
 import { useSome } from './rows';
@@ -12,6 +14,14 @@ import { useSome } from './rows';
 const press = () => toast('Pressed');
 
 export function Lists() {
+  return useSession() ? (
+    <SignedLists />
+  ) : (
+    <EmptyState icon="person" title="Sign in to see your library here" />
+  );
+}
+
+function SignedLists() {
   const { gutter } = useLayout();
   const songs = useSome('Audio').items?.slice(0, 5) ?? [];
   const artists = useSome('MusicArtist').items?.slice(0, 3) ?? [];

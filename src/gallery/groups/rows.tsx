@@ -1,5 +1,6 @@
 import type { BaseItemDto, BaseItemKind } from '@jellyfin/sdk/lib/generated-client/models';
 import { View } from 'react-native';
+import { useSession } from '@/accounts/session';
 import { useItem, useLibrary } from '@/api/hooks';
 import { ItemRow } from '@/browse/itemRow';
 import type { TileShape } from '@/browse/mediaTile';
@@ -7,6 +8,7 @@ import { personToItem } from '@/browse/people';
 import { PlainTile, type PlainTileData } from '@/browse/plainTile';
 import { isTV } from '@/theme/flags';
 import { useLayout } from '@/theme/layout';
+import { EmptyState } from '@/ui/states';
 import { Line, Section } from '../parts';
 
 /** Items that no server has, in the states that a tile can show. */
@@ -124,6 +126,14 @@ function CastRow() {
 }
 
 export function Rows() {
+  return useSession() ? (
+    <SignedRows />
+  ) : (
+    <EmptyState icon="person" title="Sign in to see your library here" />
+  );
+}
+
+function SignedRows() {
   const { gutter, rowTile } = useLayout();
   return (
     <>

@@ -1,0 +1,101 @@
+import { FlashList } from '@shopify/flash-list';
+import { type ReactElement, useState } from 'react';
+import { type LayoutChangeEvent, type ScrollViewProps, View, type ViewStyle } from 'react-native';
+import { isTV } from '@/theme/flags';
+import { gridLayout, type TileShape, useLayout } from '@/theme/layout';
+import { TvGrid } from './tvGrid';
+
+/** The columns of a grid as wide as it turns out to be. */
+export function useGrid(shape: TileShape) {
+  const { contentWidth, tv, width } = useLayout();
+  const [measured, setMeasured] = useState(0);
+  const grid = gridLayout(shape, measured || contentWidth, tv, width);
+  return {
+    ...grid,
+    onLayout(event: LayoutChangeEvent) {
+      const own = Math.round(event.nativeEvent.layout.width);
+      if (own > 0) setMeasured(own);
+    },
+  };
+}
+
+export type GridListProps<Item> = {
+  grid: ReturnType<typeof useGrid>;
+  items: readonly Item[];
+  keyOf(item: Item, index: number): string;
+  renderTile(item: Item, index: number): ReactElement;
+  tileHeight: number;
+  rowGap: number;
+  /** Room above the first row and below the last one. */
+  top: number;
+  bottom: number;
+  header?: ReactElement | null;
+  empty?: ReactElement;
+  footer?: ReactElement | null;
+  onEndReached?(): void;
+  /** How near the end is to count as reached, in screens. */
+  endDistance: number;
+  /** On a TV the page scrolls by the focus alone. */
+  driven?: boolean;
+  refreshControl?: ScrollViewProps['refreshControl'];
+};
+
+/** Tiles in columns; only those near the screen are mounted. */
+export function GridList<Item>(props: GridListProps<Item>) {
+  // By its key the list starts anew when it gets other columns.
+  const { columns } = props.grid;
+  return isTV ? <TvGrid key={columns} {...props} /> : <TouchGrid key={columns} {...props} />;
+}
+
+/** All cells of a row are equally wide: with this, their tiles fill the row and stand one gap apart. */
+export function cellInset(index: number, columns: number, gap: number): ViewStyle {
+  const column = index % columns;
+  return { paddingLeft: (column * gap) / columns, paddingRight: ((columns - 1 - column) * gap) / columns };
+}
+
+/** A flung list would keep hundreds of cells to reuse. */
+const POOL = 60;
+
+function TouchGrid<Item>({
+  grid: { columns, gap, gutter, onLayout },
+  items,
+  keyOf,
+  renderTile,
+  rowGap,
+  top,
+  bottom,
+  header,
+  empty,
+  footer,
+  onEndReached,
+  endDistance,
+  refreshControl,
+}: GridListProps<Item>) {
+  const { height } = useLayout();
+  return (
+    <FlashList
+      data={items}
+      numColumns={columns}
+      keyExtractor={keyOf}
+      drawDistance={2 * height}
+      maxItemsInRecyclePool={POOL}
+      // Nothing is ever put in above what is seen.
+      maintainVisibleContentPosition={{ disabled: true }}
+      keyboardDismissMode="on-drag"
+      keyboardShouldPersistTaps="handled"
+      onLayout={onLayout}
+      onEndReached={onEndReached}
+      onEndReachedThreshold={endDistance}
+      refreshControl={refreshControl}
+      ListHeaderComponent={header}
+      ListEmptyComponent={empty}
+      ListFooterComponent={footer}
+      contentContainerStyle={{ paddingHorizontal: gutter, paddingTop: top, paddingBottom: bottom }}
+      renderItem={({ item, index }) => (
+        <View style={[cellInset(index, columns, gap), { marginBottom: rowGap }]}>
+          {renderTile(item, index)}
+        </View>
+      )}
+    />
+  );
+}
