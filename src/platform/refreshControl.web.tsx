@@ -89,7 +89,7 @@ export function RefreshControl({
           { top: progressViewOffset - SIZE, backgroundColor: background ?? (dark ? '#2A2A31' : '#FFFFFF') },
         ]}
       >
-        <ActivityIndicator color={tint} size={20} />
+        <ActivityIndicator animating={refreshing} hidesWhenStopped={false} color={tint} size={20} />
       </View>
     </View>
   );

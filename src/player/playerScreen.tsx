@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { type PointerEvent, StyleSheet, View } from 'react-native';
 import Animated, {
   type SharedValue,
@@ -7,6 +7,7 @@ import Animated, {
   useSharedValue,
   withTiming,
 } from 'react-native-reanimated';
+import { scheduleOnRN } from 'react-native-worklets';
 import { StatusBar } from '@/platform/colorScheme';
 import { KeyInputView } from '@/platform/keyInput';
 import { useShowsPause } from '@/playback/groupGates';
@@ -156,11 +157,18 @@ function PressLayer() {
   );
 }
 
+/** Once faded they are gone: out of sight they would still follow the time, frame by frame. */
 function FadingControls({ visible, turn }: { visible: boolean; turn: SharedValue<number> }) {
   const fade = useSharedValue(1);
+  const [gone, setGone] = useState(false);
+  if (visible && gone) setGone(false);
   useEffect(() => {
     const curve = visible ? easing.enter : easing.exit;
-    fade.set(withTiming(Number(visible), { duration: motion.duration.fast, easing: curve }));
+    const hidden = (finished?: boolean) => {
+      'worklet';
+      if (finished && !visible) scheduleOnRN(setGone, true);
+    };
+    fade.set(withTiming(Number(visible), { duration: motion.duration.fast, easing: curve }, hidden));
   }, [visible, fade]);
   const opacity = useAnimatedStyle(() => ({ opacity: fade.get() * turn.get() }));
   return (
@@ -168,7 +176,7 @@ function FadingControls({ visible, turn }: { visible: boolean; turn: SharedValue
       aria-hidden={!visible}
       style={[StyleSheet.absoluteFill, { pointerEvents: visible ? 'box-none' : 'none' }, opacity]}
     >
-      <Controls />
+      {!gone && <Controls />}
     </Animated.View>
   );
 }
