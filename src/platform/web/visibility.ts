@@ -31,14 +31,19 @@ function clipping(element: Element, x: number, y: number): 'shown' | 'hidden' | 
   return 'shown';
 }
 
+/** The part within the window, or all of it when none is. */
+function visiblePart(start: number, end: number, size: number): [number, number] {
+  const from = Math.max(0, start);
+  const to = Math.min(size, end);
+  return from < to ? [from, to] : [start, end];
+}
+
 /** Can the user see this control, or scroll to it? One point that nothing covers is enough. */
 export function isReachable(element: Element): boolean {
   if (!isPresent(element)) return false;
   const box = element.getBoundingClientRect();
-  const left = Math.max(0, box.left);
-  const right = Math.min(innerWidth, box.right);
-  const top = Math.max(0, box.top);
-  const bottom = Math.min(innerHeight, box.bottom);
+  const [left, right] = visiblePart(box.left, box.right, innerWidth);
+  const [top, bottom] = visiblePart(box.top, box.bottom, innerHeight);
   const at = (x: number, y: number) => [left + (right - left) * x, top + (bottom - top) * y] as const;
 
   const clip = clipping(element, ...at(0.5, 0.5));
