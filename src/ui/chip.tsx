@@ -1,4 +1,5 @@
-import { Text, type ViewStyle } from 'react-native';
+import type { Ref } from 'react';
+import { Text, type View, type ViewStyle } from 'react-native';
 import { isTV } from '@/theme/flags';
 import { font, scaled } from '@/theme/text';
 import { useTheme } from '@/theme/theme';
@@ -16,15 +17,17 @@ export type ChipProps = {
   selected?: boolean;
   onPress: () => void;
   accessibilityLabel?: string;
+  ref?: Ref<View>;
 };
 
 const line = { flexDirection: 'row', alignItems: 'center' } as const;
 
-function ClassicChip({ label, icon, selected, onPress, accessibilityLabel = label }: ChipProps) {
+function ClassicChip({ label, icon, selected, onPress, accessibilityLabel = label, ref }: ChipProps) {
   const { c } = useTheme();
   const color = selected ? c.bg : c.text;
   return (
     <Touchable
+      ref={ref}
       kind="button"
       radius={radius.pill}
       onPress={onPress}
@@ -48,12 +51,13 @@ function ClassicChip({ label, icon, selected, onPress, accessibilityLabel = labe
   );
 }
 
-function ModernChip({ label, icon, selected, onPress, accessibilityLabel = label }: ChipProps) {
+function ModernChip({ label, icon, selected, onPress, accessibilityLabel = label, ref }: ChipProps) {
   const rest = selected === false ? dark.text2 : dark.text;
   const shownIcon = selected ? 'checkmark' : icon;
   const weight = selected === undefined ? undefined : ({ fontWeight: selected ? '700' : '500' } as const);
   return (
     <Touchable
+      ref={ref}
       ring={false}
       onPress={onPress}
       accessibilityRole="button"
