@@ -27,11 +27,13 @@ export class ServerAccess {
     return JSON.parse((await response.text()) || 'null');
   }
 
-  async findFilm(name: string): Promise<string> {
-    const query = new URLSearchParams({ searchTerm: name, includeItemTypes: 'Movie', recursive: 'true' });
+  findFilm = (name: string): Promise<string> => this.find('Movie', name);
+
+  async find(type: string, name: string): Promise<string> {
+    const query = new URLSearchParams({ searchTerm: name, includeItemTypes: type, recursive: 'true' });
     const { Items } = await this.ask<{ Items: { Id: string }[] }>(`/Items?${query}`);
-    const [film] = Items;
-    if (!film) throw new Error(`The server has no film ${name}.`);
-    return film.Id;
+    const [item] = Items;
+    if (!item) throw new Error(`The server has no ${type} ${name}.`);
+    return item.Id;
   }
 }
