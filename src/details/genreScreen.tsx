@@ -6,6 +6,7 @@ import { useLibrary } from '@/api/hooks';
 import { useGenreItems } from '@/api/musicHooks';
 import { ItemGrid } from '@/browse/itemGrid';
 import { usePlayer } from '@/playback/player';
+import { isTV } from '@/theme/flags';
 import { type TileShape, useLayout } from '@/theme/layout';
 import { spacing } from '@/theme/tokens';
 import { tvm, u } from '@/theme/tv';
@@ -96,6 +97,7 @@ function MusicGenre() {
         title={title}
         shape="square"
         items={albums}
+        focusFirstTile={false}
         onRefresh={query.refetch}
         ListHeaderComponent={
           albums.length > 0 ? <GenreButtons genre={{ Id: id, Name: name, Type: 'MusicGenre' }} /> : undefined
@@ -138,13 +140,14 @@ function GenreButtons({ genre }: { genre: BaseItemDto }) {
   const stacked = fontScale >= LARGE_TEXT;
   return (
     <View style={[styles.row, stacked && styles.stacked]}>
-      {buttons.map(({ label, icon, a11y, onPress }) => (
+      {buttons.map(({ label, icon, a11y, onPress }, at) => (
         <Button
           key={label}
           title={label}
           icon={icon}
           accessibilityLabel={a11y}
           variant="tonalAccent"
+          preferredFocus={isTV && at === 0}
           onPress={onPress}
           containerStyle={!stacked && styles.share}
         />
@@ -154,8 +157,8 @@ function GenreButtons({ genre }: { genre: BaseItemDto }) {
 }
 
 const styles = StyleSheet.create({
-  tvRow: { flexDirection: 'row', gap: u(24), marginBottom: u(tvm.size.tileGap) },
-  row: { flexDirection: 'row', gap: spacing.sm, marginBottom: spacing.lg },
+  tvRow: { flexDirection: 'row', gap: u(24), marginBottom: u(tvm.size.sectionGap) },
+  row: { flexDirection: 'row', gap: spacing.sm, marginBottom: isTV ? spacing.xxxl : spacing.lg },
   stacked: { flexDirection: 'column' },
   share: { flex: 1 },
 });

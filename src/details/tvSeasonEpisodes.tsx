@@ -1,6 +1,6 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { useState } from 'react';
-import { View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { useEpisodes } from '@/api/hooks';
 import { ItemRow } from '@/browse/itemRow';
 import { useOpenItem } from '@/navigation/openItem';
@@ -68,30 +68,31 @@ type SeasonPickerProps = {
   onPick(id: string | undefined): void;
 };
 
+/** The focus enters at the season that shows. */
 function SeasonPicker({ seasons, currentId, onPick }: SeasonPickerProps) {
   const { gutter } = useLayout();
-  const [currentTab, setCurrentTab] = useState<View | null>(null);
-  const choices = seasons.map(({ Id, Name }) => ({
-    key: Id,
-    label: Name || 'Season',
-    selected: Id === currentId,
-    onPress: () => onPick(Id),
-  }));
-  if (!isTvModern)
-    return (
-      <View style={[chipRowTV(), { paddingHorizontal: gutter }]}>
-        {choices.map(({ key, ...choice }) => (
-          <Chip key={key} {...choice} />
-        ))}
-      </View>
-    );
+  const [current, setCurrent] = useState<View | null>(null);
+  const Choice = isTvModern ? TvTab : Chip;
+  const choices = seasons.map(({ Id, Name }) => (
+    <Choice
+      key={Id}
+      ref={Id === currentId ? setCurrent : undefined}
+      label={Name || 'Season'}
+      selected={Id === currentId}
+      onPress={() => onPick(Id)}
+    />
+  ));
   return (
-    <TvFocusGuide destinations={[currentTab]} style={{ marginHorizontal: gutter }}>
-      <TvToolbarRow inset={gutter} tabs>
-        {choices.map(({ key, ...choice }) => (
-          <TvTab key={key} {...choice} ref={choice.selected ? setCurrentTab : undefined} />
-        ))}
-      </TvToolbarRow>
+    <TvFocusGuide destinations={[current]} style={{ marginHorizontal: gutter }}>
+      {isTvModern ? (
+        <TvToolbarRow inset={gutter} tabs>
+          {choices}
+        </TvToolbarRow>
+      ) : (
+        <View style={[styles.chips, chipRowTV()]}>{choices}</View>
+      )}
     </TvFocusGuide>
   );
 }
+
+const styles = StyleSheet.create({ chips: { flexDirection: 'row', flexWrap: 'wrap' } });

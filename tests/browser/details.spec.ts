@@ -63,7 +63,7 @@ test.describe('phone', () => {
     const answer = await hold(page, /\/Items\/\w{32}\?/);
     await tile.click();
     await expect(page.getByRole('heading', { name }).last()).toBeVisible();
-    const play = button(page, /^(Play|Resume)/).last();
+    const play = button(page, /^(Play|Resume .*)$/).last();
     const before = await play.boundingBox();
     answer();
     await expect(page.getByText('Cast & crew').last()).toBeVisible();
@@ -102,7 +102,7 @@ test.describe('phone', () => {
   test('an item that is gone says so', async ({ page }) => {
     await signIn(page, 'phone');
     await page.goto(startAddress('phone', `/item/${'0'.repeat(32)}`));
-    await expect(button(page, 'Retry')).toBeVisible();
+    await button(page, 'Retry').waitFor();
   });
 });
 
@@ -114,8 +114,8 @@ for (const form of ['tv', 'tv-classic'] as const) {
       await openItem(page, form, servers.Den, 'Series', SHOW);
       await expect(button(page, 'Resume S2 · E4')).toBeFocused();
       await page.keyboard.press('ArrowDown');
-      if (form === 'tv') await expect(page.locator(':focus')).toHaveAccessibleName('Season 2');
-      await steer(page, form === 'tv' ? 'ArrowLeft' : 'ArrowRight', 'Season 1');
+      await expect(page.locator(':focus')).toHaveAccessibleName('Season 2');
+      await steer(page, 'ArrowLeft', 'Season 1');
       await page.keyboard.press('Enter');
       const episode = button(page, /^1\. Low Water/);
       await expect(episode).toBeVisible();
