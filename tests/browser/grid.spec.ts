@@ -1,0 +1,44 @@
+import { expect, type Page } from '@playwright/test';
+import { FORMS, startAddress } from './forms';
+import { signIn } from './signIn';
+import { test } from './test';
+
+const film = (page: Page, number: number) => page.getByLabel(new RegExp(`^Film ${number},`));
+const films = (page: Page) => page.getByLabel(/^Film /);
+
+test.describe('phone', () => {
+  test.use(FORMS.phone.context);
+
+  test('a grid of 20,000 films scrolls to its end with few of them mounted', async ({ page }) => {
+    await signIn(page, 'phone');
+    await page.goto(startAddress('phone', '/dev/gallery?group=Grid'));
+    await expect(film(page, 1)).toBeVisible({ timeout: 30_000 });
+    await film(page, 1).evaluate(async (tile) => {
+      let list = tile.parentElement;
+      while (list && getComputedStyle(list).overflowY !== 'auto') list = list.parentElement;
+      for (let at = 0; at < 20; at++) {
+        if (list) list.scrollTop = at < 10 ? at * 3000 : list.scrollHeight;
+        await new Promise((done) => setTimeout(done, 50));
+      }
+    });
+    await expect(film(page, 20_000)).toBeInViewport();
+    expect(await films(page).count()).toBeLessThan(150);
+  });
+});
+
+test.describe('tv', () => {
+  test.use(FORMS.tv.context);
+
+  test('a grid keeps up with a held key, row by row', async ({ page }) => {
+    await signIn(page, 'tv');
+    await page.goto(startAddress('tv', '/dev/gallery?group=Grid'));
+    await expect(film(page, 1)).toBeFocused({ timeout: 30_000 });
+    for (let row = 0; row < 40; row++) {
+      await page.keyboard.press('ArrowDown');
+      await page.waitForTimeout(60);
+    }
+    await expect(film(page, 40 * 7 + 1)).toBeFocused();
+    await expect(film(page, 40 * 7 + 1)).toBeInViewport({ ratio: 1 });
+    expect(await films(page).count()).toBeLessThan(100);
+  });
+});
