@@ -1,0 +1,116 @@
+import { expect, type Page } from '@playwright/test';
+import { FORMS } from './forms';
+import { signIn } from './signIn';
+import { test } from './test';
+
+const headings = (page: Page) => page.getByRole('heading').locator('visible=true').allTextContents();
+
+/** The name of the first film below the header: a list reuses its tiles, so that their order in the page tells nothing. */
+const firstFilm = (page: Page) =>
+  page
+    .getByRole('button', { name: /, (19|20)\d\d/ })
+    .locator('visible=true')
+    .evaluateAll((tiles) => {
+      const place = (tile: Element) => {
+        const { x, y } = tile.getBoundingClientRect();
+        return Math.round(y) * 10_000 + x;
+      };
+      const shown = tiles.filter((tile) => tile.getBoundingClientRect().y > 64);
+      return shown.sort((a, b) => place(a) - place(b))[0]?.getAttribute('aria-label');
+    });
+
+test.describe('phone', () => {
+  test.use(FORMS.phone.context);
+
+  test('Home keeps its order, and without the server the rows that can do without it', async ({
+    page,
+    servers,
+  }) => {
+    await signIn(page, 'phone');
+    await expect(page.getByText('Genres', { exact: true })).toBeAttached();
+    await expect(page.getByText(/^Because you watched/).first()).toBeAttached();
+    const rows = await headings(page);
+    const order = [
+      'Continue watching',
+      'Next up',
+      'Because you',
+      'Continue listening',
+      'Short on time',
+      'Recently added in',
+      'Genre of the day',
+      'Genres',
+    ];
+    const found = rows.map((row) => order.find((start) => row.startsWith(start)));
+    expect([...new Set(found.filter((it) => !!it))]).toEqual(order);
+
+    // The cache is saved every two seconds.
+    await page.waitForTimeout(2500);
+    await page.route(`${servers.Den}/**`, (route) => route.abort('connectionrefused'));
+    await page.reload();
+    await expect(page.getByText('Offline. Showing downloaded and cached items.')).toBeVisible();
+    await expect(page.getByText('Short on time')).toHaveCount(0);
+    expect(await headings(page)).toEqual(
+      rows.filter((row) => !/^(Because|Directed|Starring|More like|Short|Genre)/.test(row)),
+    );
+  });
+
+  test('a library can be sorted and filtered, and Back leads to the same place', async ({ page }) => {
+    await signIn(page, 'phone');
+    await page.getByRole('tab', { name: 'Library' }).click();
+    await page.getByRole('button', { name: 'Films' }).click();
+    await expect.poll(() => firstFilm(page)).toBeTruthy();
+    const first = await firstFilm(page);
+
+    await page.getByRole('button', { name: 'Sort by Name, ascending' }).click();
+    await page.getByRole('radio', { name: 'Release date' }).click();
+    await expect(page.getByRole('button', { name: 'Sort by Release date, ascending' })).toBeVisible();
+    await expect.poll(() => firstFilm(page)).not.toBe(first);
+
+    await page.mouse.move(200, 500);
+    await page.mouse.wheel(0, 1800);
+    await page.waitForTimeout(500);
+    const place = page.getByRole('button', { name: (await firstFilm(page)) ?? '', exact: true });
+    const before = await place.boundingBox();
+    await place.click();
+    await expect(page).toHaveURL(/\/item\//);
+    await page.goBack();
+    await expect.poll(() => place.boundingBox()).toEqual(before);
+
+    await page.mouse.wheel(0, -3000);
+    await page.getByRole('button', { name: 'Favourites' }).click();
+    await page.getByRole('button', { name: 'All', exact: true }).click();
+    await page.getByRole('radio', { name: 'Played', exact: true }).click();
+    await page.getByRole('button', { name: 'Year', exact: true }).click();
+    await page.getByRole('checkbox').last().click();
+    await page.getByRole('button', { name: 'Done' }).click();
+    await expect(page.getByText('Nothing matches these filters')).toBeVisible();
+    await page.getByRole('button', { name: 'Clear filters' }).click();
+    await expect.poll(() => firstFilm(page)).toBe(first);
+  });
+});
+
+test.describe('tv', () => {
+  test.use(FORMS.tv.context);
+
+  test('the billboard follows the resting focus, and a preview plays until the next press', async ({
+    page,
+  }) => {
+    await signIn(page, 'tv');
+    await expect(page.getByRole('button', { name: /^(Resume|Play)/ })).toBeFocused();
+    const title = page.getByRole('heading').first();
+    const video = page.locator('video');
+    await expect(video).toHaveJSProperty('paused', false);
+
+    await page.keyboard.press('ArrowDown');
+    await expect(video).toHaveJSProperty('paused', true);
+    for (let steps = 0; steps < 3; steps++) await page.keyboard.press('ArrowRight');
+    const focused = page.locator(':focus');
+    const name = (await focused.getAttribute('aria-label')) ?? '';
+    await expect(title).toHaveAccessibleName(name.split(',')[0] ?? '');
+
+    await page.keyboard.press('ArrowDown');
+    await page.keyboard.press('ArrowDown');
+    const row = await focused.boundingBox();
+    expect(row?.y).toBeLessThan(700);
+  });
+});
