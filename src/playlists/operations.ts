@@ -38,8 +38,8 @@ const fail = (error: unknown) => toast(describeError(error).title, { icon: 'excl
 const openAction = (Id: string, Name: string | null | undefined): ToastAction => ({
   label: 'Open',
   onPress() {
-    const href = itemHref(tabGroupNow('(music)'), { Id, Name, Type: 'Playlist' });
-    if (href) router.navigate(href as Href);
+    const href = itemHref(tabGroupNow('(library)'), { Id, Name, Type: 'Playlist' });
+    if (href) router.navigate(href as Href, { withAnchor: true });
   },
 });
 
