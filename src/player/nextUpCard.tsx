@@ -1,9 +1,8 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { StyleSheet, Text, View } from 'react-native';
-import Animated, { FadeIn, FadeOut } from 'react-native-reanimated';
 import { useWindowFrame } from '@/theme/layout';
 import { font } from '@/theme/text';
-import { motion, radius, spacing, type } from '@/theme/tokens';
+import { radius, spacing, type } from '@/theme/tokens';
 import { tvFont, tvm, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
 import { episodeLabel } from '@/ui/format';
@@ -11,6 +10,7 @@ import { Glass } from '@/ui/glass';
 import { ItemImage } from '@/ui/itemImage';
 import { Touchable } from '@/ui/touchable';
 import { CountdownRing, useCountdown } from './countdown';
+import { FadingPrompt } from './fadingPrompt';
 import { PlayerAction } from './roundButton';
 import { c, player, playerTvModern, pt } from './tokens';
 
@@ -37,13 +37,9 @@ const pictureWidth = (windowWidth: number) =>
 export function NextUpCard(props: NextUpCardProps) {
   if (isTvModern) return <Card {...props} />;
   return (
-    <Animated.View
-      entering={FadeIn.duration(motion.duration.base)}
-      exiting={FadeOut.duration(motion.duration.fast)}
-      style={styles.shrinks}
-    >
+    <FadingPrompt>
       <Card {...props} />
-    </Animated.View>
+    </FadingPrompt>
   );
 }
 
@@ -131,7 +127,6 @@ function TouchActions({ onPlay, onCancel, playLabel, preferredFocus, onFocusChan
 const strong = { ...font(type.subheadline), fontWeight: '600', color: c.textOnMedia } as const;
 
 const styles = StyleSheet.create({
-  shrinks: { flexShrink: 1 },
   card: {
     flexDirection: 'row',
     alignItems: 'center',

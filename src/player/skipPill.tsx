@@ -1,9 +1,9 @@
 import { StyleSheet, Text } from 'react-native';
-import Animated, { FadeIn, FadeOut } from 'react-native-reanimated';
 import { font, scaled } from '@/theme/text';
-import { motion, radius, spacing, type } from '@/theme/tokens';
+import { radius, spacing, type } from '@/theme/tokens';
 import { isTvModern } from '@/theme/tvLook';
 import { Touchable } from '@/ui/touchable';
+import { FadingPrompt } from './fadingPrompt';
 import { PlayerAction } from './roundButton';
 import { player } from './tokens';
 
@@ -27,10 +27,7 @@ export function SkipPill({ label, onPress, preferredFocus, onFocusChange }: Skip
       />
     );
   return (
-    <Animated.View
-      entering={FadeIn.duration(motion.duration.base)}
-      exiting={FadeOut.duration(motion.duration.fast)}
-    >
+    <FadingPrompt>
       <Touchable
         kind="button"
         radius={radius.pill}
@@ -44,7 +41,7 @@ export function SkipPill({ label, onPress, preferredFocus, onFocusChange }: Skip
       >
         <Text style={styles.text}>{label}</Text>
       </Touchable>
-    </Animated.View>
+    </FadingPrompt>
   );
 }
 
