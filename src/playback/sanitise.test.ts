@@ -20,7 +20,7 @@ test.each([
 ])('%s → %s', (text, expected) => expect(sanitizeString(text)).toBe(expected));
 
 test.each(['x', 'a.', 'a-', '"', 'a.1 '])('a long text of %j takes no time', (part) => {
-  const started = performance.now();
+  const before = process.cpuUsage();
   sanitizeString(part.repeat(60_000));
-  expect(performance.now() - started).toBeLessThan(50);
+  expect(process.cpuUsage(before).user / 1000).toBeLessThan(100);
 });

@@ -87,6 +87,7 @@ const server = vi.hoisted(() => ({
   /** How the server answers a request for a stream. */
   decide: (_body: PlaybackInfoDto, _source: MediaSourceInfo): Partial<MediaSourceInfo> => ({}),
   stop: async () => {},
+  text: async () => '',
 }));
 vi.mock('@/api/socket', () => ({ subscribeSocket: () => () => {} }));
 vi.mock('@/api/browse', () => ({
@@ -110,7 +111,7 @@ vi.mock('@/api/playback', () => {
     getMediaSegments: async () => [{ Type: 'Intro', StartTicks: 100e7, EndTicks: 160e7 }],
     getNextEpisode: async () => server.items.next ?? null,
     getAdditionalParts: async () => [],
-    getText: async () => 'WEBVTT\n\n0:01.000 --> 0:02.000\nHello',
+    getText: () => server.text(),
     stopEncoding: async (_api: unknown, _device: string, id: string) =>
       void server.reports.push(`encoding ${id}`),
     reportPlaybackStart: report('start'),
@@ -189,6 +190,7 @@ beforeEach(async () => {
   server.reports.length = 0;
   server.decide = () => DIRECT;
   server.stop = async () => {};
+  server.text = async () => 'WEBVTT\n\n0:01.000 --> 0:02.000\nHello';
   platform.switchesTracks = true;
   platform.player = null;
   vi.spyOn(console, 'warn').mockImplementation(() => {});
@@ -339,6 +341,25 @@ test('a subtitle made of pictures is drawn by the server, and goes again', async
   expect(playerState()).toMatchObject({ cues: null, now: { plan: { subtitleIndex: null } } });
 });
 
+test('a subtitle that the server must first read out of the film is waited for, until another is picked', async () => {
+  vi.useFakeTimers();
+  const ready = server.text;
+  server.text = vi.fn(() => Promise.reject(Object.assign(new Error(), { response: { status: 504 } })));
+  await play(film('a'));
+  await vi.advanceTimersByTimeAsync(11_000);
+  expect(server.text).toHaveBeenCalledTimes(3);
+  server.text = ready;
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(playerState().cues).toHaveLength(1);
+
+  server.text = vi.fn(() => Promise.reject(Object.assign(new Error(), { response: { status: 504 } })));
+  await play(film('b'));
+  await videoSession().selectSubtitle(null);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(server.text).toHaveBeenCalledTimes(1);
+  vi.useRealTimers();
+});
+
 test('to load is no pause', async () => {
   await play(film('a'));
   player().start();
@@ -424,6 +445,16 @@ test('a server that moves: what plays goes on, what stands still is asked for at
   expect(player()).toMatchObject({ currentTime: 350 });
   player().start();
   expect(playerState().playing).toBe(true);
+
+  // Asked at the address that is gone, the title would never come.
+  server.decide = () => {
+    throw new Error('Network Error');
+  };
+  await play(film('b'));
+  expect(playerState()).toMatchObject({ status: 'error', error: 'Cannot reach the server' });
+  server.decide = () => DIRECT;
+  await move('http://nas');
+  expect(playerState()).toMatchObject({ status: 'loading', now: { item: { Id: 'b' } } });
 });
 
 test('the next episode starts at its beginning, and one left in its credits counts as watched', async () => {

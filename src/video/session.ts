@@ -152,16 +152,17 @@ export class VideoSession extends VideoLoading {
 
   /** The server answers at another address now. What plays well goes on; what stands still comes from there. */
   private followServer(): void {
-    const { now, status } = playerState();
-    if (status !== 'error' && status !== 'buffering' && status !== 'loading') return;
+    const { now, status, presentation } = playerState();
+    if (now?.kind === 'audio' || !['error', 'buffering', 'loading'].includes(status)) return;
     if (now) this.recoverAfterAddressSwitch();
-    else this.retry();
+    else if (presentation === 'full') this.retry();
   }
 
   private recoverAfterAddressSwitch(): boolean {
-    const url = playerState().now?.plan.url;
+    const { url, isLocal } = playerState().now?.plan ?? {};
     const { session } = useSessionStore.getState();
-    if (!url || !session || url.startsWith(`${session.serverUrl}/`) || this.recovered === url) return false;
+    if (!url || isLocal || !session || url.startsWith(`${session.serverUrl}/`)) return false;
+    if (this.recovered === url) return false;
     this.recovered = url;
     void this.reload();
     return true;
