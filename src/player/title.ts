@@ -5,8 +5,7 @@ import { type NowPlaying, usePlayerStore } from '@/playback/store';
 import type { VideoInfo } from '@/playback/streamPlan';
 import { episodeLabel } from '@/ui/format';
 
-/** It has no place to seek to. */
-export const isLive = (now: NowPlaying | null): boolean => !!now?.live || !!now?.external?.live;
+export { isLive } from '@/playback/store';
 
 export function playingPicture(now: NowPlaying | null, reported: VideoInfo | null): VideoInfo | null {
   if (!now || now.kind === 'audio') return null;
