@@ -68,14 +68,36 @@ export function TVFocusGuideView({
   );
 }
 
+/** The browser's own long press comes after 500 ms, and takes the touch away. */
+const TOUCH_LONG_PRESS_MS = 350;
+
+/** What a long press opened would get the click that the browser makes of the finger's release. */
+function dropNextClick() {
+  const drop = (event: Event) => event.preventDefault();
+  addEventListener('touchend', drop, { capture: true, once: true, passive: false });
+  // Of the mouse there is no such event to wait for.
+  const forget = () => setTimeout(() => removeEventListener('touchend', drop, true), 100);
+  addEventListener('pointerup', forget, { capture: true, once: true });
+}
+
 /** Off TV. On a device fingers and the mouse press without giving the focus: only a keyboard's counts. */
 export function TouchPressable({
   onFocus,
+  delayLongPress = TOUCH_LONG_PRESS_MS,
+  onLongPress,
   ...rest
 }: ComponentProps<typeof WebPressable> & { ref?: Ref<View> }) {
   return (
     <WebPressable
       {...rest}
+      delayLongPress={delayLongPress}
+      onLongPress={
+        onLongPress &&
+        ((event) => {
+          dropNextClick();
+          onLongPress(event);
+        })
+      }
       onFocus={(event) => {
         if ((event.target as unknown as HTMLElement).matches(':focus-visible')) onFocus?.(event);
       }}
