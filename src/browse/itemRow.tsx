@@ -44,12 +44,13 @@ export type ItemRowProps = {
 /** A row of items under its title. */
 export function ItemRow(row: ItemRowProps) {
   const { title, items, isLoading = false, error, onRetry, hideWhenEmpty = true } = row;
+  const { gutter } = useLayout();
   const isEmpty = !items?.length;
   if (error && isEmpty)
     return (
       <RowFrame>
         <RowHeader title={title} />
-        <ErrorState compact error={error} onRetry={() => onRetry?.()} />
+        <ErrorState compact error={error} onRetry={() => onRetry?.()} style={{ marginHorizontal: gutter }} />
       </RowFrame>
     );
   if (isEmpty && !isLoading && hideWhenEmpty) return null;
@@ -145,8 +146,9 @@ function TvRow({
   );
 }
 
-/** Room around the tiles for what a press and the pointer do to them. */
+/** Above and below the tiles; the list itself reaches further, so that a tile's growth and ring aren't cut. */
 const PAD_V = 4;
+const GROWTH = 6;
 
 function TouchRow({
   title,
@@ -173,10 +175,11 @@ function TouchRow({
           keyExtractor={(item, index) => item.Id ?? String(index)}
           showsHorizontalScrollIndicator={false}
           decelerationRate="fast"
+          style={styles.list}
           contentContainerStyle={{
             paddingLeft: gutter,
             paddingRight: gutter - gap,
-            paddingVertical: PAD_V,
+            paddingVertical: PAD_V + GROWTH,
           }}
           renderItem={({ item }) => (
             <View style={{ marginRight: gap }}>
@@ -224,4 +227,7 @@ function Placeholders({
   );
 }
 
-const styles = StyleSheet.create({ placeholders: { flexDirection: 'row', overflow: 'hidden' } });
+const styles = StyleSheet.create({
+  list: { marginVertical: -GROWTH },
+  placeholders: { flexDirection: 'row', overflow: 'hidden' },
+});
