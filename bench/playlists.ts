@@ -1,0 +1,47 @@
+import type { Page } from '@playwright/test';
+import { browserApp } from '../scripts/lib/browserApp';
+import type { Row } from './row';
+
+/** As the other benches: closer to a phone than the computer that runs this. */
+const SLOWED = 4;
+
+/** Presses a button, waits for the text that it brings to the screen, and watches what comes after. */
+async function press(page: Page, name: string, text: string) {
+  const button = page.getByRole('button', { name }).locator('visible=true').first();
+  return button.evaluate(async (view, wanted) => {
+    const longTasks = [0];
+    const observer = new PerformanceObserver((list) => {
+      for (const task of list.getEntries()) longTasks.push(task.duration);
+    });
+    observer.observe({ type: 'longtask' });
+    const begin = performance.now();
+    (view as HTMLElement).click();
+    while (!document.body.textContent.includes(wanted)) await new Promise(requestAnimationFrame);
+    const ms = Math.round(performance.now() - begin);
+    await new Promise((resolve) => setTimeout(resolve, 3000));
+    observer.disconnect();
+    return { ms, longest: Math.round(Math.max(...longTasks)) };
+  }, text);
+}
+
+/** The long playlist of the large library. */
+export async function playlistsBench(): Promise<Row[]> {
+  const app = await browserApp({ slowed: SLOWED, size: 'large' });
+  try {
+    const { page } = await app.signedIn('phone');
+    page.setDefaultTimeout(120_000);
+    await page.getByRole('tab', { name: 'Library' }).click();
+    await page.getByRole('button', { name: 'Playlists' }).click();
+    const open = await press(page, 'Two Thousand Songs', '2000 items');
+    const edit = await press(page, 'Reorder', 'Drag the handles');
+    const row = (name: string, { ms, longest }: typeof open): Row => ({
+      name,
+      value: ms,
+      unit: 'ms',
+      note: `the longest task ${longest} ms`,
+    });
+    return [row('Press to page, playlist of 2,000', open), row('Press to its editor', edit)];
+  } finally {
+    await app.close();
+  }
+}
