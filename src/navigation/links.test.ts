@@ -46,6 +46,7 @@ test.each([
     { id: '1', name: 'B', kind: 'books' },
   ],
   [{ Id: '1', Type: 'UserView', CollectionType: 'tvshows' }, 'library', { id: '1', name: '' }],
+  [{ Id: '1', Type: 'Genre', Name: 'G' }, 'genre', { id: '1', name: 'G', kind: 'video' }],
   [{ Id: '1', Type: 'MusicGenre', Name: 'G' }, 'genre', { id: '1', name: 'G', libraryId: '' }],
   [{ Id: '1', Type: 'Movie', Name: 'M' }, 'item', { id: '1', type: 'Movie', name: 'M' }],
 ] as const)('%j opens its own kind of page', (item, page, params) => {

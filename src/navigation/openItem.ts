@@ -17,7 +17,8 @@ export function itemHref(group: ItemGroup, item: LinkedItem): ItemHref | null {
     return kind === 'music' || kind === 'books'
       ? { pathname: `/(tabs)/${group}/music/[id]`, params: { id, name, kind } }
       : { pathname: `/(tabs)/${group}/library/[id]`, params: { id, name } };
-  if (type === 'MusicGenre' || type === 'Genre') return musicGenreHref(group, item, item.ParentId ?? '');
+  if (type === 'Genre') return videoGenreHref(group, item);
+  if (type === 'MusicGenre') return musicGenreHref(group, item, item.ParentId ?? '');
   return { pathname: `/(tabs)/${group}/item/[id]`, params: { id, type: type ?? '', name } };
 }
 
