@@ -10,6 +10,7 @@ import { useTheme } from '@/theme/theme';
 import { type } from '@/theme/tokens';
 import { shapeForList } from '@/ui/imageRules';
 import { ErrorState } from '@/ui/states';
+import { heroLayout } from './heroLayout';
 import { PartialItem } from './page';
 
 export function Block({ children }: { children: ReactNode }) {
@@ -61,7 +62,7 @@ export function CastAndSimilar({ item, similar = true }: { item: BaseItemDto; si
       {similar && (
         <ItemRow
           title="More like this"
-          shape={shapeForList(query.data ?? [], 'poster')}
+          shape={shapeForList(query.data ?? [], heroLayout(item) === 'square' ? 'square' : 'poster')}
           items={query.data}
           isLoading={query.isLoading}
           error={query.error}

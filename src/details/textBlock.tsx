@@ -30,7 +30,7 @@ export function TextBlock({ top, centered, playWidth }: TextBlockProps) {
   );
   return (
     <View style={styles.column}>
-      <View style={[styles.titles, big && { minHeight: titleRoom(false).height }]}>
+      <View style={[styles.titles, top.kind === 'backdrop' && { minHeight: titleRoom(false).height }]}>
         {big && eyebrow}
         <Title item={item} centered={centered} big={big} />
         {!big && eyebrow}

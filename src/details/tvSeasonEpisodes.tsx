@@ -12,11 +12,8 @@ import { Chip, chipRowTV } from '@/ui/chip';
 import { formatDuration } from '@/ui/format';
 import { TvTab } from '@/ui/tvButtons';
 import { TvToolbarRow } from '@/ui/tvPageFrame';
+import { firstSeason } from './seasons';
 import { FailedBlock } from './sections';
-
-/** A finished show begins with its first season, not with the specials that stand before it. */
-export const firstSeason = (seasons: readonly BaseItemDto[]): BaseItemDto | undefined =>
-  seasons.find(({ IndexNumber }) => IndexNumber !== 0) ?? seasons[0];
 
 type TvSeasonEpisodesProps = {
   series: BaseItemDto;

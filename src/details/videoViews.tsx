@@ -10,6 +10,7 @@ import { LoadingState } from '@/ui/skeletons';
 import { ErrorState } from '@/ui/states';
 import { counted, episodeFacts, filmFacts, seriesFacts } from './facts';
 import { DetailScaffold } from './scaffold';
+import { playLabelOf } from './seasons';
 import { Block, CastAndSimilar, FailedBlock, SectionMessage } from './sections';
 import { useTrailerAction } from './trailers';
 import { TvSeasonEpisodes } from './tvSeasonEpisodes';
@@ -23,24 +24,18 @@ export type DetailViewProps = {
 /** A film, and anything that has no page of its own. */
 export function MovieDetail({ item, onRefresh }: DetailViewProps) {
   const trailer = useTrailerAction(item);
+  const isStill = item.MediaType === 'Photo' || item.MediaType === 'Book';
   return (
     <DetailScaffold
       item={item}
       meta={filmFacts(item)}
-      playable
+      playable={!isStill}
       extraActions={trailer.actions}
       footer={<CastAndSimilar item={item} />}
       sheets={trailer.sheet}
       onRefresh={onRefresh}
     />
   );
-}
-
-/** What the play button of a show will play. */
-function playLabelOf(next: BaseItemDto | undefined): string {
-  if (!next) return 'Play';
-  const verb = next.UserData?.PlaybackPositionTicks ? 'Resume' : 'Play';
-  return `${verb} ${episodeLabel(next) ?? ''}`.trim();
 }
 
 export function SeriesDetail({ item, onRefresh }: DetailViewProps) {

@@ -101,8 +101,9 @@ test.describe('phone', () => {
 
   test('an item that is gone says so', async ({ page }) => {
     await signIn(page, 'phone');
-    await page.goto(startAddress('phone', `/item/${'0'.repeat(32)}`));
-    await button(page, 'Retry').waitFor();
+    await page.goto(startAddress('phone', `/item/${'f'.repeat(32)}`));
+    await page.getByText('The server does not have this item any more.').waitFor();
+    await expect(button(page, 'Retry')).toBeVisible();
   });
 });
 
