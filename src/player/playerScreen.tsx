@@ -59,10 +59,10 @@ export function PlayerScreen() {
         <Picture />
         {!isTV && <TouchLayer dragY={dragY} />}
         <Overlays turn={turn} />
+        <ToastHost overlay offset={TOAST_OFFSET} />
       </Frame>
       <OptionSheets />
       <TogetherSheetHost where="player" />
-      <ToastHost overlay offset={TOAST_OFFSET} />
     </ThemeContext>
   );
 }

@@ -20,6 +20,7 @@ import { spacing } from '@/theme/tokens';
 import { u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
 import { focusView } from '@/tvfocus/engine';
+import { useToastStore } from '@/ui/toast';
 import { videoSession } from '@/video/session';
 import { usePlayerInsets } from './metrics';
 import { NextUpCard } from './nextUpCard';
@@ -76,6 +77,16 @@ export function usePrompt(): Prompt | null {
   return segment ? { type: 'skip', skip: skipPromptFor(segment, duration) } : null;
 }
 
+/** What goes away takes the remote's focus with it: the play button is there to have it. */
+function useKeptFocus(promptShown: boolean): void {
+  const toastOffers = useToastStore(({ current }) => !!current?.action);
+  useEffect(() => {
+    if (!promptShown) notePromptFocus(false);
+    const { controlsVisible, focusedButtons, barFocused, playButton } = screenState();
+    if (isTV && !toastOffers && controlsVisible && focusedButtons === 0 && !barFocused) focusView(playButton);
+  }, [promptShown, toastOffers]);
+}
+
 type PromptAreaProps = { prompt: Prompt | null; takesFocus: boolean; turn: SharedValue<number> };
 
 /** The place at the lower right where the player offers to skip a part or to go on to the next title. */
@@ -84,14 +95,7 @@ export function PromptArea({ prompt, takesFocus, turn }: PromptAreaProps) {
   const raised = useRaised();
   const scrubbing = usePlayerScreen((state) => state.scrubbing);
   const fade = useAnimatedStyle(() => ({ opacity: scrubbing ? 0 : turn.get() }));
-  const shown = prompt !== null;
-  useEffect(() => {
-    if (shown) return;
-    notePromptFocus(false);
-    // A prompt that goes away takes the remote's focus with it.
-    const { controlsVisible, focusedButtons, barFocused, playButton } = screenState();
-    if (isTV && controlsVisible && focusedButtons === 0 && !barFocused) focusView(playButton);
-  }, [shown]);
+  useKeptFocus(prompt !== null);
   const above = isTvModern
     ? u(raised ? playerTvModern.controlsHeight : playerTvModern.promptRest)
     : raised

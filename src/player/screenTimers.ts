@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { usePlayerStore } from '@/playback/store';
 import { isTV } from '@/theme/flags';
 import { motion } from '@/theme/tokens';
+import { useToastStore } from '@/ui/toast';
 import { endScrub } from './remoteSeek';
 import { hideControls, sendTapSeek, setScreenState, usePlayerScreen } from './screenState';
 import { tapSeekDeadline } from './tapZones';
@@ -29,13 +30,15 @@ function useAutoHide(): void {
     ({ controlsVisible, scrubbing, adjusting, sheet }) =>
       controlsVisible && !scrubbing && !adjusting && !sheet,
   );
+  // The remote must have time to go to what a toast offers.
+  const toastOffers = useToastStore(({ current }) => isTV && !!current?.action);
   const wakes = usePlayerScreen((state) => state.wakes);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each wake begins the time anew
   useEffect(() => {
-    if (!playing || !idle) return;
+    if (!playing || !idle || toastOffers) return;
     const timer = setTimeout(hideControls, player.autoHideMs);
     return () => clearTimeout(timer);
-  }, [playing, idle, wakes]);
+  }, [playing, idle, toastOffers, wakes]);
 }
 
 function useTapSeekTicks(): void {
