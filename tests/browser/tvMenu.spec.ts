@@ -20,6 +20,7 @@ for (const form of ['tv', 'tv-classic'] as const) {
 
     test('the menu opens with the focus, changes the page and gives the focus back', async ({ page }) => {
       await signIn(page, form);
+      await page.locator(':focus', { hasText: 'Resume' }).waitFor();
       await enterMenu(page);
       await expect(entry(page, 'Home')).toBeFocused();
       await page.keyboard.press('ArrowDown');
