@@ -1,21 +1,20 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { Stack, useLocalSearchParams } from 'expo-router';
-import type { ReactNode } from 'react';
+import { useLocalSearchParams } from 'expo-router';
 import { StyleSheet, View } from 'react-native';
 import { useLibrary } from '@/api/hooks';
 import { useGenreItems } from '@/api/musicHooks';
 import { ItemGrid } from '@/browse/itemGrid';
 import { usePlayer } from '@/playback/player';
 import { isTV } from '@/theme/flags';
-import { type TileShape, useLayout } from '@/theme/layout';
+import { useLayout } from '@/theme/layout';
 import { spacing } from '@/theme/tokens';
 import { tvm, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
 import { Button } from '@/ui/button';
 import type { IconName } from '@/ui/icon';
-import { FadeInAfterLoad, GridSkeleton } from '@/ui/skeletons';
-import { EmptyState, ErrorState } from '@/ui/states';
+import { EmptyState } from '@/ui/states';
 import { TvButton } from '@/ui/tvButtons';
+import { GridPage } from './gridPage';
 import { LARGE_TEXT } from './playBlock';
 
 type GenreParams = { id?: string; name?: string; libraryId?: string; kind?: string };
@@ -23,36 +22,6 @@ type GenreParams = { id?: string; name?: string; libraryId?: string; kind?: stri
 export function GenreScreen() {
   const { kind } = useLocalSearchParams<GenreParams>();
   return kind === 'video' ? <VideoGenre /> : <MusicGenre />;
-}
-
-type ListQuery = { data?: unknown; isPending: boolean; error: unknown; refetch(): unknown };
-
-/** Loading, failed or there: a page that is one grid. */
-function GridPage({
-  title,
-  shape,
-  query: { data, isPending, error, refetch },
-  children,
-}: {
-  title: string;
-  shape: TileShape;
-  query: ListQuery;
-  children: ReactNode;
-}) {
-  return (
-    <>
-      <Stack.Screen options={{ title }} />
-      <FadeInAfterLoad loading={isPending}>
-        {isPending ? (
-          <GridSkeleton shape={shape} title={title} />
-        ) : error && !data ? (
-          <ErrorState error={error} onRetry={() => void refetch()} />
-        ) : (
-          children
-        )}
-      </FadeInAfterLoad>
-    </>
-  );
 }
 
 /** Films and shows of every library. */

@@ -1,1 +1,1 @@
-export { NotHereYet as default } from '@/shell/notHereYet';
+export { MusicLibraryScreen as default } from '@/details/musicLibraryScreen';
