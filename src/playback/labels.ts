@@ -94,10 +94,19 @@ const CODECS: Partial<Record<string, string>> = {
   vp9: 'VP9',
   'video/x-vnd.on2.vp9': 'VP9',
   'video/dolby-vision': 'Dolby Vision',
+  // As playlists name them, in front of their profile: "avc1.640029".
+  avc1: 'H.264',
+  hvc1: 'HEVC',
+  hev1: 'HEVC',
+  av01: 'AV1',
+  vp09: 'VP9',
+  dvh1: 'Dolby Vision',
 };
 
 export const codecLabel = (codec: string): string =>
-  CODECS[codec.toLowerCase()] ?? codec.replace(/^video\//i, '').toUpperCase();
+  CODECS[codec.toLowerCase().split('.')[0] ?? ''] ??
+  CODECS[codec.toLowerCase()] ??
+  codec.replace(/^video\//i, '').toUpperCase();
 
 const RANGES: Partial<Record<string, string>> = {
   HDR10: 'HDR10',

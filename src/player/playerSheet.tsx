@@ -77,7 +77,7 @@ function Content({ sections, info = [], aside, onFocusKey, onClose }: ContentPro
                 {label}
               </Text>
               {!!detail && (
-                <Text numberOfLines={1} style={styles.detail}>
+                <Text numberOfLines={2} style={styles.detail}>
                   {detail}
                 </Text>
               )}
@@ -138,7 +138,7 @@ function OptionRow({ row, ...control }: OptionRowProps) {
           {label}
         </Text>
         {!!detail && (
-          <Text numberOfLines={1} style={styles.detail}>
+          <Text numberOfLines={2} style={styles.detail}>
             {detail}
           </Text>
         )}
