@@ -9,6 +9,13 @@ const LIMIT = 96;
 /** A finger that moves less than this hasn't chosen a direction yet. */
 const SLACK = 8;
 
+/** Is the finger on something that follows it by itself, such as a handle? */
+function isTaken(target: EventTarget | null, within: HTMLElement): boolean {
+  for (let view = target as Element | null; view && view !== within; view = view.parentElement)
+    if (getComputedStyle(view).touchAction === 'none') return true;
+  return false;
+}
+
 /** A scroll view hands itself over as the control's child. */
 export function RefreshControl({
   refreshing,
@@ -50,7 +57,8 @@ export function RefreshControl({
     let pulled = 0;
     const begin = (event: TouchEvent) => {
       pulled = 0;
-      start = event.touches.length === 1 && canPull() ? (event.touches[0] ?? null) : null;
+      const isPull = event.touches.length === 1 && canPull() && !isTaken(event.target, element);
+      start = isPull ? (event.touches[0] ?? null) : null;
     };
     const move = (event: TouchEvent) => {
       const touch = event.touches[0];
