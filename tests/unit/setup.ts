@@ -24,5 +24,7 @@ if (!loader.forWeb) {
   css.default = css;
   process.env.NODE_ENV = 'development'; // under "test" reanimated takes a path made for Jest
 }
+// The simulated browser has no fonts to wait for.
+vi.mock('expo-font', () => ({ loadAsync: async () => {}, FontDisplay: {} }));
 vi.resetModules(); // files share a worker: stores must not leak into the next one
 afterEach(cleanup);
