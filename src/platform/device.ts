@@ -10,6 +10,7 @@ export type DeviceFacts = {
   /** In bytes. */
   totalMemory: number | null;
   appVersion: string | null;
+  buildNumber: string | null;
 };
 
 export const device: DeviceFacts = {
@@ -19,6 +20,7 @@ export const device: DeviceFacts = {
   brand: Device.brand,
   totalMemory: Device.totalMemory || null,
   appVersion: Application.nativeApplicationVersion,
+  buildNumber: Application.nativeBuildVersion,
 };
 
 export const isNativeTV: boolean = Platform.isTV;

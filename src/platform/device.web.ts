@@ -8,6 +8,7 @@ export const device: DeviceFacts = {
   brand: form.maker,
   totalMemory: null,
   appVersion: null,
+  buildNumber: null,
 };
 export const isNativeTV: boolean = isTV;
 export const startLook: 'modern' | 'classic' | null = form.look;

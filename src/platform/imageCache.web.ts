@@ -1,2 +1,3 @@
 // The browser looks after its own pictures.
 export function clearImageMemory(): void {}
+export async function clearImages(): Promise<void> {}

@@ -2,9 +2,10 @@ import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
 import { font, scaled } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
-import { radius, sizes, spacing, type } from '@/theme/tokens';
+import { iconSize, radius, sizes, spacing, type } from '@/theme/tokens';
 import { tvFont, tvm, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
+import { Icon } from '@/ui/icon';
 import { Touchable } from '@/ui/touchable';
 import { TvFocusPlate, TvPlateText } from '@/ui/tvPlates';
 
@@ -46,6 +47,19 @@ const PLATE = {
   paddingHorizontal: u(tvm.size.toolbarPadX),
   justifyContent: 'center',
 } as const;
+
+/** Marks the row of the choice that is in force. */
+export function Checkmark() {
+  const { c } = useTheme();
+  return (
+    <Icon
+      name="checkmark"
+      size={isTvModern ? u(30) : scaled(iconSize.sm)}
+      color={c.accent}
+      weight="semibold"
+    />
+  );
+}
 
 /** Where the texts of settings rows begin. */
 const TEXT_START = isTvModern ? u(78) : spacing.lg + scaled(sizes.settingsIcon) + spacing.md;

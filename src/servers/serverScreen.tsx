@@ -8,18 +8,18 @@ import { networkSource, useConnection } from '@/net/connection';
 import { isTV } from '@/theme/flags';
 import { scaled } from '@/theme/text';
 import { useStyles, useTheme } from '@/theme/theme';
-import { iconSize, spacing } from '@/theme/tokens';
+import { spacing } from '@/theme/tokens';
 import { u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
 import { Avatar } from '@/ui/avatar';
-import { Icon, type IconName } from '@/ui/icon';
+import type { IconName } from '@/ui/icon';
 import { ActionRow, Group, InfoRow, makeSettingsStyles, SettingsRow } from '@/ui/settingsRows';
 import { EmptyState } from '@/ui/states';
 import { Touchable } from '@/ui/touchable';
 import { openAddUser, removeServerFlow, signOutUser, switchAccount } from './accountFlows';
 import { AddressesSection } from './addressesEditor';
 import { ConnectionStatus } from './connectionStatus';
-import { RowSeparator, TextControl } from './rowParts';
+import { Checkmark, RowSeparator, TextControl } from './rowParts';
 import { changeServer, checkAgain } from './serverChanges';
 import { SettingsPage } from './settingsPage';
 import { WifiSection } from './wifiSection';
@@ -79,18 +79,6 @@ export const MODE_CHOICES: { value: ConnectionMode; label: string; icon: IconNam
   { value: 'internal', label: 'Always internal', icon: 'house' },
   { value: 'external', label: 'Always external', icon: 'globe' },
 ];
-
-function Checkmark() {
-  const { c } = useTheme();
-  return (
-    <Icon
-      name="checkmark"
-      size={isTvModern ? u(30) : scaled(iconSize.sm)}
-      color={c.accent}
-      weight="semibold"
-    />
-  );
-}
 
 function ModeSection({ server }: { server: SavedServer }) {
   return (

@@ -1,1 +1,1 @@
-export { NotHereYet as default } from '@/shell/notHereYet';
+export { SettingsScreen as default } from '@/preferences/settingsScreen';
