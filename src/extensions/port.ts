@@ -2,6 +2,8 @@ import type { ExternalPlayRequest } from '@/iptv/port';
 
 // No extension can be installed yet.
 
+export const extensionsSupported: boolean = false;
+
 export type ExtensionPage = {
   id: string;
   title: string;

@@ -7,6 +7,7 @@ import { adminSupported, openAdmin } from '@/admin/port';
 import { scopeKey } from '@/api/cache';
 import { isAdministrator } from '@/api/server';
 import { downloadsSupported, useDownloadsStore } from '@/downloads/port';
+import { extensionsSupported } from '@/extensions/port';
 import { countPendingInvites, inviteAdminKey, invitesSupported, openInvite } from '@/invites/port';
 import { openTabRoot } from '@/navigation/tabRoots';
 import { openRemote, remoteSupported } from '@/remote/port';
@@ -79,9 +80,12 @@ function useMenuRows(): MenuRow[] {
       .filter(({ state }) => state === 'downloading' || state === 'queued' || state === 'preparing')
       .map(({ bytesDone = 0, bytesTotal }) => ({ done: bytesDone, total: bytesTotal })),
   });
-  return rows.filter(({ id }) =>
-    id === 'admin' ? adminSupported : id === 'invite' ? invitesSupported : true,
-  );
+  const isThere: Partial<Record<MenuRowId, boolean>> = {
+    admin: adminSupported,
+    invite: invitesSupported,
+    extensions: extensionsSupported,
+  };
+  return rows.filter(({ id }) => isThere[id] !== false);
 }
 
 function MenuRows({ run }: { run: RunAfterMenu }) {

@@ -67,7 +67,7 @@ function Choices<T extends string | number>({
                 if (!multiple) onClose();
               }}
             >
-              <Text numberOfLines={1} style={[sheetStyles.rowText, checked && styles.checked]}>
+              <Text numberOfLines={2} style={[sheetStyles.rowText, checked && styles.checked]}>
                 {label}
               </Text>
               {checked && (
