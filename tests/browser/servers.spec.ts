@@ -7,9 +7,9 @@ test.use(FORMS.phone.context);
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
 
-async function openServer(page: Page, address: string): Promise<void> {
-  const info = await (await fetch(`${address}/System/Info/Public`)).json();
-  await page.goto(`/server/${info.Id}`);
+async function openServer(page: Page, name: string): Promise<void> {
+  await page.goto('/settings');
+  await button(page, new RegExp(`^${name}: 1 address`)).click();
   await page.getByText('Remove server').waitFor();
 }
 
@@ -30,12 +30,12 @@ test('accounts are added, switched and signed out; a server is removed', async (
   await page.getByRole('radio', { name: 'admin on Den' }).click();
   await page.getByText('admin on Den', { exact: true }).waitFor();
 
-  await openServer(page, servers.Barn);
+  await openServer(page, 'Barn');
   await button(page, 'Remove server').click();
   await answer(page, 'Remove Barn?', 'All users of this server will be signed out on this device.', 'Remove');
   await page.getByText('Barn was removed').waitFor();
 
-  await openServer(page, servers.Den);
+  await openServer(page, 'Den');
   await button(page, 'Sign admin out').click();
   await answer(page, 'Sign admin out?', 'admin will be signed out of Den on this device.', 'Sign out');
   await page.getByLabel('Server address').waitFor();
@@ -47,7 +47,7 @@ test('accounts are added, switched and signed out; a server is removed', async (
 
 test('the addresses of a server are tried, added, ordered, edited and removed', async ({ page, servers }) => {
   await signIn(page, 'phone');
-  await openServer(page, servers.Den);
+  await openServer(page, 'Den');
   const second = servers.Den.replace('localhost', '127.0.0.1');
   const addresses = page.getByRole('button', { name: /^\d\. http/ });
   const add = async (address: string) => {
