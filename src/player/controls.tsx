@@ -14,8 +14,8 @@ import { player, playerTvModern, pt } from './tokens';
 import { TopBar } from './topBar';
 import { Transport } from './transport';
 
-/** All that comes up over the picture and hides again. */
-export function Controls() {
+/** All that comes up over the picture and hides again. `crowded`: something else stands in the middle. */
+export function Controls({ crowded = false }: { crowded?: boolean }) {
   const { side, top } = usePlayerInsets();
   const [barHeight, setBarHeight] = useState(top + player.closeSize);
   const failed = usePlayerStore(({ status }) => status === 'error');
@@ -34,7 +34,7 @@ export function Controls() {
         left={side}
         onPress={() => openTogetherSheet('player')}
       />
-      {!failed && <Transport takesFocus={focusAt === 'play'} />}
+      {!failed && !crowded && <Transport takesFocus={focusAt === 'play'} />}
       <BottomBar takesFocus={focusAt === 'bar'} />
     </>
   );

@@ -10,8 +10,8 @@ export function FadingPrompt({ children }: { children: ReactNode }) {
   // An entering animation would keep the view from the focus until it has begun.
   useEffect(() => opacity.set(withTiming(1, { duration: motion.duration.base })), [opacity]);
   return (
-    <Animated.View exiting={FadeOut.duration(motion.duration.fast)} style={[styles.prompt, fade]}>
-      {children}
+    <Animated.View exiting={FadeOut.duration(motion.duration.fast)} style={styles.prompt}>
+      <Animated.View style={[styles.prompt, fade]}>{children}</Animated.View>
     </Animated.View>
   );
 }

@@ -69,6 +69,7 @@ export function PlayerScreen() {
 
 /** Toasts stand below the top bar. */
 const TOAST_OFFSET = player.closeSize + 2 * spacing.sm + spacing.xxxl;
+const LOW_WINDOW = 520;
 const MOUSE_WAKES_EVERY_MS = 400;
 
 /** Follows a finger that pulls the player down, and hears keys, remote and mouse. */
@@ -124,13 +125,20 @@ function Overlays({ turn }: { turn: SharedValue<number> }) {
   const turning = useAnimatedStyle(() => ({ opacity: turn.get() }));
   const controlsHeight = isTvModern ? u(playerTvModern.controlsHeight) : pt(132);
   const raised = useRaised();
+  // On a phone that lies on its side the next-up card needs the place of the transport buttons.
+  const isLow = useWindowFrame().height < LOW_WINDOW;
+  const crowded = isLow && prompt?.type === 'next';
   return (
     <>
       {isTV && owner === 'layer' && <PressLayer />}
       {!controlsVisible && <BusySign />}
       <SeekBubbles />
       {!controlsVisible && seeking && !live && <PeekLine bottom={bottom} side={side} />}
-      {isTV ? controlsVisible && <Controls /> : <FadingControls visible={controlsVisible} turn={turn} />}
+      {isTV ? (
+        controlsVisible && <Controls />
+      ) : (
+        <FadingControls visible={controlsVisible} crowded={crowded} turn={turn} />
+      )}
       <Animated.View style={[StyleSheet.absoluteFill, styles.untouched, turning]}>
         {/* The preview of the seek bar takes their place. */}
         {!scrubbing && <SubtitleOverlay bottom={bottom + (raised ? controlsHeight : spacing.xl)} />}
@@ -157,8 +165,10 @@ function PressLayer() {
   );
 }
 
+type FadingControlsProps = { visible: boolean; crowded: boolean; turn: SharedValue<number> };
+
 /** Once faded they are gone: out of sight they would still follow the time, frame by frame. */
-function FadingControls({ visible, turn }: { visible: boolean; turn: SharedValue<number> }) {
+function FadingControls({ visible, crowded, turn }: FadingControlsProps) {
   const fade = useSharedValue(1);
   const [gone, setGone] = useState(false);
   if (visible && gone) setGone(false);
@@ -176,7 +186,7 @@ function FadingControls({ visible, turn }: { visible: boolean; turn: SharedValue
       aria-hidden={!visible}
       style={[StyleSheet.absoluteFill, { pointerEvents: visible ? 'box-none' : 'none' }, opacity]}
     >
-      {!gone && <Controls />}
+      {!gone && <Controls crowded={crowded} />}
     </Animated.View>
   );
 }
