@@ -50,6 +50,7 @@ export function PlayerScreen() {
   usePresence();
   useScreenTimers();
   const controlsVisible = usePlayerScreen((state) => state.controlsVisible);
+  const { narrow } = usePlayerInsets();
   const dragY = useSharedValue(0);
   const turn = useTurnFade(useWindowFrame());
   return (
@@ -59,7 +60,7 @@ export function PlayerScreen() {
         <Picture />
         {!isTV && <TouchLayer dragY={dragY} />}
         <Overlays turn={turn} />
-        <ToastHost overlay offset={TOAST_OFFSET} />
+        <ToastHost overlay offset={narrow ? TOAST_OFFSET + spacing.xxl : TOAST_OFFSET} />
       </Frame>
       <OptionSheets />
       <TogetherSheetHost where="player" />
@@ -67,7 +68,7 @@ export function PlayerScreen() {
   );
 }
 
-/** Toasts stand below the top bar. */
+/** Toasts stand below the top bar, which has a row more in a narrow window. */
 const TOAST_OFFSET = player.closeSize + 2 * spacing.sm + spacing.xxxl;
 const LOW_WINDOW = 520;
 const MOUSE_WAKES_EVERY_MS = 400;
