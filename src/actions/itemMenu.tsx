@@ -1,5 +1,6 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { useGlobalSearchParams } from 'expo-router';
+import { useEffect } from 'react';
 import { create } from 'zustand';
 import { ItemActionSheet } from './actionSheet';
 
@@ -11,10 +12,13 @@ const useMenu = create<ItemMenu>()(() => ({ item: null, open: false }));
 export const openItemMenu = (item: BaseItemDto): void => useMenu.setState({ item, open: true });
 
 const close = () => useMenu.setState({ open: false });
+const forget = () => useMenu.setState({ item: null, open: false });
 
 /** Draws the item menu, above every screen. */
 export function ItemMenuHost() {
   const { item, open } = useMenu();
   const { id } = useGlobalSearchParams<{ id?: string }>();
+  // It goes with the account, whose item this is.
+  useEffect(() => forget, []);
   return item && <ItemActionSheet item={item} visible={open} here={id} onClose={close} />;
 }

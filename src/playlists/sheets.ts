@@ -1,5 +1,6 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { create } from 'zustand';
+import { useSessionStore } from '@/accounts/session';
 import { createGate } from '@/net/gates';
 
 type Adding = { token: number; items: BaseItemDto[] };
@@ -80,3 +81,10 @@ export function endRename(token: number, success: boolean): boolean {
   else setState({ rename: { ...rename, name: 'editing' } });
   return true;
 }
+
+// What they hold is the account's.
+useSessionStore.subscribe(({ session }, { session: before }) => {
+  if (session?.userId === before?.userId && session?.serverId === before?.serverId) return;
+  closeAddSheet();
+  closeRenameSheet();
+});
