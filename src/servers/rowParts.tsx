@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
+import { isTV } from '@/theme/flags';
 import { font, scaled } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
 import { iconSize, radius, sizes, spacing, type } from '@/theme/tokens';
@@ -28,7 +29,7 @@ export function TextControl({ label, color, accessibilityLabel = label, onPress 
       onPress={onPress}
       accessibilityRole="button"
       accessibilityLabel={accessibilityLabel}
-      style={isTvModern && PLATE}
+      style={isTvModern ? PLATE : isTV && ROOM}
     >
       <TvFocusPlate />
       {isTvModern ? (
@@ -41,6 +42,9 @@ export function TextControl({ label, color, accessibilityLabel = label, onPress 
     </Touchable>
   );
 }
+
+/** Between the word and the ring around it. */
+const ROOM = { paddingHorizontal: scaled(spacing.sm), paddingVertical: scaled(spacing.xs) };
 
 const PLATE = {
   height: u(tvm.size.toolbarItemHeight),
