@@ -165,6 +165,7 @@ export function SettingsSwitch({ value, onChange, label }: SettingsSwitchProps) 
       onValueChange={onChange}
       accessibilityLabel={label}
       focusable={!isTV}
+      aria-hidden={isTV}
       trackColor={{ true: c.accent, false: c.surface3 }}
       thumbColor={mediaColors.white}
       {...{ activeThumbColor: mediaColors.white }}

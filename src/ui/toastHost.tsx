@@ -106,6 +106,8 @@ function Capsule({ toast, overlay }: { toast: Toast; overlay: boolean }) {
                   ref={action}
                   hitSlop={8}
                   radius={radius.sm}
+                  containerStyle={isTV && styles.actionEnd}
+                  style={isTV && styles.actionRoom}
                   accessibilityRole="button"
                   accessibilityLabel={toast.action.label}
                   onFocus={() => setActionFocused(true)}
@@ -148,6 +150,8 @@ function useActionFocus(toast: Toast, takes: boolean) {
   return action;
 }
 
+const ACTION_ROOM = scaled(spacing.xs);
+
 const styles = StyleSheet.create({
   host: { position: 'absolute', left: 0, right: 0, zIndex: 1000, pointerEvents: 'box-none' },
   // A leaving toast and the one that replaces it share the place.
@@ -164,4 +168,7 @@ const styles = StyleSheet.create({
   },
   text: { ...font(type.subheadline), fontWeight: '500', flexShrink: 1 },
   action: { ...font(type.subheadline), fontWeight: '600' },
+  // Keeps the focus ring off the letters.
+  actionRoom: { paddingHorizontal: ACTION_ROOM },
+  actionEnd: { marginRight: -ACTION_ROOM },
 });

@@ -95,12 +95,11 @@ export function ClassicIconButtonBody({
   const diameter = scaled(size);
   const circle = { width: diameter, height: diameter, borderRadius: diameter / 2 };
   return (
-    <View style={styles.iconColumn}>
+    <View>
       <Animated.View style={[styles.circle, circle, fill]}>
         <ClassicIcon name={icon} size={Math.round(diameter * 0.46)} />
       </Animated.View>
-      {/* Commands keep the dot's place only among toggles, which stand on a plate. */}
-      {(active !== undefined || !plain) && <View style={[styles.dot, { opacity: active ? 1 : 0 }]} />}
+      {active && <View style={styles.dot} />}
     </View>
   );
 }
@@ -119,7 +118,16 @@ const styles = StyleSheet.create({
   column: { gap: scaled(6) },
   title: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
   track: { height: 4, borderRadius: 2, backgroundColor: mediaColors.tvTrack, overflow: 'hidden' },
-  iconColumn: { alignItems: 'center', gap: scaled(4) },
   circle: { alignItems: 'center', justifyContent: 'center' },
-  dot: { width: 5, height: 5, borderRadius: 3, backgroundColor: mediaColors.white },
+  // Hangs below, so that buttons with and without it stand on one line.
+  dot: {
+    position: 'absolute',
+    top: '100%',
+    marginTop: scaled(4),
+    alignSelf: 'center',
+    width: 5,
+    height: 5,
+    borderRadius: 3,
+    backgroundColor: mediaColors.white,
+  },
 });

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { ScrollView, Text, TextInput, View } from 'react-native';
+import { ScrollView, Text, View } from 'react-native';
 import { font } from '@/theme/text';
 import { useTheme } from '@/theme/theme';
 import { sizes, spacing, type } from '@/theme/tokens';
@@ -40,12 +40,12 @@ export function Inputs() {
         </View>
       </Section>
       <Section title="Search">
-        <TextInput
+        <TextField
           key={search.fieldKey}
           {...search.inputProps}
+          label="Search"
+          labelShown={false}
           placeholder="Search"
-          placeholderTextColor={c.text3}
-          style={[font(type.body), { color: c.text }]}
         />
         <Text style={[font(type.body), { color: c.text2 }]}>Query: {search.query}</Text>
         <Line>
