@@ -45,6 +45,19 @@ test('accounts are added, switched and signed out; a server is removed', async (
   }
 });
 
+test('a session that its server ended leaves the others alone', async ({ page, servers }) => {
+  await signIn(page, 'phone', 'family');
+  await page.goto('/add-account');
+  await enterAccount(page, 'Barn', 'admin', 'admin');
+  await button(page, 'Profile menu').waitFor();
+  await fetch(`${servers.Barn}/sandbox/reset`, { method: 'POST' });
+  await page.reload();
+  await page.getByText('Your session on Barn ended. Sign in again.').waitFor();
+  await button(page, 'Profile menu').click();
+  await button(page, /^family on Den, /).click();
+  await expect(page.getByRole('radio')).toHaveCount(1);
+});
+
 test('the addresses of a server are tried, added, ordered, edited and removed', async ({ page, servers }) => {
   await signIn(page, 'phone');
   await openServer(page, 'Den');
