@@ -1,3 +1,4 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { Stack } from 'expo-router';
 import { useState } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
@@ -53,7 +54,7 @@ export function TouchPage<Row>(props: DetailProps<Row>) {
   const Arrangement = twoColumns ? Columns : big ? UnderHero : UnderArt;
   return (
     <>
-      <HeaderBar top={top} solid={solid} overArt={big && !solid} />
+      <HeaderBar item={top.item} solid={solid} overArt={big && !solid} />
       <Animated.FlatList
         data={rows as Row[]}
         keyExtractor={(row, index) => rowKey?.(row, index) ?? String(index)}
@@ -113,7 +114,7 @@ function useHeroMovement(height: number, solidAfter: number) {
   return { onScroll, movement, solid };
 }
 
-function HeaderBar({ top, solid, overArt }: { top: DetailTop; solid: boolean; overArt: boolean }) {
+function HeaderBar({ item, solid, overArt }: { item: BaseItemDto; solid: boolean; overArt: boolean }) {
   const { c } = useTheme();
   const tint = overArt ? mediaColors.white : c.accent;
   return (
@@ -128,7 +129,7 @@ function HeaderBar({ top, solid, overArt }: { top: DetailTop; solid: boolean; ov
             hitSlop={8}
             accessibilityRole="button"
             accessibilityLabel="More actions"
-            onPress={() => openItemMenu(top.item)}
+            onPress={() => openItemMenu(item)}
             style={styles.headerButton}
           >
             <Icon name="ellipsis" size={iconSize.md} color={tint} weight="semibold" />

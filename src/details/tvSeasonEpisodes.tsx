@@ -20,8 +20,8 @@ type TvSeasonEpisodesProps = {
   seasons?: readonly BaseItemDto[];
   seasonsError: unknown;
   onRetry(): unknown;
-  /** The episode that comes next. */
-  next?: BaseItemDto;
+  /** The episode that comes next; null while that isn't known yet. */
+  next: BaseItemDto | null | undefined;
 };
 
 /** A show's episodes on a TV, one season at a time. */
@@ -30,7 +30,8 @@ export function TvSeasonEpisodes({ series, seasons, seasonsError, onRetry, next 
   const player = usePlayer();
   const openItem = useOpenItem();
   const [picked, setPicked] = useState<string>();
-  const currentId = picked ?? next?.SeasonId ?? (seasons && firstSeason(seasons)?.Id);
+  const first = next !== null && seasons ? firstSeason(seasons) : undefined;
+  const currentId = picked ?? next?.SeasonId ?? first?.Id;
   const episodes = useEpisodes(series.Id, currentId ?? undefined);
 
   if (seasonsError && !seasons)

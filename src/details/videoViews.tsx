@@ -49,7 +49,7 @@ export function SeriesDetail({ item, onRefresh }: DetailViewProps) {
       seasons={seasons.data}
       seasonsError={seasons.error}
       onRetry={seasons.refetch}
-      next={next}
+      next={nextUp.isLoading ? null : next}
     />
   ) : (
     <>
