@@ -114,6 +114,7 @@ for (const form of ['tv', 'tv-classic'] as const) {
     test('a remote reaches the seasons, the episodes and the menu', async ({ page, servers }) => {
       await openItem(page, form, servers.Den, 'Series', SHOW);
       await expect(button(page, 'Resume S2 · E4')).toBeFocused();
+      await page.getByLabel('Season 2', { exact: true }).waitFor();
       await page.keyboard.press('ArrowDown');
       await expect(page.locator(':focus')).toHaveAccessibleName('Season 2');
       await steer(page, 'ArrowLeft', 'Season 1');
