@@ -1,15 +1,9 @@
-const {
-  AndroidConfig,
-  withAndroidColors,
-  withAndroidManifest,
-  withAndroidStyles,
-} = require('expo/config-plugins');
+const { AndroidConfig, withAndroidManifest, withAndroidStyles } = require('expo/config-plugins');
 
-const { Colors, Manifest, Styles } = AndroidConfig;
-const START_THEME = { name: 'Theme.App.SplashScreen', parent: 'AppTheme' };
+const { Manifest, Styles } = AndroidConfig;
 
 /** What the Android app needs and no package's own plugin says. */
-module.exports = (config) => withStart(withManifest(config));
+module.exports = (config) => withPlainStart(withManifest(config));
 
 const withManifest = (config) =>
   withAndroidManifest(config, (mod) => {
@@ -27,20 +21,14 @@ const withManifest = (config) =>
     return mod;
   });
 
-/** The app opens on its own plain colour. Android 12 and later put the icon on it. */
-const withStart = (config) => {
-  const coloured = withAndroidColors(config, (mod) => {
-    const colour = { name: 'splashscreen_background', value: config.backgroundColor };
-    mod.modResults = Colors.assignColorValue(mod.modResults, colour);
-    return mod;
-  });
-  return withAndroidStyles(coloured, (mod) => {
+/** The app opens on its own background. Android 12 and later put the icon on it. */
+const withPlainStart = (config) =>
+  withAndroidStyles(config, (mod) => {
     mod.modResults = Styles.assignStylesValue(mod.modResults, {
       add: true,
-      parent: START_THEME,
+      parent: { name: 'Theme.App.SplashScreen', parent: 'AppTheme' },
       name: 'android:windowBackground',
-      value: '@color/splashscreen_background',
+      value: '@color/activityBackground',
     });
     return mod;
   });
-};
