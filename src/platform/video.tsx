@@ -29,6 +29,7 @@ export type VideoPlayer = Pick<
   | 'muted'
   | 'loop'
   | 'playbackRate'
+  | 'preservesPitch'
   | 'timeUpdateEventInterval'
   | 'bufferOptions'
   | 'audioTrack'

@@ -191,6 +191,7 @@ export class NativeEngine {
     player.allowsExternalPlayback = true;
     player.audioMixingMode = 'doNotMix';
     player.keepScreenOnWhilePlaying = true;
+    player.preservesPitch = true;
 
     const tellTracks = () => this.tellTracks(player);
     const tellVideo = () => this.tell({ type: 'video', video: videoInfo(player.videoTrack) });

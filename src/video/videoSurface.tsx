@@ -1,6 +1,7 @@
 import { useSyncExternalStore } from 'react';
 import { type StyleProp, View, type ViewStyle } from 'react-native';
 import { VideoView, type VideoViewHandle } from '@/platform/video';
+import { usePlayerStore } from '@/playback/store';
 import { getEngine } from './engine';
 
 /** The picture of whatever video plays, an empty view while none does. */
@@ -13,6 +14,7 @@ export function VideoSurface({
 }) {
   const engine = getEngine();
   const player = useSyncExternalStore(engine.subscribePlayer, engine.currentPlayer);
+  const playing = usePlayerStore((state) => state.playing);
   if (!player) return <View style={style} />;
   return (
     <VideoView
@@ -21,7 +23,7 @@ export function VideoSurface({
       style={style}
       contentFit={fit}
       allowsPictureInPicture
-      startsPictureInPictureAutomatically
+      startsPictureInPictureAutomatically={playing}
       onPictureInPictureStart={() => engine.pipChanged(true)}
       onPictureInPictureStop={() => engine.pipChanged(false)}
     />

@@ -248,6 +248,12 @@ export class WebVideoPlayer extends Emitter<VideoPlayerEvents> implements VideoP
   set loop(loop) {
     this.element.loop = loop;
   }
+  get preservesPitch() {
+    return this.element.preservesPitch;
+  }
+  set preservesPitch(preserves) {
+    this.element.preservesPitch = preserves;
+  }
   get playbackRate() {
     return this.element.playbackRate;
   }
