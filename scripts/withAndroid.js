@@ -1,9 +1,14 @@
-const { AndroidConfig, withAndroidManifest, withAndroidStyles } = require('expo/config-plugins');
+const {
+  AndroidConfig,
+  withAndroidManifest,
+  withAndroidStyles,
+  withMainActivity,
+} = require('expo/config-plugins');
 
 const { Manifest, Styles } = AndroidConfig;
 
 /** What the Android app needs and no package's own plugin says. */
-module.exports = (config) => withPlainStart(withManifest(config));
+module.exports = (config) => withPlainStart(withMediaKeys(withManifest(config)));
 
 const withManifest = (config) =>
   withAndroidManifest(config, (mod) => {
@@ -30,5 +35,27 @@ const withPlainStart = (config) =>
       name: 'android:windowBackground',
       value: '@color/activityBackground',
     });
+    return mod;
+  });
+
+/** Android hands a media key that the app lets pass to the player as well, which would undo what the app made of it. */
+const MEDIA_KEYS = `  override fun dispatchKeyEvent(event: android.view.KeyEvent): Boolean =
+    super.dispatchKeyEvent(event) || (isMediaKey(event.keyCode) && ownsMediaKeys())
+
+  private fun isMediaKey(code: Int): Boolean =
+    code in android.view.KeyEvent.KEYCODE_MEDIA_PLAY_PAUSE..android.view.KeyEvent.KEYCODE_MEDIA_FAST_FORWARD ||
+      code == android.view.KeyEvent.KEYCODE_MEDIA_PLAY ||
+      code == android.view.KeyEvent.KEYCODE_MEDIA_PAUSE
+
+  private fun ownsMediaKeys(): Boolean =
+    com.facebook.react.uimanager.util.ReactFindViewUtil.findView(window.decorView, "ownsMediaKeys") != null
+`;
+
+const withMediaKeys = (config) =>
+  withMainActivity(config, (mod) => {
+    const opening = 'class MainActivity : ReactActivity() {\n';
+    const { contents } = mod.modResults;
+    if (!contents.includes(opening)) throw new Error('MainActivity does not look as expected.');
+    mod.modResults.contents = contents.replace(opening, () => `${opening}${MEDIA_KEYS}\n`);
     return mod;
   });

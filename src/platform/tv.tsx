@@ -9,6 +9,7 @@ import {
   TVEventHandler,
   type View,
 } from 'react-native';
+import { isNativeTV } from './device';
 
 export { useTVEventHandler } from 'react-native';
 
@@ -23,6 +24,12 @@ export function onTvEvent(listener: (event: TvEvent) => void): () => void {
   const subscription = TVEventHandler.addListener(listener);
   return () => subscription?.remove();
 }
+
+/**
+ * For a view under which the app itself acts on the remote's media keys. Without one on screen, Android gives them
+ * to whatever plays.
+ */
+export const OWNS_MEDIA_KEYS: { nativeID?: string } = isNativeTV ? { nativeID: 'ownsMediaKeys' } : {};
 
 /** Gives a view the focus; a focus guide sends it on. False when there is no such view. */
 export function requestTVFocus(view: View | null | undefined): boolean {

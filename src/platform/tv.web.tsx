@@ -14,6 +14,9 @@ if (isNativeTV) {
 }
 export const Pressable = isNativeTV ? TvPressable : TouchPressable;
 
+/** A page alone hears the keys anyway. */
+export const OWNS_MEDIA_KEYS: { nativeID?: string } = {};
+
 export function requestTVFocus(view: unknown): boolean {
   return view instanceof HTMLElement && focusView(view);
 }

@@ -10,6 +10,7 @@ import Animated, {
 import { scheduleOnRN } from 'react-native-worklets';
 import { StatusBar } from '@/platform/colorScheme';
 import { KeyInputView } from '@/platform/keyInput';
+import { OWNS_MEDIA_KEYS } from '@/platform/tv';
 import { useShowsPause } from '@/playback/groupGates';
 import { usePlayerStore } from '@/playback/store';
 import { easing } from '@/theme/easing';
@@ -93,7 +94,7 @@ function Frame({ dragY, children }: { dragY: SharedValue<number>; children: Reac
   };
   return (
     <KeyInputView enabled={hears} onKey={isTV ? hearTvKeyboard : hearKeyboard} style={styles.fill}>
-      <Animated.View onPointerMove={move} style={[styles.frame, dragged]}>
+      <Animated.View {...OWNS_MEDIA_KEYS} onPointerMove={move} style={[styles.frame, dragged]}>
         <TvFocusGuide trapFocus autoFocus style={styles.fill}>
           {children}
         </TvFocusGuide>
