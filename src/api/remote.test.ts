@@ -12,10 +12,22 @@ import {
 import { logout } from './server';
 import { onSocketOpen } from './socket';
 
+/** As on Android, where the close event tells why a connection failed. */
+function deviceSocket(address: string): WebSocket {
+  const socket = new WebSocket(address);
+  let reason = '';
+  socket.on('error', ({ message }) => {
+    reason = message;
+  });
+  return Object.defineProperty(socket, 'onclose', {
+    set: (listener) => socket.on('close', () => listener({ reason })),
+  });
+}
+
 let server: Awaited<ReturnType<typeof startServer>>;
 let user: Account;
 beforeAll(async () => {
-  vi.stubGlobal('WebSocket', WebSocket);
+  vi.stubGlobal('WebSocket', deviceSocket);
   server = await startServer();
   user = await server.account('family');
 });

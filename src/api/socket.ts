@@ -50,19 +50,16 @@ class ServerSocket {
     const address = `${baseUrl.replace(/^http/, 'ws')}/socket?ApiKey=${encodeURIComponent(token ?? '')}`;
     const socket = new WebSocket(address);
     this.#socket = socket;
-    let refused = false;
     socket.onopen = () => {
       this.#failures = 0;
       for (const listener of this.#openListeners) listener();
     };
     socket.onmessage = ({ data }) => this.#receive(String(data));
-    // Android tells why: a token that the server refuses is not worth another try.
-    socket.onerror = (event) => {
-      refused = /\b403\b/.test(String((event as { message?: unknown }).message));
-    };
-    socket.onclose = () => {
+    socket.onclose = ({ reason }) => {
       if (this.#socket !== socket) return;
       this.#disconnect();
+      // Android tells why: a token that the server refuses is not worth another try.
+      const refused = /\b403\b/.test(reason ?? '');
       if (!refused && this.#listeners.size) this.#connectLater();
     };
   }

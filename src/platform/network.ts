@@ -32,7 +32,11 @@ function source() {
   return NetInfo;
 }
 
-export const readNetwork = async (): Promise<NetworkFacts> => factsOf(await source().fetch());
+/** Asked by its type, the network is read anew: another Wi-Fi, or a permission given since, is no change to be told. */
+export async function readNetwork(): Promise<NetworkFacts> {
+  const state = await source().fetch();
+  return factsOf(state.type === 'wifi' ? await source().fetch(state.type) : state);
+}
 
 /** Told of every change, and once soon after subscribing. */
 export const onNetworkChange = (listener: (facts: NetworkFacts) => void): (() => void) =>

@@ -6,7 +6,7 @@ export const secureReady: Promise<void> = Promise.resolve();
 /** Keys hold letters, digits and . _ - only. A secret that can't be read counts as absent. */
 export function getItem(key: string): string | null {
   try {
-    return SecureStore.getItem(key);
+    return SecureStore.getItem(key) || null;
   } catch {
     return null;
   }
@@ -17,6 +17,11 @@ export function setItem(key: string, value: string): void {
   SecureStore.setItem(key, value);
 }
 
+/** Overwritten, the secret is gone at once. The store's own removal comes later, and would take a new one with it. */
 export function deleteItem(key: string): void {
-  SecureStore.deleteItemAsync(key).catch(() => {});
+  try {
+    SecureStore.setItem(key, '');
+  } catch {
+    SecureStore.deleteItemAsync(key).catch(() => {});
+  }
 }
