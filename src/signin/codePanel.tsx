@@ -30,7 +30,7 @@ export function CodePanel({ code, serverId, approved, onCancel }: CodePanelProps
             label="QR code: opens Quick Connect in Quorvane on your phone"
           />
         </View>
-        <Text selectable accessibilityLabel={`Code ${[...code].join(' ')}`} style={styles.code}>
+        <Text selectable={!isTV} accessibilityLabel={`Code ${[...code].join(' ')}`} style={styles.code}>
           {code}
         </Text>
       </View>

@@ -14,8 +14,8 @@ import { isNativeTV } from '@/theme/flags';
 import { useGlide } from './glide';
 import { type GetScrollView, PageScroller } from './pageScroller';
 
-/** For scroll views that follow the focus: nobody drags them. */
-export const tvDrivenScroll = isNativeTV ? { scrollEnabled: false } : {};
+/** For scroll views that follow the focus: nobody drags them, and they don't jump to a focused child by themselves. */
+export const tvDrivenScroll = isNativeTV ? { scrollEnabled: false, scrollsChildToFocus: false } : {};
 
 export type TvPageRows = {
   /** Brings a row to the top of the page. */

@@ -6,6 +6,7 @@ import { createStyles, type Theme, useStyles, useTheme } from '@/theme/theme';
 import { iconSize, mediaColors, radius, sizes, spacing, type } from '@/theme/tokens';
 import { startScale, tvFont, tvm, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
+import { TvFocusGuide } from '@/tvfocus/page';
 import { Icon, type IconName } from './icon';
 import { Touchable } from './touchable';
 
@@ -121,7 +122,7 @@ export function InfoRow({
       <LeadingIcon name={icon} />
       <View style={[styles.row, styles.rowBody, !last && styles.rowBorder]}>
         <Text style={[styles.label, { flexShrink: 0, maxWidth: '60%' }]}>{label}</Text>
-        <Text selectable numberOfLines={1} style={styles.value}>
+        <Text selectable={!isTV} numberOfLines={1} style={styles.value}>
           {value}
         </Text>
       </View>
@@ -159,12 +160,11 @@ export type SettingsSwitchProps = { value: boolean; onChange: (value: boolean) =
 /** The switch at the end of a settings row. The row toggles as well, and alone takes a remote's focus. */
 export function SettingsSwitch({ value, onChange, label }: SettingsSwitchProps) {
   const { c } = useTheme();
-  return (
+  const control = (
     <Switch
       value={value}
       onValueChange={onChange}
       accessibilityLabel={label}
-      focusable={!isTV}
       aria-hidden={isTV}
       trackColor={{ true: c.accent, false: c.surface3 }}
       thumbColor={mediaColors.white}
@@ -172,6 +172,7 @@ export function SettingsSwitch({ value, onChange, label }: SettingsSwitchProps) 
       style={isTV && styles.tvSwitch}
     />
   );
+  return isTV ? <TvFocusGuide focusable={false}>{control}</TvFocusGuide> : control;
 }
 
 // The system draws a switch in one size only.
