@@ -1,25 +1,14 @@
-import { type ReactNode, useEffect, useState } from 'react';
+import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { onKeyboard } from '@/platform/keyboard';
 import { isTV } from '@/theme/flags';
-import { useWindowFrame } from '@/theme/layout';
 import { font, scaled } from '@/theme/text';
 import { createStyles, useStyles } from '@/theme/theme';
 import { sizes, spacing, type } from '@/theme/tokens';
 import { tvFont, tvm, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
 import { TvScrollView } from '@/tvfocus/scroll';
-
-/** How much of the window the on-screen keyboard covers. On a TV the page scrolls clear of it by itself. */
-function useKeyboardCover(): number {
-  const { height } = useWindowFrame();
-  const [top, setTop] = useState<number | null>(null);
-  useEffect(() => {
-    if (!isTV) return onKeyboard({ shown: setTop, hidden: () => setTop(null) });
-  }, []);
-  return top === null ? 0 : Math.max(0, height - top);
-}
+import { useKeyboardCover } from '@/ui/keyboardCover';
 
 /** A TV's own margin is wide enough. */
 const MARGIN = isTV ? 0 : spacing.xxl;

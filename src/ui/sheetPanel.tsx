@@ -22,6 +22,7 @@ import { tvFont, tvm, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
 import { Button } from './button';
 import { Icon } from './icon';
+import { useKeyboardCover } from './keyboardCover';
 import type { SheetProps } from './sheet';
 import { sheetHeight, shouldDismiss } from './sheetRules';
 import { Touchable } from './touchable';
@@ -36,6 +37,7 @@ export function SheetPanel({ leaving, onLeft, onClose, fixedHeight, children, ..
   const styles = useStyles(makeStyles);
   const insets = useSafeAreaInsets();
   const { height: windowHeight } = useWindowFrame();
+  const keyboard = useKeyboardCover();
 
   const open = useSharedValue(0);
   const drag = useSharedValue(0);
@@ -53,7 +55,7 @@ export function SheetPanel({ leaving, onLeft, onClose, fixedHeight, children, ..
 
   const maxHeight = sheetHeight(windowHeight, insets.top);
   const phonePanel = {
-    marginBottom: Math.max(insets.bottom, spacing.sm),
+    marginBottom: keyboard ? spacing.sm : Math.max(insets.bottom, spacing.sm),
     maxHeight,
     ...(fixedHeight && { height: maxHeight }),
   };
@@ -70,7 +72,7 @@ export function SheetPanel({ leaving, onLeft, onClose, fixedHeight, children, ..
           style={StyleSheet.absoluteFill}
         />
       )}
-      <View style={styles.host}>
+      <View style={[styles.host, { marginBottom: keyboard }]}>
         <Animated.View
           onLayout={(event) => travel.set(event.nativeEvent.layout.height)}
           style={[styles.panel, !isTV && phonePanel, panelStyle]}
