@@ -25,6 +25,21 @@ export function onTvEvent(listener: (event: TvEvent) => void): () => void {
   return () => subscription?.remove();
 }
 
+const ARROW = /^(up|down|left|right)$/;
+/** Whoever pressed an arrow this recently moves by keys (ms). */
+const KEYS_COUNT_MS = 5000;
+let arrowAt = Number.NEGATIVE_INFINITY;
+if (!isNativeTV)
+  onTvEvent(({ eventType }) => {
+    if (ARROW.test(eventType)) arrowAt = performance.now();
+  });
+
+/**
+ * Whether a control that gains the focus got it from the user. When a text field goes away that had the focus, Android
+ * gives it to the first control it finds, also where fingers do the work.
+ */
+export const isFocusWanted = (): boolean => isNativeTV || performance.now() - arrowAt < KEYS_COUNT_MS;
+
 /**
  * For a view under which the app itself acts on the remote's media keys. Without one on screen, Android gives them
  * to whatever plays.

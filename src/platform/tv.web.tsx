@@ -14,6 +14,9 @@ if (isNativeTV) {
 }
 export const Pressable = isNativeTV ? TvPressable : TouchPressable;
 
+/** Controls tell only of such a focus. */
+export const isFocusWanted = (): boolean => true;
+
 /** A page alone hears the keys anyway. */
 export const OWNS_MEDIA_KEYS: { nativeID?: string } = {};
 

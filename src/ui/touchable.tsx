@@ -30,7 +30,7 @@ import Animated, {
   withSpring,
   withTiming,
 } from 'react-native-reanimated';
-import { Pressable } from '@/platform/tv';
+import { isFocusWanted, Pressable } from '@/platform/tv';
 import { easing } from '@/theme/easing';
 import { isTV } from '@/theme/flags';
 import { useTheme } from '@/theme/theme';
@@ -176,7 +176,7 @@ export function Touchable({
     scale.set(withTiming(resting(), timing));
   };
   const focus = (event: FocusEvent) => {
-    if (noteControlFocus(page, true)) return;
+    if (!isFocusWanted() || noteControlFocus(page, true)) return;
     moveFocus(true);
     rememberContentFocus(view.current);
     onFocus?.(event);
