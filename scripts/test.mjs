@@ -28,7 +28,7 @@ const parts = {
   },
   android: async () => (await buildApp('android')).ok,
   browser: async () => {
-    const { ok: built, folder } = await buildApp('web');
+    const { ok: built, folder } = await buildApp('web', { gallery: true });
     if (!built) return false;
     const app = await serveApp(folder, 0);
     const file = join(results, 'browser.json');

@@ -7,8 +7,12 @@ import { buildApp, findChromium } from './setup.mjs';
 type Opened = { page: Page; context: BrowserContext };
 
 /** The built app, a server for it and a browser; `slowed` brings the browser down to a phone's or TV's pace. */
-export async function browserApp({ slowed = 1, ...server }: SandboxOptions & { slowed?: number } = {}) {
-  const { ok, folder } = await buildApp('web');
+export async function browserApp({
+  slowed = 1,
+  gallery = false,
+  ...server
+}: SandboxOptions & { slowed?: number; gallery?: boolean } = {}) {
+  const { ok, folder } = await buildApp('web', { gallery });
   if (!ok) throw new Error("The app can't be built.");
   const app = await serveApp(folder, 0);
   const name = server.name ?? 'Den';

@@ -74,10 +74,11 @@ function fingerprint() {
   return hash.digest('hex');
 }
 
-/** Builds the app into dist/<platform>, unless nothing has changed since. */
-export async function buildApp(platform, { quiet = false } = {}) {
-  const folder = join(root, 'dist', platform);
-  const stamp = join(root, 'dist', `${platform}.stamp`);
+/** Builds the app into a folder of dist, unless nothing has changed since. `gallery`: with the page of all controls. */
+export async function buildApp(platform, { quiet = false, gallery = false } = {}) {
+  const name = gallery ? `${platform}-gallery` : platform;
+  const folder = join(root, 'dist', name);
+  const stamp = join(root, 'dist', `${name}.stamp`);
   const now = fingerprint();
   if (existsSync(folder) && existsSync(stamp) && readFileSync(stamp, 'utf8') === now)
     return { ok: true, folder };
@@ -85,7 +86,7 @@ export async function buildApp(platform, { quiet = false } = {}) {
   const { ok, output } = await run(bin('expo'), ['export', '--platform', platform, '--output-dir', folder], {
     cwd: root,
     stdio: ['ignore', 'pipe', 'pipe'],
-    env: { EXPO_OFFLINE: '1', EXPO_NO_TELEMETRY: '1', CI: '1' },
+    env: { EXPO_OFFLINE: '1', EXPO_NO_TELEMETRY: '1', CI: '1', EXPO_PUBLIC_GALLERY: gallery ? '1' : '' },
   });
   if (ok) {
     mkdirSync(join(root, 'dist'), { recursive: true });

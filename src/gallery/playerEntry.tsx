@@ -1,7 +1,8 @@
 import { lazy, Suspense } from 'react';
 
-// A production build leaves the page's code out altogether.
-const PlayerBench = __DEV__ ? lazy(() => import('./playerBench')) : () => null;
+// Other builds leave the page's code out altogether; the browser tests ask for it.
+const PlayerBench =
+  __DEV__ || process.env.EXPO_PUBLIC_GALLERY === '1' ? lazy(() => import('./playerBench')) : () => null;
 
 export function PlayerBenchEntry() {
   return (
