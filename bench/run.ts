@@ -3,6 +3,7 @@ import type { Row } from './row';
 // npm run bench measures all; `npm run bench -- data` the named ones. A new one is a file and a line here.
 const benches: Record<string, () => Promise<Row[]>> = {
   startUp: async () => (await import('./startUp')).startUpBench(),
+  focus: async () => (await import('./focus')).focusBench(),
   browse: async () => (await import('./browse')).browseBench(),
   details: async () => (await import('./details')).detailsBench(),
   playlists: async () => (await import('./playlists')).playlistsBench(),
