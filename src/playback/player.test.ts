@@ -60,6 +60,10 @@ test('one player makes way for the other; of two quick picks only the last one p
   music.stopped();
   await settle();
   expect(steps.slice(2)).toEqual(['music play song']);
+
+  setPlayerState({ ...initialPlayerState, status: 'loading' });
+  playerController().play({ item: song });
+  expect(steps.slice(3)).toEqual(['video stop']);
 });
 
 test('a group takes the pick, and refuses what only this device could play', async () => {

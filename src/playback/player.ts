@@ -9,7 +9,7 @@ import { createGate } from '@/net/gates';
 import { toast } from '@/ui/toast';
 import { inGroupPlay, playRouter } from './groupGates';
 import type { ProgressEvent } from './reports';
-import { playerState, setPlayerState } from './store';
+import { isPlayerTaken, playerState, setPlayerState } from './store';
 import { videoPlayback } from './videoPort';
 
 export type { PlayRequest };
@@ -113,9 +113,8 @@ export function openFullPlayer(): void {
 }
 
 export async function stopVideoForAudio(): Promise<void> {
-  const { now, presentation } = playerState();
-  if (now?.kind !== 'video') return;
-  if (presentation === 'full') {
+  if (playsAudio() || !isPlayerTaken(playerState())) return;
+  if (playerState().presentation === 'full') {
     setPlayerState({ presentation: 'hidden' });
     if (router.canGoBack()) router.back();
     else router.replace(useSessionStore.getState().session ? '/' : '/sign-in');

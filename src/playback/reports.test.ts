@@ -1,10 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { useOnlineStore } from '@/net/reachability';
-import { outboxPosition, outboxSize } from '@/outbox/outbox';
+import { outboxPosition, outboxSize, outboxStore } from '@/outbox/outbox';
 import {
+  outboxOnly,
   type PlaySnapshot,
   ProgressReporter,
   type ReportTransport,
+  reportAccount,
   toServerReport,
   withOutbox,
 } from './reports';
@@ -101,4 +103,17 @@ test('what the server does not hear waits on the device until it does', async ()
   expect(waiting()).toBe(400);
   await transport.stopped(report);
   expect(waiting()).toBeNull();
+});
+
+test.each([
+  ['Movie', 950, { played: true, positionTicks: 0 }],
+  ['Movie', 300, { played: false, positionTicks: 300 }],
+  // The server keeps no place in a song, and that of a book until shortly before its end.
+  ['Audio', 300, { played: true, positionTicks: 0 }],
+  ['AudioBook', 950, { played: false, positionTicks: 950 }],
+] as const)('a %s that is left at %i of 1000 without a server', async (Type, positionTicks, kept) => {
+  outboxStore.write([]);
+  const account = reportAccount({ serverId: 's', userId: 'u' }, { Type, RunTimeTicks: 1000 });
+  await outboxOnly(account).stopped({ ...fields, ...snapshot, positionTicks });
+  expect(outboxStore.read()).toMatchObject([kept]);
 });

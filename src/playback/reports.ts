@@ -1,5 +1,10 @@
-import type { PlaybackProgressInfo, PlayMethod } from '@jellyfin/sdk/lib/generated-client/models';
+import type {
+  BaseItemDto,
+  PlaybackProgressInfo,
+  PlayMethod,
+} from '@jellyfin/sdk/lib/generated-client/models';
 import { sameServerId } from '@/accounts/addresses';
+import type { AccountScope } from '@/accounts/book';
 import { isOffline, reportNetworkError } from '@/net/reachability';
 import { addToOutbox, clearOutboxFor } from '@/outbox/outbox';
 
@@ -122,10 +127,22 @@ export const toServerReport = (report: PlaybackReport): PlaybackProgressInfo & {
     : undefined,
 });
 
-export type ReportAccount = { serverId: string; userId: string; runTimeTicks: number | null };
+/** Whose progress it is. `played`: the item counts as played wherever it is left. */
+export type ReportAccount = AccountScope & { runTimeTicks: number | null; played?: boolean };
 
-const keep = ({ serverId, userId, runTimeTicks }: ReportAccount, { itemId, positionTicks }: PlaybackReport) =>
-  addToOutbox({ serverId, userId, itemId, positionTicks, runTimeTicks, at: Date.now() });
+/** What is kept must say what the server makes of a report: a song is played once it starts, a book at its very end. */
+export const reportAccount = (
+  { serverId, userId }: AccountScope,
+  { Type, RunTimeTicks = null }: BaseItemDto,
+): ReportAccount => ({
+  serverId,
+  userId,
+  runTimeTicks: Type === 'AudioBook' ? null : RunTimeTicks,
+  played: Type === 'Audio',
+});
+
+const keep = (account: ReportAccount, { itemId, positionTicks }: PlaybackReport) =>
+  addToOutbox({ ...account, itemId, positionTicks, at: Date.now() });
 
 /** Keeps the position on the device for as long as the server doesn't have it. */
 export function withOutbox(server: ReportTransport, account: ReportAccount): ReportTransport {

@@ -96,5 +96,8 @@ export const usePlayerStore = create<PlayerState>()(() => initialPlayerState);
 export const playerState = usePlayerStore.getState;
 export const setPlayerState = (change: Partial<PlayerState>) => usePlayerStore.setState(change);
 
+/** Something plays, or is about to. */
+export const isPlayerTaken = ({ now, status }: PlayerState): boolean => now !== null || status === 'loading';
+
 /** What is sent as it happens can't be moved in. */
 export const isLive = (now: NowPlaying | null): boolean => !!now?.live || !!now?.external?.live;

@@ -40,6 +40,17 @@ export function streamAddress(
   return own ? withStreamAuth(url, token) : url;
 }
 
+/** Where an address of the server leads now that the server may answer at another of its own. */
+export function currentAddress(
+  { baseUrl, addresses = [] }: Pick<StreamServer, 'baseUrl' | 'addresses'>,
+  url: string,
+): string {
+  const [old] = addresses
+    .filter((address) => url.startsWith(`${address}/`))
+    .sort((a, b) => b.length - a.length);
+  return old ? baseUrl + url.slice(old.length) : url;
+}
+
 /** A query in the order given, without the entries that have no value. */
 export const queryOf = (values: Record<string, string | null | undefined>): string =>
   Object.entries(values)

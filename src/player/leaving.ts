@@ -1,7 +1,7 @@
 import { router, useNavigation } from 'expo-router';
 import { useEffect } from 'react';
 import { useSessionStore } from '@/accounts/session';
-import { playerState, setPlayerState, usePlayerStore } from '@/playback/store';
+import { isPlayerTaken, playerState, setPlayerState, usePlayerStore } from '@/playback/store';
 import { nearby, togetherState } from '@/together/port';
 import { videoSession } from '@/video/session';
 import { forgetScreen, hideControls } from './screenState';
@@ -29,7 +29,7 @@ export function closePlayer(): void {
 /** Leaves the player while its title plays on in the mini player. */
 export function minimizePlayer(): void {
   if (!signedIn()) return;
-  if (playerState().now) setPlayerState({ presentation: 'mini' });
+  if (isPlayerTaken(playerState())) setPlayerState({ presentation: 'mini' });
   videoSession().refreshLists();
   goBack();
 }
@@ -39,10 +39,10 @@ export function usePresence(): void {
   useEffect(() => {
     setPlayerState({ presentation: 'full' });
     return () => {
-      const { now, presentation } = playerState();
-      if (presentation === 'full') {
-        setPlayerState({ presentation: now ? 'mini' : 'hidden' });
-        if (now) videoSession().refreshLists();
+      if (playerState().presentation === 'full') {
+        const plays = isPlayerTaken(playerState());
+        setPlayerState({ presentation: plays ? 'mini' : 'hidden' });
+        if (plays) videoSession().refreshLists();
       }
       forgetScreen();
     };

@@ -8,7 +8,7 @@ import { logout } from '@/api/server';
 import { downloadsState, removeServerDownloads } from '@/downloads/port';
 import { showAlert } from '@/platform/alert';
 import { activePlayback } from '@/playback/player';
-import { playerState } from '@/playback/store';
+import { isPlayerTaken, playerState } from '@/playback/store';
 import { toast } from '@/ui/toast';
 
 // What screens call to change who is signed in.
@@ -41,7 +41,7 @@ function addressOf(server: SavedServer): string | null {
 }
 
 export async function stopPlayback(): Promise<void> {
-  if (playerState().now) await activePlayback.stop();
+  if (isPlayerTaken(playerState())) await activePlayback.stop();
 }
 
 function openLogin(serverId: string): void {

@@ -1,5 +1,4 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { errorText } from '@/accounts/errors';
 import { getItem } from '@/api/browse';
 import { queryClient, queryKeys } from '@/api/cache';
 import { resolvePlayable, stopEncoding } from '@/api/playback';
@@ -20,7 +19,7 @@ import { usePlaybackSettings } from '@/settings/playback';
 import { type PlayContext, playContext } from './context';
 import { fetchExtras } from './extras';
 import { type PlannedTitle, planTitle, type TitleWish } from './planning';
-import { artworkUrl, streamErrorText, subtitleLine } from './titleInfo';
+import { artworkUrl, loadErrorText, subtitleLine } from './titleInfo';
 import { refreshAfterPlayback } from './titleReports';
 import { type ReloadOptions, VideoTracks } from './tracks';
 
@@ -189,7 +188,7 @@ export abstract class VideoLoading extends VideoTracks {
   private fail(load: number, step: 'play' | 'reload', failure: unknown): void {
     if (!this.loads.current(load)) return;
     console.warn(`[player] ${step} failed`);
-    setPlayerState({ status: 'error', error: streamErrorText(errorText(failure)), playing: false });
+    setPlayerState({ status: 'error', error: loadErrorText(failure), playing: false });
   }
 
   // Another stream of the same title

@@ -4,6 +4,7 @@ import type {
   PlaybackInfoDto,
 } from '@jellyfin/sdk/lib/generated-client/models';
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { AccountBook } from '@/accounts/book';
 import { useSessionStore } from '@/accounts/session';
 import { useOnlineStore } from '@/net/reachability';
 import { controlGate } from '@/playback/groupGates';
@@ -87,7 +88,7 @@ const server = vi.hoisted(() => ({
   /** How the server answers a request for a stream. */
   decide: (_body: PlaybackInfoDto, _source: MediaSourceInfo): Partial<MediaSourceInfo> => ({}),
   stop: async () => {},
-  text: async () => '',
+  text: async (_url: string) => '',
 }));
 vi.mock('@/api/socket', () => ({ subscribeSocket: () => () => {} }));
 vi.mock('@/api/browse', () => ({
@@ -111,7 +112,7 @@ vi.mock('@/api/playback', () => {
     getMediaSegments: async () => [{ Type: 'Intro', StartTicks: 100e7, EndTicks: 160e7 }],
     getNextEpisode: async () => server.items.next ?? null,
     getAdditionalParts: async () => [],
-    getText: () => server.text(),
+    getText: (_api: unknown, url: string) => server.text(url),
     stopEncoding: async (_api: unknown, _device: string, id: string) =>
       void server.reports.push(`encoding ${id}`),
     reportPlaybackStart: report('start'),
@@ -389,7 +390,7 @@ test('a reload that fails stops the old picture, and a retry goes on from there'
     error: 'The video could not be played.',
   });
   server.decide = () => DIRECT;
-  videoSession().retry();
+  videoSession().togglePlay();
   await settle();
   player().start();
   expect(playerState()).toMatchObject({ status: 'ready', position: 350, playing: true });
@@ -416,7 +417,7 @@ test('a stream that breaks: a moved server, then Dolby sound, then the error wit
     server.asked.map(({ DeviceProfile }) => DeviceProfile?.TranscodingProfiles?.[0]?.AudioCodec);
   expect(sound()).toEqual(['aac,mp3,eac3', 'aac,mp3,eac3', 'aac,mp3']);
   player().start();
-  player().fail('cannot read http://home/videos/x?ApiKey=SECRET');
+  player().fail('PipelineStatus::DEMUXER_ERROR');
   expect(playerState()).toMatchObject({
     status: 'error',
     error: 'The video could not be played.',
@@ -434,11 +435,16 @@ test('a server that moves: what plays goes on, what stands still is asked for at
     useSessionStore.setState({ session: session && { ...session, serverUrl } });
     await settle();
   };
+  const addresses = ['http://nas', 'http://home'].map((url) => ({ url }));
+  useSessionStore.setState({ accounts: { servers: [{ id: 's', addresses }] } as unknown as AccountBook });
   await play(film('a'));
   player().start();
   player().reach(350);
   await move('http://home');
   expect(player().source?.uri).toMatch(/^http:\/\/nas\//);
+  const text = vi.spyOn(server, 'text');
+  await videoSession().selectSubtitle(3);
+  expect(text).toHaveBeenCalledWith(expect.stringMatching(/^http:\/\/home\/Videos\/.*Subtitles/));
   player().tell('statusChange', { status: 'loading' });
   await move('http://away');
   expect(player().source?.uri).toMatch(/^http:\/\/away\//);

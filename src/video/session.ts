@@ -55,6 +55,12 @@ export class VideoSession extends VideoLoading {
     setTimeout(() => refreshAfterPlayback(playerState().now?.item), REFRESH_LATER_MS);
   }
 
+  /** After a failure there is nothing loaded to go on with. */
+  override play_(): void {
+    if (playerState().status === 'error') this.retry();
+    else super.play_();
+  }
+
   // The next title
 
   dismissNext(at: number): void {
@@ -144,7 +150,7 @@ export class VideoSession extends VideoLoading {
   private onError(message: string | undefined): void {
     diag('video', 'error', { message: message ? logText(message) : '' });
     if (this.recoverAfterAddressSwitch() || this.retryWithAacAudio()) return;
-    setPlayerState({ status: 'error', error: streamErrorText(message), playing: false });
+    setPlayerState({ status: 'error', error: streamErrorText(), playing: false });
     void this.reports.end(secondsToTicks(this.position()));
     // The server may have moved: the session then takes its new address, and the title goes on from there.
     reportNetworkError();

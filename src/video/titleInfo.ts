@@ -1,4 +1,6 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { errorText, offlineError } from '@/accounts/errors';
+import { isOffline } from '@/net/reachability';
 import { resolveImage } from '@/ui/imageRules';
 import type { PlayContext } from './context';
 
@@ -18,6 +20,13 @@ export function artworkUrl(item: BaseItemDto, { server, scope }: PlayContext): s
   return image.kind === 'remote' && !image.crop ? image.uri : null;
 }
 
-/** What a player or the server says of a failure, unless it tells an address, which can hold the token. */
-export const streamErrorText = (text: string | null | undefined): string =>
-  text && !/https?:|\/\//i.test(text) ? text : 'The video could not be played.';
+const FAILED = 'The video could not be played.';
+
+/** Why a title did not load, unless that tells an address, which can hold the token. */
+export function loadErrorText(failure: unknown): string {
+  const text = errorText(failure);
+  return text && !/https?:|\/\//i.test(text) ? text : FAILED;
+}
+
+/** Why a stream broke. What the player itself says of it is for the log only. */
+export const streamErrorText = (): string => (isOffline() ? errorText(offlineError()) : FAILED);

@@ -10,6 +10,7 @@ import {
   type ProgressEvent,
   ProgressReporter,
   type ReportTransport,
+  reportAccount,
   toServerReport,
   withOutbox,
 } from '@/playback/reports';
@@ -83,11 +84,7 @@ export class TitleReports {
     this.presence = null;
   }
 
-  private transport(
-    { api, scope }: PlayContext,
-    { RunTimeTicks }: BaseItemDto,
-    visit: Visit,
-  ): ReportTransport {
+  private transport({ api, scope }: PlayContext, item: BaseItemDto, visit: Visit): ReportTransport {
     const before = this.told;
     const server = withOutbox(
       {
@@ -101,7 +98,7 @@ export class TitleReports {
             PositionTicks: positionTicks,
           }),
       },
-      { ...scope, runTimeTicks: RunTimeTicks ?? null },
+      reportAccount(scope, item),
     );
     return {
       async start(report) {

@@ -2,6 +2,7 @@ import { describeError } from '@/accounts/errors';
 import { getText } from '@/api/playback';
 import { switchesFileTracks } from '@/platform/video';
 import { type EmbeddedTracks, playerState, setPlayerState } from '@/playback/store';
+import { currentAddress } from '@/playback/streamAddress';
 import type { StreamPlan } from '@/playback/streamPlan';
 import { engineAudioId, playingAudioIndex } from './audioTracks';
 import { playContext } from './context';
@@ -119,13 +120,14 @@ export abstract class VideoTracks extends VideoControls {
     const until = Date.now() + CUES_PATIENCE_MS;
     while (wanted()) {
       try {
-        const text = await getText(playContext().api, url, { timeoutMs: until - Date.now() });
+        const { api, server } = playContext();
+        const text = await getText(api, currentAddress(server, url), { timeoutMs: until - Date.now() });
         if (wanted()) setPlayerState({ cues: parseVtt(text) });
         return;
       } catch (failure) {
         const { kind, status = 0, title } = describeError(failure);
-        // A proxy in between gives up sooner than the server, which goes on reading.
-        const later = kind === 'timeout' || [502, 503, 504].includes(status);
+        // A proxy in between gives up sooner than the server, which goes on reading; and a server may have moved.
+        const later = kind === 'timeout' || kind === 'offline' || [502, 503, 504].includes(status);
         if (later && Date.now() + CUES_AGAIN_MS < until) {
           await wait(CUES_AGAIN_MS);
           continue;

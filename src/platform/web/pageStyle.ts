@@ -11,5 +11,7 @@ div[dir="auto"] { overflow: clip !important; overflow-clip-margin: .1em; min-wid
 h1[role="heading"] { font-family: ${FONT} !important; }
 /* A page beneath another keeps its size, as on a device: a list that had none would forget where it was. */
 div[aria-hidden="true"][style*="display: none"] { display: flex !important; visibility: hidden; }
+/* One that shows behind another, such as the player's, takes no keys: on a device it is another window. */
+div[aria-hidden="true"][style*="display: flex"] { interactivity: inert; }
 `;
 document.head.append(style);
