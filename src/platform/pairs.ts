@@ -8,6 +8,7 @@ export type Pairs = [
   Pair<typeof import('./device'), typeof import('./device.web')>,
   Pair<typeof import('./discovery'), typeof import('./discovery.web')>,
   Pair<typeof import('./haptics'), typeof import('./haptics.web')>,
+  Pair<typeof import('./heldTouch'), typeof import('./heldTouch.web')>,
   Pair<typeof import('./history'), typeof import('./history.web')>,
   Pair<typeof import('./imageCache'), typeof import('./imageCache.web')>,
   Pair<typeof import('./incomingLink'), typeof import('./incomingLink.web')>,

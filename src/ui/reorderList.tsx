@@ -8,6 +8,7 @@ import Animated, {
   useSharedValue,
 } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
+import { useHeldTouch } from '@/platform/heldTouch';
 import { useWindowFrame } from '@/theme/layout';
 import { OptionSheet } from './optionSheet';
 import { type Drag, DragRow } from './reorderRow';
@@ -33,6 +34,7 @@ export function ReorderList<T>({ rows, rowKey, rowHeight, renderRow, onMove, lab
   const keys = rows.map(rowKey);
   const { drag, commit } = useDrag(keys, rowHeight, onMove);
   const { list, drawn } = useDrawnRows(rowHeight);
+  useHeldTouch(list, () => drag.active.get() >= 0);
   const [menuAt, setMenuAt] = useState<number | null>(null);
   const [movedKey, setMovedKey] = useState<string | null>(null);
   const nameAt = (position: number) => {
