@@ -2,7 +2,7 @@ import type { HardwareKey } from '@/platform/keyInput';
 import { playerState } from '@/playback/store';
 import { usePlaybackSettings } from '@/settings/playback';
 import { focusView } from '@/tvfocus/engine';
-import { createDoublePress, type TvKeyName, tvKeyFromEvent, tvKeyFromWeb } from '@/tvfocus/keys';
+import { createDoublePress, KEY_DOWN, type TvKeyName, tvKeyFromEvent, tvKeyFromWeb } from '@/tvfocus/keys';
 import { videoSession } from '@/video/session';
 import { closePlayer } from './leaving';
 import { DOUBLE_PRESS_SEEK, playerKeyAction, stackFeedback } from './remoteRules';
@@ -106,6 +106,8 @@ function act(key: TvKeyName, seeks: boolean): void {
 }
 
 export function hearRemote(event: { eventType: string; eventKeyAction?: number | null }): void {
+  // The button under a key that goes down must be there when the key comes up.
+  if (event.eventKeyAction === KEY_DOWN && screenState().controlsVisible) wakeControls();
   const heard = tvKeyFromEvent(event);
   if (!heard) return;
   const { key, phase } = heard;

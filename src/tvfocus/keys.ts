@@ -17,7 +17,7 @@ export type TvKeyName =
 /** "press" is one short press; "holdStart" and "holdEnd" begin and end a long one. */
 export type TvKey = { key: TvKeyName; phase: 'press' | 'holdStart' | 'holdEnd' };
 
-const KEY_DOWN = 0;
+export const KEY_DOWN = 0;
 const KEY_UP = 1;
 
 const HOLDS = new Map<string, TvKeyName>([
