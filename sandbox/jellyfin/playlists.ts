@@ -95,6 +95,18 @@ export const playlistRoutes = (routes: Routes, state: ServerState, sessions: Ses
     });
   });
 
+  /** Of himself everybody may ask; only editors may ask of others. */
+  routes.get('/Playlists/:id/Users/:user', (c) => {
+    const { user: caller } = c.get('caller');
+    const list = visible(caller, pathId(c));
+    const asked = readId(c.req.param('user'));
+    if (list.playlist?.ownerId === caller.id) return answer(c, { UserId: caller.id, CanEdit: true });
+    if (asked !== caller.id && !editsPlaylist(caller, list)) return refuse(403, 'empty');
+    const share = list.playlist?.shares.find(({ userId }) => userId === asked);
+    if (!share) return refuse(404, { json: 'User permissions not found' });
+    return answer(c, { UserId: share.userId, CanEdit: share.canEdit });
+  });
+
   routes.post('/Playlists/:id', async (c) => {
     const list = editable(c);
     const sent = await readBody<Sent>(c, MEMBERS);

@@ -1,7 +1,9 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import type { Query } from '@tanstack/react-query';
 import { router } from 'expo-router';
 import { describeError } from '@/accounts/errors';
 import type { ApiAccess } from '@/accounts/session';
+import type { LibraryQuery } from '@/api/browse';
 import { queryClient, queryKeys } from '@/api/cache';
 import { getPlaylistEntries } from '@/api/playlists';
 import { deleteItem, setFavorite, setPlayed } from '@/api/userData';
@@ -40,16 +42,34 @@ type Surroundings = {
   /** Is this the item whose page is on the screen at this moment? */
   isOpen(id: string | undefined): boolean;
   download: DownloadStatus;
+  canEditPlaylist: boolean;
 };
 
 /** What the actions of one item do. */
-export function itemActionApp({ account, openItem, isOpen, download }: Surroundings): ItemActionApp {
+export function itemActionApp({
+  account,
+  openItem,
+  isOpen,
+  download,
+  canEditPlaylist,
+}: Surroundings): ItemActionApp {
   const { api, userId, scope } = account;
   const player = playerController();
-  const refresh = () => queryClient.invalidateQueries({ queryKey: queryKeys.all(scope) });
+  const all = queryKeys.all(scope);
+  const refresh = () => queryClient.invalidateQueries({ queryKey: all });
+  /** Few lists hang on favourites. The others, Home among them, load when they are next opened. */
+  const refreshFavourites = async () => {
+    await queryClient.invalidateQueries({ queryKey: all, refetchType: 'none' });
+    await queryClient.refetchQueries({ queryKey: all, type: 'active', predicate: dependsOnFavourites });
+  };
 
   /** For a change that shows already: undone when the server refuses it. */
-  async function settle(work: Promise<void>, doneText: string, undo: () => void): Promise<void> {
+  async function settle(
+    work: Promise<void>,
+    doneText: string,
+    undo: () => void,
+    reload = refresh,
+  ): Promise<void> {
     try {
       await work;
     } catch (error) {
@@ -57,7 +77,7 @@ export function itemActionApp({ account, openItem, isOpen, download }: Surroundi
       return fail(error);
     }
     done(doneText);
-    await refresh();
+    await reload();
   }
 
   const leave = (id: string | undefined) => {
@@ -71,14 +91,15 @@ export function itemActionApp({ account, openItem, isOpen, download }: Surroundi
     instantMix: player.instantMix,
     openItem,
     addToPlaylist: openAddToPlaylist,
-    renamePlaylist: openRenamePlaylist,
+    renamePlaylist: canEditPlaylist ? openRenamePlaylist : undefined,
     playOn: remoteSupported ? openPlayOn : undefined,
     shareLink: isTV ? undefined : shareLink,
 
     setFavorite(item, favourite) {
       const { Id = '' } = item;
       const undo = setFavouriteOverride(userId, Id, favourite);
-      return settle(setFavorite(api, userId, Id, favourite), likeDoneText(item, favourite), undo);
+      const doneText = likeDoneText(item, favourite);
+      return settle(setFavorite(api, userId, Id, favourite), doneText, undo, refreshFavourites);
     },
 
     setPlayed({ Id = '' }, played) {
@@ -143,6 +164,10 @@ export function itemActionApp({ account, openItem, isOpen, download }: Surroundi
     }),
   };
 }
+
+/** Pages of items, and the lists that are made of favourites. */
+const dependsOnFavourites = ({ queryKey: [, , , kind, query] }: Query) =>
+  kind === 'item' || kind === 'music' || (kind === 'library' && (query as LibraryQuery).favorites);
 
 function alsoGone(type: BaseItemDto['Type']): string {
   switch (type) {

@@ -200,8 +200,8 @@ const BUILTIN: ItemAction[] = [
     icon: 'pencil',
     order: 55,
     group: 'more',
-    when: ({ item }) => item.Type === 'Playlist',
-    run: ({ app, item }) => app.renamePlaylist(item),
+    when: ({ app, item }) => item.Type === 'Playlist' && !!app.renamePlaylist,
+    run: ({ app, item }) => app.renamePlaylist?.(item),
   },
   {
     id: 'builtin.removeDownload',

@@ -65,7 +65,8 @@ function actionsOf(item: BaseItemDto) {
     if (!action) throw new Error(`${id} is not offered`);
     return result.current.run(action);
   };
-  return { run, isFavourite: () => result.current.isFavourite };
+  const offers = (id: string) => result.current.actions.some((one) => one.id === `builtin.${id}`);
+  return { run, offers, isFavourite: () => result.current.isFavourite };
 }
 
 test('a favourite shows at once, and no longer when the server refuses it', async () => {
@@ -130,6 +131,18 @@ test('deleting asks first, and leaves only the page of the item itself', async (
   answer('Delete');
   await actionsOf(other).run('deleteItem');
   expect(router.back).toHaveBeenCalledOnce();
+});
+
+test("another person's playlist is renamed by those who may edit it", async () => {
+  const family = await server.account('family');
+  const shared = async (Users: object[]) => {
+    const { Id } = await family.api.post<{ Id: string }>('/Playlists', { Name: 'Theirs', Ids: [], Users });
+    return actionsOf({ Id, Type: 'Playlist', CanDelete: true });
+  };
+  const open = await shared([]);
+  const ours = await shared([{ UserId: me.userId, CanEdit: true }]);
+  await waitFor(() => expect(open.offers('renamePlaylist')).toBe(false));
+  expect(ours.offers('renamePlaylist')).toBe(true);
 });
 
 test('a playlist of videos plays its entries', async () => {

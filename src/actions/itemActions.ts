@@ -8,6 +8,7 @@ import { scopeKey } from '@/api/cache';
 import { useDownloadStatus } from '@/downloads/port';
 import { loadItemFacts, needsItemFacts, useExtensions } from '@/extensions/port';
 import { useOpenItem } from '@/navigation/openItem';
+import { useCanEditPlaylist } from '@/playlists/rights';
 import {
   actionsFor,
   actionTitle,
@@ -44,6 +45,7 @@ export function useItemActions(item: BaseItemDto, here?: string) {
   const navigation = useNavigationContainerRef();
   const download = useDownloadStatus(item.Id);
   const facts = useItemFacts(item.Id);
+  const canEditPlaylist = useCanEditPlaylist(item);
   const IsFavorite = useIsFavourite(account.userId, item);
   const registered = useSyncExternalStore(itemActions.subscribe, itemActions.list);
 
@@ -53,7 +55,7 @@ export function useItemActions(item: BaseItemDto, here?: string) {
   };
   const context: ItemActionContext = {
     item: item.UserData ? { ...item, UserData: { ...item.UserData, IsFavorite } } : item,
-    app: itemActionApp({ account, openItem, isOpen, download }),
+    app: itemActionApp({ account, openItem, isOpen, download, canEditPlaylist }),
     platform: 'android',
     facts,
     here,

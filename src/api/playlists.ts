@@ -1,5 +1,10 @@
-import type { BaseItemDto, MediaType } from '@jellyfin/sdk/lib/generated-client/models';
+import type {
+  BaseItemDto,
+  MediaType,
+  PlaylistUserPermissions,
+} from '@jellyfin/sdk/lib/generated-client/models';
 import { type ApiClient, pathId } from '@/accounts/client';
+import { describeError } from '@/accounts/errors';
 import { fetchItems, fetchPlaylists, ITEM_FIELDS, LIST_OPTIONS } from './browse';
 import { idBatches } from './idBatches';
 import { deleteItem } from './userData';
@@ -49,6 +54,17 @@ export const getPlaylistEntries = (
   playlistId: string,
 ): Promise<BaseItemDto[]> =>
   fetchItems(api, entriesPath(playlistId), { userId, fields: ITEM_FIELDS, enableUserData: false });
+
+/** The owner may, and those whom the owner lets. The server knows nothing of anybody else. */
+export async function canEditPlaylist(api: ApiClient, userId: string, playlistId: string): Promise<boolean> {
+  try {
+    const path = `/Playlists/${pathId(playlistId)}/Users/${pathId(userId)}`;
+    return (await api.get<PlaylistUserPermissions>(path)).CanEdit === true;
+  } catch (error) {
+    if (describeError(error).kind === 'notFound') return false;
+    throw error;
+  }
+}
 
 export const addToPlaylist = async (
   api: ApiClient,

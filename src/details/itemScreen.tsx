@@ -12,7 +12,7 @@ import { ArtistDetail } from './artistView';
 import { CollectionDetail } from './collectionView';
 import { PartialItem } from './page';
 import { PersonDetail } from './personView';
-import { PlaylistPage } from './playlistPage';
+import { PlaylistDetail } from './playlistView';
 import { type DetailViewProps, EpisodeDetail, MovieDetail, SeasonDetail, SeriesDetail } from './videoViews';
 
 const VIEWS: Partial<Record<string, ComponentType<DetailViewProps>>> = {
@@ -21,7 +21,7 @@ const VIEWS: Partial<Record<string, ComponentType<DetailViewProps>>> = {
   Episode: EpisodeDetail,
   MusicAlbum: AlbumDetail,
   MusicArtist: ArtistDetail,
-  Playlist: PlaylistPage,
+  Playlist: PlaylistDetail,
   Person: PersonDetail,
   BoxSet: CollectionDetail,
   Folder: CollectionDetail,

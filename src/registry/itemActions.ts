@@ -12,7 +12,7 @@ export type ItemActionApp = {
   setFavorite(item: BaseItemDto, favorite: boolean): Promise<void>;
   setPlayed(item: BaseItemDto, played: boolean): Promise<void>;
   addToPlaylist(item: BaseItemDto): void;
-  renamePlaylist(item: BaseItemDto): void;
+  renamePlaylist?(item: BaseItemDto): void;
   playOn?(item: BaseItemDto): void;
   shareLink?(url: string, title: string): Promise<void>;
   sharePlaylist?(playlist: BaseItemDto): Promise<void>;

@@ -1,4 +1,3 @@
-import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { openItemMenu } from '@/actions/itemMenu';
@@ -9,6 +8,7 @@ import { TrackRow } from '@/browse/trackRow';
 import { PlaylistEditor } from '@/playlists/editor';
 import { removeItems } from '@/playlists/operations';
 import { isMusicPlaylist, playEntries, shuffled } from '@/playlists/playing';
+import { useCanEditPlaylist } from '@/playlists/rights';
 import { entryKeys } from '@/playlists/rules';
 import { openRenamePlaylist } from '@/playlists/sheets';
 import { font, scaled } from '@/theme/text';
@@ -17,17 +17,14 @@ import { spacing, type } from '@/theme/tokens';
 import { formatDuration } from '@/ui/format';
 import { LoadingState } from '@/ui/skeletons';
 import { ErrorState } from '@/ui/states';
+import { counted } from './facts';
+import type { HeroAction } from './heroLayout';
 import { DetailScaffold } from './scaffold';
-
-export type PlaylistPageProps = {
-  item: BaseItemDto;
-  /** Loads the playlist itself again. */
-  onRefresh: () => Promise<unknown>;
-};
+import type { DetailViewProps } from './videoViews';
 
 const EMPTY = 'This playlist is empty. Use “Add to playlist” on any song or video.';
 
-export function PlaylistPage({ item, onRefresh }: PlaylistPageProps) {
+export function PlaylistDetail({ item, onRefresh }: DetailViewProps) {
   const { data, error, isPending, refetch } = useChildren(item.Id, 'playlist');
   const [editing, setEditing] = useState(false);
   const swipes = useQueueSwipe();
@@ -35,24 +32,36 @@ export function PlaylistPage({ item, onRefresh }: PlaylistPageProps) {
   const entries = data ?? [];
   const keys = entryKeys(entries);
   const playlistId = item.Id ?? '';
+  const canEdit = useCanEditPlaylist(item);
+  /** A press that comes before the entries waits for them. */
+  const play = async (inOrder = (all: typeof entries) => all) =>
+    playEntries(item, inOrder(data ?? (await refetch({ cancelRefetch: false })).data ?? []));
+
+  const reorder: HeroAction = {
+    key: 'reorder',
+    icon: editing ? 'checkmark' : 'line.3.horizontal',
+    label: editing ? 'Done' : 'Reorder',
+    onPress: () => setEditing(!editing),
+  };
+  const rename: HeroAction = {
+    icon: 'pencil',
+    label: 'Rename',
+    spare: true,
+    onPress: () => openRenamePlaylist(item),
+  };
 
   return (
     <DetailScaffold
       item={item}
       meta={[
         isMusicPlaylist(item, entries) ? 'Playlist' : 'Video playlist',
-        entries.length ? `${entries.length} ${entries.length === 1 ? 'item' : 'items'}` : null,
+        entries.length ? counted(entries.length, 'item') : null,
         formatDuration(entries.reduce((sum, { RunTimeTicks }) => sum + (RunTimeTicks ?? 0), 0)),
       ]}
       playable
-      onPlay={() => playEntries(item, entries)}
-      onShuffle={() => playEntries(item, shuffled(entries))}
-      extraActions={[
-        editing
-          ? { key: 'reorder', icon: 'checkmark', label: 'Done', onPress: () => setEditing(false) }
-          : { key: 'reorder', icon: 'line.3.horizontal', label: 'Reorder', onPress: () => setEditing(true) },
-        { icon: 'pencil', label: 'Rename', spare: true, onPress: () => openRenamePlaylist(item) },
-      ]}
+      onPlay={() => void play()}
+      onShuffle={() => void play(shuffled)}
+      extraActions={canEdit ? [reorder, rename] : []}
       onRefresh={() => Promise.all([onRefresh(), refetch()])}
       beforeRows={
         <View style={styles.above}>
@@ -70,7 +79,7 @@ export function PlaylistPage({ item, onRefresh }: PlaylistPageProps) {
         <SwipeRow
           key={keys[at]}
           label="Remove"
-          onSwipe={() => removeItems(playlistId, [entry])}
+          onSwipe={canEdit ? () => removeItems(playlistId, [entry]) : undefined}
           leading={canQueue(entry) ? swipes.addToQueue(entry) : undefined}
         >
           <TrackRow
