@@ -15,6 +15,8 @@ import type { HeroAction } from './heroLayout';
 const POP: PopInOptions = { from: 0.8, spring: { duration: 300, dampingRatio: 1 }, fade: false };
 const FOCUS = isTV ? { width: tv.focusRingWidth, gap: tv.focusRingGap } : { width: 2, gap: 2 };
 const CIRCLE = scaled(sizes.iconButton);
+/** With a label no longer than this. */
+export const ROUND_ACTION_WIDTH = scaled(56);
 
 type RoundActionProps = Omit<HeroAction, 'key' | 'spare'> & {
   /** On a TV the page's focus begins here. */
@@ -95,7 +97,7 @@ export function RoundAction({
 const OUT = FOCUS.width + FOCUS.gap;
 
 const styles = StyleSheet.create({
-  column: { alignItems: 'center', gap: isTV ? 14 : 6, minWidth: scaled(56), maxWidth: scaled(104) },
+  column: { alignItems: 'center', gap: isTV ? 14 : 6, minWidth: ROUND_ACTION_WIDTH, maxWidth: scaled(104) },
   circle: {
     alignItems: 'center',
     justifyContent: 'center',

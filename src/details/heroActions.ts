@@ -50,8 +50,8 @@ export function useHeroActions(
     actions.find(({ id }) => names.some((name) => id === `builtin.${name}`));
   const download = action('download', 'downloading', 'removeDownload');
   const addToPlaylist = item.Type !== 'Playlist' && action('addToPlaylist');
-  const played = action(isPlayed ? 'unplayed' : 'played');
-  const favourite = action(isFavourite ? 'unfavorite' : 'favorite');
+  const played = action('played', 'unplayed');
+  const favourite = action('favorite', 'unfavorite');
   const buttons: HeroAction[] = [];
 
   if (canStartOver)

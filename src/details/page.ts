@@ -87,3 +87,9 @@ const DESCRIBED: (string | undefined)[] = ['Movie', 'Series', 'Episode'];
 /** Room is kept for a description that most items of the kind have, so that nothing moves when it comes. */
 export const useAwaitsOverview = ({ Type, Overview }: BaseItemDto): boolean =>
   use(PartialItem) && !Overview && DESCRIBED.includes(Type);
+
+const ADVERTISED: (string | undefined)[] = ['Movie', 'Series'];
+
+/** The same for the button of the trailer. */
+export const useAwaitsTrailer = ({ Type }: BaseItemDto): boolean =>
+  use(PartialItem) && ADVERTISED.includes(Type);

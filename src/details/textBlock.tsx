@@ -5,11 +5,11 @@ import { font, scaled, scriptStyle } from '@/theme/text';
 import { createStyles, useStyles } from '@/theme/theme';
 import { sizes, spacing, type } from '@/theme/tokens';
 import { Touchable } from '@/ui/touchable';
-import { RoundAction } from './actionButton';
+import { ROUND_ACTION_WIDTH, RoundAction } from './actionButton';
 import { Title, titleRoom } from './hero';
 import { fitRoundActions, type HeroAction, isBig } from './heroLayout';
 import { Overview, OverviewRoom } from './overview';
-import { type DetailTop, useAwaitsOverview } from './page';
+import { type DetailTop, useAwaitsOverview, useAwaitsTrailer } from './page';
 import { PlayBlock } from './playBlock';
 
 type TextBlockProps = {
@@ -24,6 +24,7 @@ export function TextBlock({ top, centered, playWidth }: TextBlockProps) {
   const { item, facts, play } = top;
   const styles = useStyles(makeStyles);
   const awaitsOverview = useAwaitsOverview(item);
+  const awaitsTrailer = useAwaitsTrailer(item);
   const big = isBig(top.kind);
   const eyebrow = top.eyebrow && (
     <Eyebrow text={top.eyebrow} centered={centered} onPress={top.onEyebrowPress} />
@@ -45,7 +46,7 @@ export function TextBlock({ top, centered, playWidth }: TextBlockProps) {
           <PlayBlock play={play} onShuffle={top.onShuffle} />
         </View>
       )}
-      <ActionRow actions={top.actions} centered={centered} />
+      <ActionRow actions={awaitsTrailer ? withRoom(top.actions) : top.actions} centered={centered} />
       {item.Overview ? (
         <View style={styles.overview}>
           <Overview text={item.Overview} />
@@ -81,6 +82,11 @@ function Eyebrow({ text, centered, onPress }: { text: string; centered: boolean;
 
 const BUTTON = { least: 58, most: 104 };
 
+const ROOM: HeroAction = { key: 'room', icon: 'play.rectangle', label: '', onPress() {} };
+
+/** Keeps a place before the last button. */
+const withRoom = (actions: readonly HeroAction[]) => [...actions.slice(0, -1), ROOM, ...actions.slice(-1)];
+
 function ActionRow({ actions, centered }: { actions: readonly HeroAction[]; centered: boolean }) {
   const { fontScale } = useLayout();
   const styles = useStyles(makeStyles);
@@ -92,9 +98,13 @@ function ActionRow({ actions, centered }: { actions: readonly HeroAction[]; cent
       onLayout={(event) => setWidth(Math.floor(event.nativeEvent.layout.width))}
       style={[styles.actions, { columnGap: gap }, centered && styles.actionsCentred]}
     >
-      {items.map(({ key, spare: _, ...action }) => (
-        <RoundAction key={key ?? action.label} {...action} />
-      ))}
+      {items.map(({ key, spare: _, ...action }) =>
+        key === ROOM.key ? (
+          <View key={key} style={styles.room} />
+        ) : (
+          <RoundAction key={key ?? action.label} {...action} />
+        ),
+      )}
     </View>
   );
 }
@@ -110,5 +120,6 @@ const makeStyles = createStyles(({ c }) => ({
   atStart: { alignSelf: 'flex-start' },
   atCentre: { alignSelf: 'center' },
   actions: { flexDirection: 'row', flexWrap: 'wrap', rowGap: spacing.md, marginTop: spacing.xs },
+  room: { width: ROUND_ACTION_WIDTH },
   actionsCentred: { justifyContent: 'center' },
 }));
