@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useRef } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Gesture, GestureDetector } from 'react-native-gesture-handler';
 import Animated, {
@@ -91,6 +91,8 @@ function Swipeable({
   const { c } = useTheme();
   const offset = useSharedValue(0);
   const setPagerHeld = useHeldPager();
+  // What lies beneath is drawn once a finger comes: lists have many rows, of which few are ever swiped.
+  const [touched, setTouched] = useState(false);
 
   const fire = (side: 'leading' | 'trailing') => {
     haptic('light');
@@ -108,7 +110,10 @@ function Swipeable({
     .activeOffsetX(activeOffsetX(sides))
     .failOffsetY([-FAIL_Y, FAIL_Y])
     .hitSlop({ left: -EDGE_X })
-    .onBegin(() => scheduleOnRN(setPagerHeld, true))
+    .onBegin(() => {
+      scheduleOnRN(setPagerHeld, true);
+      scheduleOnRN(setTouched, true);
+    })
     .onUpdate((event) => offset.set(swipeOffset(event.translationX, sides)))
     .onEnd((event) => {
       const side = swipeEnd(event.translationX, event.velocityX, sides);
@@ -125,12 +130,9 @@ function Swipeable({
   const moving = useAnimatedStyle(() => ({ transform: [{ translateX: offset.get() }] }));
   return (
     <View style={styles.clip}>
-      {leading && <Side action={leading} offset={offset} leading />}
-      {onSwipe ? (
-        <Removal label={label} offset={offset} />
-      ) : (
-        trailing && <Side action={trailing} offset={offset} />
-      )}
+      {touched && leading && <Side action={leading} offset={offset} leading />}
+      {touched && onSwipe && <Removal label={label} offset={offset} />}
+      {touched && trailing && !onSwipe && <Side action={trailing} offset={offset} />}
       <GestureDetector gesture={swipe}>
         <Animated.View style={[{ backgroundColor: c.bg }, moving]}>{children}</Animated.View>
       </GestureDetector>
