@@ -13,27 +13,35 @@ const WATCHED_S = 10;
 /** Plays as it is in every browser. */
 const FILM = 'A Lantern for Ivo';
 
-/** Scrolls a library down as a thumb does, swipe by swipe; further pages come in on the way. */
+/** Of a fast swipe, in px a second. */
+const PACE = 6000;
+
+/** Scrolls a library down at a thumb's pace; further pages come in on the way. */
 async function scrollLibrary(page: Page): Promise<{ longTasks: number[]; tiles: number }> {
   await page.getByRole('tab', { name: 'Library' }).click();
   await page.getByRole('button', { name: 'Films' }).click();
   const tiles = page.getByRole('button', { name: /, (19|20)\d\d/ }).locator('visible=true');
   await tiles.first().waitFor();
-  const longTasks = await tiles.first().evaluate(async (tile, rows) => {
-    let list = tile.parentElement;
-    while (list && getComputedStyle(list).overflowY !== 'auto') list = list.parentElement;
-    if (!list) throw new Error('The library has no list.');
-    const tasks: number[] = [];
-    new PerformanceObserver((found) => {
-      for (const task of found.getEntries()) tasks.push(task.duration);
-    }).observe({ type: 'longtask' });
-    const end = rows * tile.getBoundingClientRect().height;
-    while (list.scrollTop < end) {
-      list.scrollTop += 120;
-      await new Promise(requestAnimationFrame);
-    }
-    return tasks;
-  }, POSTERS / COLUMNS);
+  const longTasks = await tiles.first().evaluate(
+    async (tile, [rows, pace]) => {
+      let list = tile.parentElement;
+      while (list && getComputedStyle(list).overflowY !== 'auto') list = list.parentElement;
+      if (!list) throw new Error('The library has no list.');
+      const tasks: number[] = [];
+      new PerformanceObserver((found) => {
+        for (const task of found.getEntries()) tasks.push(task.duration);
+      }).observe({ type: 'longtask' });
+      const end = rows * tile.getBoundingClientRect().height;
+      let last = performance.now();
+      while (list.scrollTop < end) {
+        const now = await new Promise(requestAnimationFrame);
+        list.scrollTop += Math.max(1, ((now - last) * pace) / 1000);
+        last = now;
+      }
+      return tasks;
+    },
+    [POSTERS / COLUMNS, PACE] as const,
+  );
   return { longTasks, tiles: await tiles.count() };
 }
 
