@@ -1,7 +1,7 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { Image } from 'expo-image';
 import { LinearGradient } from 'expo-linear-gradient';
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import { PixelRatio, StyleSheet, View } from 'react-native';
 import { useAnimatedStyle, useReducedMotion, useSharedValue, withTiming } from 'react-native-reanimated';
 import { useImageServer } from '@/accounts/session';
@@ -72,9 +72,10 @@ function Picture({ item, box }: { item: BaseItemDto; box: Size }) {
   const { c } = useTheme();
   const server = useImageServer();
   const lite = useLite();
+  const [failed, setFailed] = useState<string | null>(null);
   const request = isTvModern ? modernArtRequest : classicArtRequest;
   const picture = resolveImage(item, 'backdrop', request(box, PixelRatio.get(), lite), server);
-  if (picture.kind !== 'remote' || picture.crop)
+  if (picture.kind !== 'remote' || picture.crop || picture.uri === failed)
     return (
       <ItemImage
         item={item}
@@ -98,6 +99,7 @@ function Picture({ item, box }: { item: BaseItemDto; box: Size }) {
         cachePolicy="memory-disk"
         priority="high"
         decodeFormat={lite ? 'rgb' : 'argb'}
+        onError={() => setFailed(picture.uri)}
         accessible={false}
       />
       {poster && (

@@ -2,6 +2,7 @@ import { Stack, useLocalSearchParams } from 'expo-router';
 import { useLibrary, useViews } from '@/api/hooks';
 import { ItemGrid } from '@/browse/itemGrid';
 import { shapeForList } from '@/browse/mediaTile';
+import { useLayout } from '@/theme/layout';
 import { FadeInAfterLoad, GridSkeleton } from '@/ui/skeletons';
 import { EmptyState, ErrorState } from '@/ui/states';
 import { FilterBar } from './filterBar';
@@ -41,6 +42,7 @@ type TitlesProps = {
 function Titles({ libraryId, kind, isKindSettled, title }: TitlesProps) {
   const itemTypes = gridItemTypes(kind);
   const filters = useFiltersFor(libraryId);
+  const emptyStyle = { minHeight: useLayout().height * 0.5 };
   const library = useLibrary({ parentId: libraryId, includeItemTypes: itemTypes, ...filters }, isKindSettled);
   const items = library.data?.pages.flatMap((page) => page.items) ?? [];
   const shape = kind === 'music' ? 'square' : shapeForList(items.slice(0, SAMPLE), 'poster');
@@ -67,9 +69,14 @@ function Titles({ libraryId, kind, isKindSettled, title }: TitlesProps) {
                 icon="line.3.horizontal.decrease"
                 title="Nothing matches these filters"
                 message="Clear a filter to see more."
+                style={emptyStyle}
               />
             ) : (
-              <EmptyState icon="line.3.horizontal.decrease" title="This library is empty" />
+              <EmptyState
+                icon="line.3.horizontal.decrease"
+                title="This library is empty"
+                style={emptyStyle}
+              />
             )
           }
         />

@@ -3,6 +3,7 @@ import { useViews } from '@/api/hooks';
 import { ItemGrid } from '@/browse/itemGrid';
 import { useRootScreenOptions } from '@/navigation/screenOptions';
 import { useTabRootPlace } from '@/navigation/tabRoots';
+import { useLayout } from '@/theme/layout';
 import { isTvModern } from '@/theme/tvLook';
 import { GridSkeleton } from '@/ui/skeletons';
 import { EmptyState, ErrorState } from '@/ui/states';
@@ -25,6 +26,7 @@ export function LibraryScreen() {
 function Libraries() {
   const views = useViews();
   const entries = useAppEntries();
+  const { height } = useLayout();
   if (views.isPending) return <GridSkeleton shape="thumb" />;
   if (!views.data) return <ErrorState error={views.error} onRetry={views.refetch} />;
   return (
