@@ -115,7 +115,7 @@ function Picture() {
 
 /** What lies over the picture, from the subtitles up to an error. */
 function Overlays({ turn }: { turn: SharedValue<number> }) {
-  const { side, bottom } = usePlayerInsets();
+  const { side, bottom, narrow } = usePlayerInsets();
   const controlsVisible = usePlayerScreen((state) => state.controlsVisible);
   const promptFocused = usePlayerScreen((state) => state.promptFocused);
   const scrubbing = usePlayerScreen((state) => state.scrubbing);
@@ -125,11 +125,15 @@ function Overlays({ turn }: { turn: SharedValue<number> }) {
   const prompt = usePrompt();
   const owner = playerFocusOwner({ controlsVisible, promptShown: prompt !== null, promptFocused, error });
   const turning = useAnimatedStyle(() => ({ opacity: turn.get() }));
-  const controlsHeight = isTvModern ? u(playerTvModern.controlsHeight) : pt(132);
   const raised = useRaised();
+  const { height } = useWindowFrame();
   // On a phone that lies on its side the next-up card needs the place of the transport buttons.
-  const isLow = useWindowFrame().height < LOW_WINDOW;
+  const isLow = height < LOW_WINDOW;
   const crowded = isLow && prompt?.type === 'next';
+  const controlsHeight = isTvModern ? u(playerTvModern.controlsHeight) : pt(isLow ? 96 : 132);
+  const [promptTop, setPromptTop] = useState(height);
+  const clearOfControls = bottom + (raised ? controlsHeight : spacing.xl);
+  const clearOfPrompt = prompt?.type === 'next' || narrow ? height - promptTop + spacing.sm : 0;
   return (
     <>
       {isTV && owner === 'layer' && <PressLayer />}
@@ -143,9 +147,14 @@ function Overlays({ turn }: { turn: SharedValue<number> }) {
       )}
       <Animated.View style={[StyleSheet.absoluteFill, styles.untouched, turning]}>
         {/* The preview of the seek bar takes their place. */}
-        {!scrubbing && <SubtitleOverlay bottom={bottom + (raised ? controlsHeight : spacing.xl)} />}
+        {!scrubbing && <SubtitleOverlay bottom={Math.max(clearOfControls, clearOfPrompt)} />}
       </Animated.View>
-      <PromptArea prompt={prompt} takesFocus={isTV && owner === 'prompt'} turn={turn} />
+      <PromptArea
+        prompt={prompt}
+        takesFocus={isTV && owner === 'prompt'}
+        turn={turn}
+        onLayout={({ nativeEvent }) => setPromptTop(nativeEvent.layout.y)}
+      />
       {error && <ErrorCard />}
     </>
   );

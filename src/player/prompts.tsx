@@ -1,4 +1,5 @@
 import { useEffect } from 'react';
+import type { LayoutChangeEvent } from 'react-native';
 import Animated, { type SharedValue, useAnimatedStyle } from 'react-native-reanimated';
 import { useShallow } from 'zustand/react/shallow';
 import { haptic } from '@/platform/haptics';
@@ -87,10 +88,15 @@ function useKeptFocus(promptShown: boolean): void {
   }, [promptShown, toastOffers]);
 }
 
-type PromptAreaProps = { prompt: Prompt | null; takesFocus: boolean; turn: SharedValue<number> };
+type PromptAreaProps = {
+  prompt: Prompt | null;
+  takesFocus: boolean;
+  turn: SharedValue<number>;
+  onLayout: (event: LayoutChangeEvent) => void;
+};
 
 /** The place at the lower right where the player offers to skip a part or to go on to the next title. */
-export function PromptArea({ prompt, takesFocus, turn }: PromptAreaProps) {
+export function PromptArea({ prompt, takesFocus, turn, onLayout }: PromptAreaProps) {
   const { side, bottom } = usePlayerInsets();
   const raised = useRaised();
   const scrubbing = usePlayerScreen((state) => state.scrubbing);
@@ -103,6 +109,7 @@ export function PromptArea({ prompt, takesFocus, turn }: PromptAreaProps) {
       : spacing.lg;
   return (
     <Animated.View
+      onLayout={onLayout}
       style={[
         { position: 'absolute', left: spacing.lg, right: side, bottom: bottom + above },
         { alignItems: 'flex-end', pointerEvents: 'box-none' },
