@@ -38,7 +38,12 @@ function Libraries() {
       artOnly={isTvModern}
       onRefresh={views.refetch}
       ListEmptyComponent={
-        <EmptyState icon="square.stack" title="No libraries" message="This account has no libraries yet." />
+        <EmptyState
+          icon="square.stack"
+          title="No libraries"
+          message="This account has no libraries yet."
+          style={{ minHeight: height * 0.6 }}
+        />
       }
     />
   );
