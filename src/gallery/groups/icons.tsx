@@ -1,8 +1,9 @@
-import { Text, View } from 'react-native';
+import { Text } from 'react-native';
 import { font, scaled } from '@/theme/text';
 import { useTheme } from '@/theme/theme';
 import { type } from '@/theme/tokens';
 import { ANDROID_SYMBOLS, Icon } from '@/ui/icon';
+import { Touchable } from '@/ui/touchable';
 import { Line, Section } from '../parts';
 
 export function Icons() {
@@ -19,15 +20,16 @@ export function Icons() {
       <Section title="All">
         <Line>
           {Object.keys(ANDROID_SYMBOLS).map((name) => (
-            <View
+            <Touchable
               key={name}
-              style={{ width: scaled(84), alignItems: 'center', alignSelf: 'flex-start', gap: scaled(4) }}
+              containerStyle={{ alignSelf: 'flex-start' }}
+              style={{ width: scaled(84), alignItems: 'center', gap: scaled(4) }}
             >
               <Icon name={name} size={scaled(28)} color={c.text} />
               <Text style={[font(type.caption2), { color: c.text2, textAlign: 'center' }]}>
                 {name.replaceAll('.', '.\u200B')}
               </Text>
-            </View>
+            </Touchable>
           ))}
         </Line>
       </Section>

@@ -46,6 +46,7 @@ export function Inputs() {
           label="Search"
           labelShown={false}
           placeholder="Search"
+          style={{ maxWidth: sizes.formMaxWidth }}
         />
         <Text style={[font(type.body), { color: c.text2 }]}>Query: {search.query}</Text>
         <Line>

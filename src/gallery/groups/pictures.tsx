@@ -2,10 +2,11 @@ import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { useSession } from '@/accounts/session';
 import { useLibrary } from '@/api/hooks';
 import { useLayout } from '@/theme/layout';
-import { sizes } from '@/theme/tokens';
+import { radius, sizes } from '@/theme/tokens';
 import { Avatar } from '@/ui/avatar';
 import { SHAPES, shapeFor, type TileShape } from '@/ui/imageRules';
 import { ItemImage } from '@/ui/itemImage';
+import { Touchable } from '@/ui/touchable';
 import { Line, Section } from '../parts';
 
 /** No server has these, so that each shows what stands in for a picture. */
@@ -25,9 +26,19 @@ const ITEMS: [TileShape, BaseItemDto][] = [
 
 const USERS = ['mary ann', 'Øystein', '𐐨bc', ''];
 
+function Picture({ item, shape }: { item: BaseItemDto; shape: TileShape }) {
+  const { rowTile } = useLayout();
+  const { variant, aspect } = SHAPES[shape];
+  const circle = shape === 'circle';
+  return (
+    <Touchable kind="tile" radius={circle ? rowTile.circle / 2 : radius.md}>
+      <ItemImage item={item} variant={variant} aspectRatio={aspect} width={rowTile[shape]} circle={circle} />
+    </Touchable>
+  );
+}
+
 /** What the signed-in server has, and one picture that it hasn't. */
 function FromServer() {
-  const { rowTile } = useLayout();
   const { data } = useLibrary({
     parentId: '',
     includeItemTypes: ['Movie', 'Series', 'Episode', 'MusicAlbum', 'MusicArtist'],
@@ -43,19 +54,9 @@ function FromServer() {
   return (
     <Section title="From the server">
       <Line>
-        {[lost, ...items].map((item) => {
-          const shape = shapeFor(item);
-          return (
-            <ItemImage
-              key={item.Id}
-              item={item}
-              variant={SHAPES[shape].variant}
-              aspectRatio={SHAPES[shape].aspect}
-              width={rowTile[shape]}
-              circle={shape === 'circle'}
-            />
-          );
-        })}
+        {[lost, ...items].map((item) => (
+          <Picture key={item.Id} item={item} shape={shapeFor(item)} />
+        ))}
       </Line>
     </Section>
   );
@@ -70,14 +71,7 @@ export function Pictures() {
       <Section title="Items without a picture">
         <Line>
           {ITEMS.map(([shape, item]) => (
-            <ItemImage
-              key={item.Id}
-              item={item}
-              variant={SHAPES[shape].variant}
-              aspectRatio={SHAPES[shape].aspect}
-              width={rowTile[shape]}
-              circle={shape === 'circle'}
-            />
+            <Picture key={item.Id} item={item} shape={shape} />
           ))}
         </Line>
       </Section>
