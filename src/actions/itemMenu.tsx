@@ -8,7 +8,7 @@ type ItemMenu = { item: BaseItemDto | null; open: boolean };
 
 const useMenu = create<ItemMenu>()(() => ({ item: null, open: false }));
 
-/** Shows what can be done with an item: for long presses, "more" buttons and the remote's menu key. */
+/** Shows what can be done with an item: for long presses and "more" buttons. */
 export const openItemMenu = (item: BaseItemDto): void => useMenu.setState({ item, open: true });
 
 const close = () => useMenu.setState({ open: false });
