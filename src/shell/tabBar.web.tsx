@@ -8,6 +8,7 @@ import { Pressable } from '@/platform/tv';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
 import { motion, type } from '@/theme/tokens';
 import { Icon } from '@/ui/icon';
+import { TabLinks } from './tabLinks';
 import type { PhoneTab } from './tabList';
 
 /** The tabs with a bar like the one that Android draws. It stands below the pages, as the system's does. */
@@ -15,23 +16,25 @@ export function TabBar({ tabs }: { tabs: PhoneTab[] }) {
   const styles = useStyles(makeStyles);
   const { bottom } = useSafeAreaInsets();
   return (
-    <Tabs style={styles.fill}>
-      <TabSlot />
-      <View role="tablist" style={[styles.bar, { paddingBottom: bottom }]}>
-        {tabs
-          .filter(({ hidden }) => !hidden)
-          .map((tab) => (
-            <TabTrigger key={tab.group} name={tab.group} asChild>
-              <BarItem tab={tab} />
-            </TabTrigger>
+    <TabLinks>
+      <Tabs style={styles.fill}>
+        <TabSlot />
+        <View role="tablist" style={[styles.bar, { paddingBottom: bottom }]}>
+          {tabs
+            .filter(({ hidden }) => !hidden)
+            .map((tab) => (
+              <TabTrigger key={tab.group} name={tab.group} asChild>
+                <BarItem tab={tab} />
+              </TabTrigger>
+            ))}
+        </View>
+        <TabList style={styles.none}>
+          {tabs.map(({ group, href }) => (
+            <TabTrigger key={group} name={group} href={href as Href} />
           ))}
-      </View>
-      <TabList style={styles.none}>
-        {tabs.map(({ group, href }) => (
-          <TabTrigger key={group} name={group} href={href as Href} />
-        ))}
-      </TabList>
-    </Tabs>
+        </TabList>
+      </Tabs>
+    </TabLinks>
   );
 }
 

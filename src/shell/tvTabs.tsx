@@ -17,6 +17,7 @@ import { useTvRemote } from '@/tvfocus/remote';
 import { TV_TAB_DESTINATIONS } from './menuDestinations';
 import { SideMenu } from './sideMenu';
 import { classicMenu } from './sideMenuClassic';
+import { TabLinks } from './tabLinks';
 
 export function TvTabsLayout() {
   const content = useRef<View>(null);
@@ -25,16 +26,18 @@ export function TvTabsLayout() {
     if (pressed) noteRemoteKey(pressed.key);
   });
   return (
-    <Tabs style={styles.fill}>
-      <TvContent content={content} />
-      <FloatingMiniPlayer />
-      <SideMenu content={content} />
-      <TabList style={styles.none}>
-        {TV_TAB_DESTINATIONS.map(({ name, href }) => (
-          <TabTrigger key={name} name={name} href={href} />
-        ))}
-      </TabList>
-    </Tabs>
+    <TabLinks>
+      <Tabs style={styles.fill}>
+        <TvContent content={content} />
+        <FloatingMiniPlayer />
+        <SideMenu content={content} />
+        <TabList style={styles.none}>
+          {TV_TAB_DESTINATIONS.map(({ name, href }) => (
+            <TabTrigger key={name} name={name} href={href} />
+          ))}
+        </TabList>
+      </Tabs>
+    </TabLinks>
   );
 }
 
