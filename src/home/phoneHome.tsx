@@ -18,6 +18,8 @@ import { usePullRefresh } from '@/ui/refresh';
 import { Touchable } from '@/ui/touchable';
 import { ProfileMenu } from './profileMenu';
 
+const KEEP_PLACE = { minIndexForVisible: 0 };
+
 /** All rows in one list that the finger scrolls. */
 export function PhoneHome({ sections }: { sections: readonly HomeSectionEntry[] }) {
   const { c } = useTheme();
@@ -38,16 +40,16 @@ export function PhoneHome({ sections }: { sections: readonly HomeSectionEntry[] 
       <ScrollView
         refreshControl={<RefreshControl refreshing={refreshing} onRefresh={onRefresh} tint={c.text2} />}
         contentContainerStyle={{ paddingBottom: useTabBottomPadding() }}
+        // A row that comes in late, above what the user looks at, moves nothing.
+        maintainVisibleContentPosition={KEEP_PLACE}
       >
         <OfflineBanner entries />
         {homeTogether && <NearbyHomeCard />}
-        <View style={styles.rows}>
-          {sections.map(({ id, component: Section }) => (
-            <View key={id}>
-              <Section />
-            </View>
-          ))}
-        </View>
+        {sections.map(({ id, component: Section }, at) => (
+          <View key={id} style={at === 0 && styles.first}>
+            <Section />
+          </View>
+        ))}
       </ScrollView>
       <ProfileMenu visible={menuOpen} onClose={() => setMenuOpen(false)} />
       {homeTogether && <TogetherSheetHost where="hub" />}
@@ -80,6 +82,6 @@ function HeaderRow({ openMenu }: { openMenu(): void }) {
 
 const styles = StyleSheet.create({
   header: { flexDirection: 'row', alignItems: 'center', gap: spacing.md },
-  /** The header above leaves room enough for the first row. */
-  rows: { marginTop: -spacing.lg },
+  /** The header above leaves room enough. */
+  first: { marginTop: -spacing.lg },
 });
