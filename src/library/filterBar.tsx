@@ -3,6 +3,7 @@ import { type ReactNode, useState } from 'react';
 import { ScrollView, View } from 'react-native';
 import { useFilters } from '@/api/hooks';
 import { useLayout } from '@/theme/layout';
+import { scaled } from '@/theme/text';
 import { spacing } from '@/theme/tokens';
 import { isTvModern } from '@/theme/tvLook';
 import { Chip, chipRowTV } from '@/ui/chip';
@@ -162,9 +163,9 @@ function Controls({ children }: { children: ReactNode }) {
     <ScrollView
       horizontal
       showsHorizontalScrollIndicator={false}
-      style={{ flexGrow: 0, marginHorizontal: -gutter }}
+      style={{ flexGrow: 0, marginHorizontal: -gutter, marginBottom: scaled(spacing.md) }}
       contentContainerStyle={[
-        { gap: spacing.sm, paddingHorizontal: gutter, paddingTop: spacing.xs, paddingBottom: spacing.lg },
+        { gap: spacing.sm, paddingHorizontal: gutter, paddingVertical: spacing.xs },
         chipRowTV(),
       ]}
     >
