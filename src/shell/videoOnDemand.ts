@@ -21,6 +21,7 @@ const onDemand: VideoPlayback = {
   playExternal: (request) => start((session) => session.playExternal(request)),
   async stop() {
     picks.cancel();
+    setPlayerState(initialPlayerState);
   },
   playNext: async () => {},
   selectAudio: async () => {},
