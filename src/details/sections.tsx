@@ -7,8 +7,9 @@ import { personToItem } from '@/browse/people';
 import { useLayout } from '@/theme/layout';
 import { font } from '@/theme/text';
 import { useTheme } from '@/theme/theme';
-import { type } from '@/theme/tokens';
+import { radius, type } from '@/theme/tokens';
 import { shapeForList } from '@/ui/imageRules';
+import { ItemImage } from '@/ui/itemImage';
 import { ErrorState } from '@/ui/states';
 import { heroLayout } from './heroLayout';
 import { PartialItem } from './page';
@@ -41,6 +42,27 @@ export function SectionMessage({ text }: { text: string }) {
   const { c } = useTheme();
   const { gutter } = useLayout();
   return <Text style={[font(type.subheadline), { color: c.text2, marginHorizontal: gutter }]}>{text}</Text>;
+}
+
+/** A photo as it was taken; the top of its page shows a part. */
+export function WholePicture({ item }: { item: BaseItemDto }) {
+  const { contentWidth, height, gutter } = useLayout();
+  const aspectRatio = item.PrimaryImageAspectRatio || 1.5;
+  const width = Math.min(contentWidth - 2 * gutter, Math.round(0.85 * height * aspectRatio));
+  return (
+    <Block>
+      <View style={{ alignItems: 'center' }}>
+        <ItemImage
+          item={item}
+          variant="poster"
+          width={width}
+          aspectRatio={aspectRatio}
+          rounded={radius.md}
+          hideArtTitle
+        />
+      </View>
+    </Block>
+  );
 }
 
 const CAST_MAX = 30;

@@ -96,7 +96,7 @@ function ActionRow({ actions, centered }: { actions: readonly HeroAction[]; cent
   return (
     <View
       onLayout={(event) => setWidth(Math.floor(event.nativeEvent.layout.width))}
-      style={[styles.actions, { columnGap: gap }, centered && styles.actionsCentred]}
+      style={[styles.actions, { columnGap: gap }, centered ? styles.actionsCentred : styles.actionsAtStart]}
     >
       {items.map(({ key, spare: _, ...action }) =>
         key === ROOM.key ? (
@@ -122,4 +122,6 @@ const makeStyles = createStyles(({ c }) => ({
   actions: { flexDirection: 'row', flexWrap: 'wrap', rowGap: spacing.md, marginTop: spacing.xs },
   room: { width: ROUND_ACTION_WIDTH },
   actionsCentred: { justifyContent: 'center' },
+  /** The first circle then lines up with the text. */
+  actionsAtStart: { marginLeft: (scaled(sizes.iconButton) - ROUND_ACTION_WIDTH) / 2 },
 }));

@@ -11,7 +11,7 @@ import { ErrorState } from '@/ui/states';
 import { counted, episodeFacts, filmFacts, seriesFacts } from './facts';
 import { DetailScaffold } from './scaffold';
 import { playLabelOf } from './seasons';
-import { Block, CastAndSimilar, FailedBlock, SectionMessage } from './sections';
+import { Block, CastAndSimilar, FailedBlock, SectionMessage, WholePicture } from './sections';
 import { useTrailerAction } from './trailers';
 import { TvSeasonEpisodes } from './tvSeasonEpisodes';
 
@@ -24,14 +24,14 @@ export type DetailViewProps = {
 /** A film, and anything that has no page of its own. */
 export function MovieDetail({ item, onRefresh }: DetailViewProps) {
   const trailer = useTrailerAction(item);
-  const isStill = item.MediaType === 'Photo' || item.MediaType === 'Book';
+  const isPhoto = item.MediaType === 'Photo';
   return (
     <DetailScaffold
       item={item}
       meta={filmFacts(item)}
-      playable={!isStill}
+      playable={!isPhoto && item.MediaType !== 'Book'}
       extraActions={trailer.actions}
-      footer={<CastAndSimilar item={item} />}
+      footer={isPhoto ? !isTV && <WholePicture item={item} /> : <CastAndSimilar item={item} />}
       sheets={trailer.sheet}
       onRefresh={onRefresh}
     />

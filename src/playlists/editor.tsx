@@ -1,6 +1,6 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { type ReactNode, type RefCallback, useRef } from 'react';
-import { StyleSheet, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { DownloadGlyph } from '@/browse/marks';
 import { isTV } from '@/theme/flags';
 import { useLayout } from '@/theme/layout';
@@ -24,6 +24,8 @@ type PlaylistEditorProps = {
 };
 
 const ROW_HEIGHT = scaled(64);
+const ART = scaled(sizes.trackArt);
+const GAP = scaled(spacing.md);
 
 /** A playlist's entries, to be put in order and taken out. */
 export function PlaylistEditor({ playlistId, entries, keys }: PlaylistEditorProps) {
@@ -77,15 +79,8 @@ function EditRow({ entry, handle, binRef, onRemove }: EditRowProps) {
   const { gutter } = useLayout();
   const second = secondLine(entry);
   return (
-    <View style={[styles.row, { marginLeft: gutter, paddingRight: isTV ? gutter : gutter - HANDLE_INSET }]}>
-      <ItemImage
-        item={entry}
-        variant="square"
-        width={scaled(sizes.trackArt)}
-        aspectRatio={1}
-        rounded={radius.sm}
-        hideArtTitle
-      />
+    <View style={[styles.row, { paddingLeft: gutter, paddingRight: isTV ? gutter : gutter - HANDLE_INSET }]}>
+      <ItemImage item={entry} variant="square" width={ART} aspectRatio={1} rounded={radius.sm} hideArtTitle />
       <View style={styles.texts}>
         <Text numberOfLines={1} style={[styles.name, scriptStyle(entry.Name, styles.name)]}>
           {entry.Name}
@@ -100,6 +95,7 @@ function EditRow({ entry, handle, binRef, onRemove }: EditRowProps) {
       <Text style={styles.length}>{formatClock(entry.RunTimeTicks)}</Text>
       <Bin ref={binRef} label={`Remove ${entry.Name || 'item'}`} onPress={onRemove} />
       {handle}
+      <View style={[styles.line, { left: gutter + ART + GAP, right: gutter }]} />
     </View>
   );
 }
@@ -136,10 +132,9 @@ const makeStyles = createStyles(({ c }) => ({
     height: ROW_HEIGHT,
     flexDirection: 'row',
     alignItems: 'center',
-    gap: scaled(spacing.md),
-    borderBottomWidth: StyleSheet.hairlineWidth,
-    borderBottomColor: c.separator,
+    gap: GAP,
   },
+  line: { position: 'absolute', bottom: 0, height: sizes.hairline, backgroundColor: c.separator },
   texts: { flex: 1 },
   name: { ...font(type.callout), color: c.text },
   second: { ...font(type.footnote), color: c.text2 },
