@@ -59,24 +59,33 @@ const named = process.argv.slice(2);
 const unknown = named.filter((name) => !(name in SCREENS));
 if (unknown.length) throw new Error(`No such screen: ${unknown}. There are: ${Object.keys(SCREENS)}.`);
 
-mkdirSync('shots', { recursive: true });
-const app = await browserApp();
-const find = await finder(app.serverUrl);
-for (const form of Object.keys(FORMS) as Form[]) {
-  const { page, context } = await app.signedIn(form);
-  const open = async (path: string) => {
-    await page.goto(startAddress(form, path));
-    await page.waitForLoadState('networkidle');
-  };
-  for (const name of named.length ? named : Object.keys(SCREENS)) {
-    await open('/');
-    await SCREENS[name]?.({ page, open, find });
-    await page.waitForTimeout(1500);
-    const file = `shots/${name}-${form}.png`;
-    await page.screenshot({ path: file });
-    console.log(file);
+async function takeAll() {
+  mkdirSync('shots', { recursive: true });
+  const app = await browserApp();
+  const find = await finder(app.serverUrl);
+  for (const form of Object.keys(FORMS) as Form[]) {
+    const { page, context } = await app.signedIn(form);
+    const open = async (path: string) => {
+      await page.goto(startAddress(form, path));
+      await page.waitForLoadState('networkidle');
+    };
+    for (const name of named.length ? named : Object.keys(SCREENS)) {
+      await open('/');
+      await SCREENS[name]?.({ page, open, find });
+      await page.waitForTimeout(1500);
+      const file = `shots/${name}-${form}.png`;
+      await page.screenshot({ path: file });
+      console.log(file);
+    }
+    await context.close();
   }
-  await context.close();
+  await app.close();
 }
-await app.close();
-process.exit();
+
+takeAll().then(
+  () => process.exit(),
+  (error: unknown) => {
+    console.error(error);
+    process.exit(1);
+  },
+);
