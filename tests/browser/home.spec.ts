@@ -110,7 +110,6 @@ test.describe('tv', () => {
 
     await page.keyboard.press('ArrowDown');
     await page.keyboard.press('ArrowDown');
-    const row = await focused.boundingBox();
-    expect(row?.y).toBeLessThan(700);
+    await expect.poll(async () => (await focused.boundingBox())?.y).toBeLessThan(700);
   });
 });
