@@ -58,6 +58,8 @@ export type NowPlaying = {
 /** What plays, how far it is and how the player is shown. Times in seconds. */
 export type PlayerState = {
   now: NowPlaying | null;
+  /** What was picked, while `now` is still to come. */
+  picked: BaseItemDto | null;
   status: 'idle' | 'loading' | 'buffering' | 'ready' | 'ended' | 'error';
   error: string | null;
   playing: boolean;
@@ -76,6 +78,7 @@ export type PlayerState = {
 
 export const initialPlayerState: PlayerState = {
   now: null,
+  picked: null,
   status: 'idle',
   error: null,
   playing: false,

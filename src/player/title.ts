@@ -22,7 +22,8 @@ export function useTitleTexts(): { title: string; line: string; stream: string }
   const video = usePlayerStore((state) => state.video);
   const chapter = usePlayerStore((state) => chapterAt(state.now?.chapters ?? [], state.position)?.name);
   const picture = playingPicture(now, video);
-  const item = now?.item;
+  const picked = usePlayerStore((state) => state.picked);
+  const item = now?.item ?? picked;
   return {
     title: item?.Name ?? '',
     line: (item && episodeLine(item)) || chapter || String(item?.ProductionYear ?? ''),

@@ -76,7 +76,7 @@ export abstract class VideoLoading extends VideoTracks {
     void this.finishCurrent(watchedTicks);
     this.lastRequest = request;
     this.wish = {};
-    setPlayerState({ ...initialPlayerState, status: 'loading', presentation });
+    setPlayerState({ ...initialPlayerState, status: 'loading', presentation, picked: item });
     try {
       const isContainer = CONTAINERS.includes(item.Type);
       if (isContainer || startPositionTicks === undefined)
