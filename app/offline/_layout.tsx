@@ -1,1 +1,1 @@
-export { Stack as default } from 'expo-router';
+export { OfflineLayout as default } from '@/shell/offlineLayout';
