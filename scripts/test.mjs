@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { run } from './lib/processes.mjs';
@@ -10,23 +10,42 @@ const results = mkdtempSync(join(tmpdir(), 'quorvane-'));
 const inRoot = { cwd: root };
 const count = { passed: 0, failed: 0, skipped: 0 };
 
+async function vitest(options = [], env = {}) {
+  const file = join(results, 'vitest.json');
+  const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${file}`];
+  const { ok } = await run(bin('vitest'), ['run', ...options, ...reporters], { ...inRoot, env });
+  const report = JSON.parse(readFileSync(file, 'utf8'));
+  count.passed += report.numPassedTests;
+  count.failed += report.numFailedTests;
+  count.skipped += report.numPendingTests;
+  return ok;
+}
+
+const hermesFolder = { darwin: 'osx-bin', win32: 'win64-bin' }[process.platform] ?? 'linux64-bin';
+const hermesCompiler = join(root, 'node_modules/hermes-compiler/hermesc', hermesFolder, 'hermesc');
+
 const parts = {
   lint: async () => (await run(bin('biome'), ['ci', '--error-on-warnings', '.'], inRoot)).ok,
   types: async () => {
     await run(bin('expo'), ['customize', 'tsconfig.json'], { ...inRoot, stdio: 'ignore', env: { CI: '1' } });
     return (await run(bin('tsc'), ['--noEmit', '--project', '.'], inRoot)).ok;
   },
-  unit: async () => {
-    const file = join(results, 'unit.json');
-    const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${file}`];
-    const { ok } = await run(bin('vitest'), ['run', ...reporters], inRoot);
-    const report = JSON.parse(readFileSync(file, 'utf8'));
-    count.passed += report.numPassedTests;
-    count.failed += report.numFailedTests;
-    count.skipped += report.numPendingTests;
-    return ok;
+  unit: () => vitest(),
+  // What a device would compile at the build is compiled here, and run on a made-up device.
+  android: async () => {
+    const { ok: built, folder } = await buildApp('android');
+    if (!built) return false;
+    const scripts = join(folder, '_expo/static/js/android');
+    const script = join(scripts, readdirSync(scripts)[0]);
+    const compiled = await run(hermesCompiler, [
+      '-emit-binary',
+      '-O',
+      '-out',
+      join(results, 'app.hbc'),
+      script,
+    ]);
+    return compiled.ok && vitest(['--config', 'tests/device/vitest.config.mts'], { ANDROID_SCRIPT: script });
   },
-  android: async () => (await buildApp('android')).ok,
   browser: async () => {
     const { ok: built, folder } = await buildApp('web', { gallery: true });
     if (!built) return false;

@@ -83,7 +83,9 @@ export async function buildApp(platform, { quiet = false, gallery = false } = {}
   if (existsSync(folder) && existsSync(stamp) && readFileSync(stamp, 'utf8') === now)
     return { ok: true, folder };
   if (!quiet) console.log('Building the app…');
-  const { ok, output } = await run(bin('expo'), ['export', '--platform', platform, '--output-dir', folder], {
+  const readable = platform === 'android' ? ['--no-bytecode', '--no-minify'] : [];
+  const target = ['--platform', platform, '--output-dir', folder];
+  const { ok, output } = await run(bin('expo'), ['export', ...target, ...readable], {
     cwd: root,
     stdio: ['ignore', 'pipe', 'pipe'],
     env: { EXPO_OFFLINE: '1', EXPO_NO_TELEMETRY: '1', CI: '1', EXPO_PUBLIC_GALLERY: gallery ? '1' : '' },

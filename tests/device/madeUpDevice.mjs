@@ -1,0 +1,286 @@
+import { randomFillSync, randomUUID } from 'node:crypto';
+import { readFileSync } from 'node:fs';
+import vm from 'node:vm';
+
+// An Android device that isn't there: it runs the app's release script, answers what the script asks of its native
+// side, and keeps the views that it makes. It draws nothing, and every view has a rough size at most.
+
+/** What Node has and Hermes doesn't. */
+const NOT_IN_HERMES = `
+  delete globalThis.Iterator; delete globalThis.SharedArrayBuffer; delete globalThis.WebAssembly;
+  delete Object.groupBy; delete Map.groupBy; delete Promise.withResolvers; delete Promise.try; delete Array.fromAsync;
+  for (const name of ['union', 'intersection', 'difference', 'isSubsetOf', 'isSupersetOf', 'isDisjointFrom'])
+    delete Set.prototype[name];
+  for (const name of ['map', 'filter', 'take', 'drop', 'flatMap', 'reduce', 'toArray', 'forEach', 'some', 'find'])
+    delete Object.getPrototypeOf(Object.getPrototypeOf([].values()))[name];
+  for (const name of ['Segmenter', 'DisplayNames', 'PluralRules', 'RelativeTimeFormat', 'ListFormat', 'Locale'])
+    delete Intl[name];
+`;
+
+const FORMS = {
+  phone: {
+    uiMode: 'normal',
+    screen: { width: 412, height: 915, scale: 2.625, fontScale: 1, densityDpi: 420 },
+  },
+  tv: { uiMode: 'tv', screen: { width: 960, height: 540, scale: 2, fontScale: 1, densityDpi: 320 } },
+};
+
+/** Has the given members, and any other method: that one does nothing. */
+const anything = (own = {}, other = () => () => undefined) =>
+  new Proxy(own, {
+    get: (_, name) =>
+      name in own ? own[name] : typeof name === 'string' && name !== 'then' ? other(name) : undefined,
+  });
+
+class EventEmitter {
+  listeners = new Map();
+  addListener(event, listener) {
+    const listeners = this.listeners.get(event) ?? new Set();
+    this.listeners.set(event, listeners.add(listener));
+    return { remove: () => listeners.delete(listener) };
+  }
+  removeListener(event, listener) {
+    this.listeners.get(event)?.delete(listener);
+  }
+  removeAllListeners(event) {
+    this.listeners.delete(event);
+  }
+  emit(event, ...values) {
+    for (const listener of this.listeners.get(event) ?? []) listener(...values);
+  }
+}
+class SharedObject extends EventEmitter {
+  release() {}
+}
+
+/** Plays at once whatever it is given. */
+class VideoPlayer extends SharedObject {
+  static all = [];
+  playing = false;
+  currentTime = 0;
+  playbackRate = 1;
+  availableAudioTracks = [];
+  availableSubtitleTracks = [];
+  constructor() {
+    super();
+    this.__expo_shared_object_id__ = VideoPlayer.all.push(this);
+  }
+  replace(source) {
+    this.source = source;
+    setTimeout(() => {
+      this.emit('sourceLoad', { duration: 600 });
+      this.emit('statusChange', { status: 'readyToPlay' });
+    });
+  }
+  play() {
+    this.playing = true;
+    this.emit('playingChange', { isPlaying: true });
+  }
+  pause() {
+    this.playing = false;
+    this.emit('playingChange', { isPlaying: false });
+  }
+}
+
+/** The modules that React Native and its libraries ask for by name; the rest answers nothing. */
+function nativeModules({ uiMode, screen }, emit) {
+  const constants = {
+    PlatformConstants: { uiMode, Version: 34, Release: '14', Model: 'Model', reactNativeVersion: {} },
+    DeviceInfo: { Dimensions: { window: screen, screen }, isEdgeToEdge: true },
+    I18nManager: { isRTL: false, localeIdentifier: 'en_US' },
+    AppState: { initialAppState: 'active' },
+    BlobModule: { BLOB_URI_SCHEME: 'content', BLOB_URI_HOST: 'blobs' },
+  };
+  const bounds = [0, 0, screen.width, 60];
+  const own = {
+    AppState: { getCurrentAppState: (tell) => tell({ app_state: 'active' }) },
+    Appearance: { getColorScheme: () => 'dark' },
+    NativeMicrotasksCxx: { queueMicrotask },
+    NativeDOMCxx: {
+      linkRootNode: () => ({}),
+      getBoundingClientRect: () => bounds,
+      measure: (_, tell) => tell(...bounds, 0, 0),
+      measureInWindow: (_, tell) => tell(...bounds),
+      measureLayout: (_, _to, _failed, tell) => tell(...bounds),
+    },
+    Networking: {
+      async sendRequest(method, url, id, headers, { string: body }) {
+        try {
+          const answer = await fetch(url, { method, body, headers: Object.fromEntries(headers) });
+          const text = await answer.text();
+          emit('didReceiveNetworkResponse', [id, answer.status, Object.fromEntries(answer.headers), url]);
+          if (text) emit('didReceiveNetworkData', [id, text]);
+          emit('didCompleteNetworkResponse', [id, null, false]);
+        } catch (failure) {
+          emit('didCompleteNetworkResponse', [id, String(failure), false]);
+        }
+      },
+    },
+    RNCNetInfo: { getCurrentState: async () => ({ type: 'wifi', isInternetReachable: true, details: {} }) },
+  };
+  const isThere = (name) => !/^(Expo|Quorvane)|FeatureFlags|(Performance|Observer|Callbacks)Cxx$/.test(name);
+  return (name) =>
+    isThere(name) ? anything({ getConstants: () => constants[name] ?? {}, ...own[name] }) : null;
+}
+
+function expoModules() {
+  const secrets = new Map();
+  const own = {
+    ExpoCrypto: { getRandomValues: randomFillSync },
+    ExpoCryptoAES: { EncryptionKey: SharedObject, SealedData: SharedObject },
+    ExpoDevice: { modelName: 'Model', totalMemory: 2 ** 33 },
+    ExpoFetchModule: { NativeRequest: SharedObject, NativeResponse: SharedObject },
+    ExpoFontLoader: { getLoadedFonts: () => ['icons', 'icons-bold', 'icons-filled'] },
+    ExpoFontUtils: { renderToImageAsync: async () => ({ uri: 'file:///icon.png', width: 24, height: 24 }) },
+    ExpoLinking: { getLinkingURL: () => null },
+    ExpoSecureStore: {
+      getValueWithKeySync: (key) => secrets.get(key) ?? null,
+      setValueWithKeySync: (value, key) => void secrets.set(key, value),
+    },
+    ExpoUpdates: { isEnabled: false, commitTime: null, latestContext: {}, manifestString: null },
+    ExpoVideo: { VideoPlayer, isPictureInPictureSupported: () => true },
+    ExponentConstants: { executionEnvironment: 'bare', manifest: '{"scheme":"quorvane"}' },
+  };
+  const made = new Map();
+  const isThere = (name) =>
+    typeof name === 'string' && !/^Quorvane|^ExpoGo$|Observe$|Metrics$|DomWebView$/.test(name);
+  const make = (name) =>
+    anything(Object.assign(new EventEmitter(), own[name]), (method) =>
+      method.endsWith('Async') ? async () => null : /^[A-Z]/.test(method) ? SharedObject : () => undefined,
+    );
+  return new Proxy(Object.create(null), {
+    get(_, name) {
+      if (isThere(name) && !made.has(name)) made.set(name, make(name));
+      return made.get(name);
+    },
+  });
+}
+
+/** Takes the views that React makes. What it hands out counts as the device's own object, which worklets may hold. */
+function viewKeeper({ width }) {
+  const keeper = { views: [], send: () => {} };
+  const node = (members) =>
+    Object.defineProperty(members, 'REANIMATED_MAGIC_KEY', { value: true, enumerable: false });
+  const copy = (from, children, props) => node({ ...from, children, props: { ...from.props, ...props } });
+  const laidOut = new Set();
+  keeper.all = () => {
+    const list = [];
+    const add = (view) => {
+      list.push(view);
+      view.children.forEach(add);
+    };
+    keeper.views.forEach(add);
+    return list;
+  };
+  const layOut = () => {
+    for (const { tag, name, props, handle } of keeper.all()) {
+      if (laidOut.has(tag)) continue;
+      const frame = { x: 0, y: 0, width, height: 60 };
+      const insets = { top: 24, right: 0, bottom: 24, left: 0 };
+      if (props.onLayout) keeper.send(handle, 'topLayout', { layout: frame });
+      else if (name === 'RNCSafeAreaProvider') keeper.send(handle, 'topInsetsChange', { insets, frame });
+      else continue;
+      laidOut.add(tag);
+    }
+  };
+  keeper.manager = anything({
+    unstable_getCurrentEventPriority: () => 3,
+    createNode: (tag, name, _root, props, handle) =>
+      node({ tag, name, props: props ?? {}, children: [], handle }),
+    cloneNodeWithNewChildren: (from, children = []) => copy(from, children),
+    cloneNodeWithNewProps: (from, props) => copy(from, [...from.children], props),
+    cloneNodeWithNewChildrenAndProps: (from, children, props) =>
+      props ? copy(from, children, props) : copy(from, [], children),
+    createChildSet: () => [],
+    appendChild: (parent, child) => void parent.children.push(child),
+    appendChildToSet: (set, child) => void set.push(child),
+    completeRoot(_root, set) {
+      keeper.views = set;
+      setTimeout(layOut);
+    },
+    registerEventHandler(send) {
+      keeper.send = send;
+    },
+  });
+  return keeper;
+}
+
+/** Starts the app. `script`: the file that a release build for Android holds. */
+export function startApp(form, script) {
+  const device = FORMS[form];
+  const crashes = [];
+  VideoPlayer.all = [];
+  const callable = {};
+  const emit = (event, value) => callable.RCTDeviceEventEmitter().emit(event, value);
+  const keeper = viewKeeper(device.screen);
+  const quiet = anything();
+  const worklets = anything({}, (name) => () => (name.startsWith('create') ? {} : undefined));
+  const expo = expoModules();
+  const context = vm.createContext({
+    ...{ clearInterval, clearTimeout, setInterval, setTimeout, queueMicrotask, TextEncoder, atob, btoa },
+    performance: { now: () => performance.now() },
+    requestAnimationFrame: (draw) => setTimeout(() => draw(performance.now()), 16),
+    cancelAnimationFrame: clearTimeout,
+    console: quiet,
+    // Its storage then keeps to memory.
+    process: { env: { JEST_WORKER_ID: '1' } },
+    RN$Bridgeless: true,
+    RN$registerCallableModule: (name, module) => {
+      callable[name] = module;
+    },
+    RN$handleException: (failure, isFatal) => {
+      if (isFatal) crashes.push(failure.stack ?? String(failure));
+      return true;
+    },
+    nativeModuleProxy: {},
+    __turboModuleProxy: nativeModules(device, emit),
+    __workletsModuleProxy: worklets,
+    __reanimatedModuleProxy: anything(),
+    NitroModulesProxy: anything({ version: nitroVersion() }),
+    nativeFabricUIManager: keeper.manager,
+    expo: {
+      ...{ EventEmitter, SharedObject, NativeModule: EventEmitter, SharedRef: SharedObject, modules: expo },
+      uuidv4: randomUUID,
+      getViewConfig: () => ({ validAttributes: { player: true, source: true }, directEventTypes: {} }),
+      installOnUIRuntime() {},
+    },
+  });
+  vm.runInContext(`globalThis.global = globalThis; ${NOT_IN_HERMES}`, context);
+  vm.runInContext(readFileSync(script, 'utf8'), context, { filename: 'app.js' });
+  callable.AppRegistry().runApplication('main', { rootTag: 1, initialProps: {}, fabric: true });
+
+  const handlersOf = ({ handle }) => handle.stateNode.canonical.currentProps;
+  /** The newest control with this label that takes presses or text: what lies behind it is still there. */
+  const control = (label) => {
+    const found = keeper.all().findLast((view) => {
+      const { accessibilityLabel: own = '', accessibilityState: state } = view.props;
+      if (state?.disabled || !(label instanceof RegExp ? label.test(own) : own === label)) return false;
+      return handlersOf(view).onClick || handlersOf(view).onChange;
+    });
+    if (!found) throw new Error(`There is no ${label}.`);
+    return handlersOf(found);
+  };
+  return {
+    crashes,
+    /** What the players were given, and whether they play it. */
+    players: () => VideoPlayer.all.filter(({ source }) => source),
+    text: () =>
+      keeper
+        .all()
+        .flatMap(({ props }) => props.text ?? [])
+        .join('\n'),
+    fill: (label, text) => control(label).onChange({ nativeEvent: { text, eventCount: 1 } }),
+    press(label) {
+      const { onClick, onPressIn, onPressOut } = control(label);
+      if (form === 'tv') {
+        onPressIn({});
+        onPressOut({});
+      } else onClick({ nativeEvent: {} });
+    },
+    open: (path) => emit('url', { url: `quorvane://${path}` }),
+    key: (eventType) => emit('onHWKeyEvent', { eventType, eventKeyAction: 1 }),
+  };
+}
+
+const nitroVersion = () =>
+  JSON.parse(readFileSync('node_modules/react-native-nitro-modules/package.json', 'utf8')).version;
