@@ -33,11 +33,12 @@ const parts = {
   unit: () => vitest(),
   // What a device would compile at the build is compiled here, and run on a made-up device.
   android: async () => {
-    const { ok: built, folder } = await buildApp('android');
+    const { ok: built, folder } = await buildApp('android', { readable: true });
     if (!built) return false;
     const scripts = join(folder, '_expo/static/js/android');
     const script = join(scripts, readdirSync(scripts)[0]);
     const compiled = await run(hermesCompiler, [
+      '-w',
       '-emit-binary',
       '-O',
       '-out',

@@ -74,18 +74,21 @@ function fingerprint() {
   return hash.digest('hex');
 }
 
-/** Builds the app into a folder of dist, unless nothing has changed since. `gallery`: with the page of all controls. */
-export async function buildApp(platform, { quiet = false, gallery = false } = {}) {
-  const name = gallery ? `${platform}-gallery` : platform;
+/**
+ * Builds the app into a folder of dist, unless nothing has changed since. `gallery`: with the page of all controls;
+ * `readable`: as a script, where a device gets bytecode.
+ */
+export async function buildApp(platform, { quiet = false, gallery = false, readable = false } = {}) {
+  const name = [platform, gallery && 'gallery', readable && 'readable'].filter(Boolean).join('-');
   const folder = join(root, 'dist', name);
   const stamp = join(root, 'dist', `${name}.stamp`);
   const now = fingerprint();
   if (existsSync(folder) && existsSync(stamp) && readFileSync(stamp, 'utf8') === now)
     return { ok: true, folder };
   if (!quiet) console.log('Building the app…');
-  const readable = platform === 'android' ? ['--no-bytecode', '--no-minify'] : [];
-  const target = ['--platform', platform, '--output-dir', folder];
-  const { ok, output } = await run(bin('expo'), ['export', ...target, ...readable], {
+  const options = ['--platform', platform, '--output-dir', folder];
+  if (readable) options.push('--no-bytecode', '--no-minify');
+  const { ok, output } = await run(bin('expo'), ['export', ...options], {
     cwd: root,
     stdio: ['ignore', 'pipe', 'pipe'],
     env: { EXPO_OFFLINE: '1', EXPO_NO_TELEMETRY: '1', CI: '1', EXPO_PUBLIC_GALLERY: gallery ? '1' : '' },
