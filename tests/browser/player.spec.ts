@@ -60,8 +60,7 @@ test.describe('by touch', () => {
 
     // A double tap on the right third.
     const before = await player.time();
-    await page.touchscreen.tap(380, 300);
-    await page.touchscreen.tap(380, 300);
+    await Promise.all([page.touchscreen.tap(380, 300), page.touchscreen.tap(380, 300)]);
     await expect(page.getByText('+10 s')).toBeVisible();
     await expect.poll(player.time).toBeCloseTo(before + 10, 0);
 
@@ -117,6 +116,7 @@ for (const form of ['tv', 'tv-classic'] as const) {
       await player.plays();
       const press = (key: string) => page.keyboard.press(key);
       await player.controlsHide();
+      await expect(player.focused).toHaveAccessibleName('Pause');
       await press('Enter');
       await player.isPaused();
       await expect(player.focused).toHaveAccessibleName('Play');
@@ -125,18 +125,19 @@ for (const form of ['tv', 'tv-classic'] as const) {
       await expect(player.bar).toBeFocused();
       const before = await player.time();
       await press('ArrowRight');
-      await page.waitForTimeout(200);
-      await press('ArrowRight');
-      await expect.poll(player.time).toBeCloseTo(before + 20, 0);
+      await expect.poll(player.time).toBeCloseTo(before + 10, 0);
       await expect(player.bar).toBeFocused();
-      // Back drops a place that was not taken yet, then hides the controls, then leaves.
-      await press('ArrowRight');
+      // Back drops a place that is not taken yet, then hides the controls, then leaves.
+      await page.keyboard.down('ArrowRight');
+      await expect(page.getByText(/^\d+×$/)).toBeVisible();
       await press('Escape');
-      await page.waitForTimeout(1000);
-      expect(await player.time()).toBeCloseTo(before + 20, 0);
+      await expect(page.getByText(/^\d+×$/)).toHaveCount(0);
+      await page.keyboard.up('ArrowRight');
+      await expect(player.bar).toBeFocused();
       await press('Escape');
       await expect(player.bar).toHaveCount(0);
       await expect(player.focused).toHaveAccessibleName('Play');
+      expect(await player.time()).toBeCloseTo(before + 10, 0);
       await press('Escape');
       await expect(page).toHaveURL(/\/item\//);
       await expect(player.focused).toHaveAccessibleName(/^(Play|Resume)/);
