@@ -10,6 +10,7 @@ import { dolbyAudioFallback } from '@/playback/streamPlan';
 import { secondsToTicks } from '@/playback/ticks';
 import { setVideoPlayback } from '@/playback/videoPort';
 import { usePlaybackSettings } from '@/settings/playback';
+import { isTV } from '@/theme/flags';
 import type { EngineEvent } from './engineEvents';
 import { VideoLoading } from './loading';
 import { streamErrorText } from './titleInfo';
@@ -27,7 +28,10 @@ export class VideoSession extends VideoLoading {
     super();
     this.engine.subscribe((event) => this.onEngine(event));
     onAppState((state) => {
-      if (state === 'background') this.reportNow('Background');
+      if (state !== 'background') return;
+      // A TV's start page covers the picture, and from there the remote can't stop the sound.
+      if (isTV && !this.pipSupported) this.pause();
+      this.reportNow('Background');
     });
     useSessionStore.subscribe(({ session }, { session: before }) => {
       const moved = session?.serverId === before?.serverId && session?.serverUrl !== before?.serverUrl;

@@ -123,7 +123,7 @@ function nativeModules({ uiMode, screen }, emit) {
     isThere(name) ? anything({ getConstants: () => constants[name] ?? {}, ...own[name] }) : null;
 }
 
-function expoModules() {
+function expoModules({ uiMode }) {
   const secrets = new Map();
   const own = {
     ExpoCrypto: { getRandomValues: randomFillSync },
@@ -138,7 +138,7 @@ function expoModules() {
       setValueWithKeySync: (value, key) => void secrets.set(key, value),
     },
     ExpoUpdates: { isEnabled: false, commitTime: null, latestContext: {}, manifestString: null },
-    ExpoVideo: { VideoPlayer, isPictureInPictureSupported: () => true },
+    ExpoVideo: { VideoPlayer, isPictureInPictureSupported: () => uiMode !== 'tv' },
     ExponentConstants: { executionEnvironment: 'bare', manifest: '{"scheme":"quorvane"}' },
   };
   const made = new Map();
@@ -215,7 +215,7 @@ export function startApp(form, script) {
   const keeper = viewKeeper(device.screen);
   const quiet = anything();
   const worklets = anything({}, (name) => () => (name.startsWith('create') ? {} : undefined));
-  const expo = expoModules();
+  const expo = expoModules(device);
   const context = vm.createContext({
     ...{ clearInterval, clearTimeout, setInterval, setTimeout, queueMicrotask, TextEncoder, atob, btoa },
     performance: { now: () => performance.now() },
@@ -278,6 +278,7 @@ export function startApp(form, script) {
       } else onClick({ nativeEvent: {} });
     },
     open: (path) => emit('url', { url: `quorvane://${path}` }),
+    leave: () => emit('appStateDidChange', { app_state: 'background' }),
     key: (eventType) => emit('onHWKeyEvent', { eventType, eventKeyAction: 1 }),
   };
 }

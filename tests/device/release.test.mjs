@@ -42,8 +42,10 @@ test.each(['phone', 'tv'])('the release script signs in, follows links and plays
     expect(player?.playing).toBe(true);
     return player;
   });
+  app.leave();
+  expect(film.playing).toBe(form === 'phone');
   if (form === 'tv') app.key('playPause');
   else await until(() => app.press('Pause'));
-  expect(film.playing).toBe(false);
+  expect(film.playing).toBe(form === 'tv');
   expect(app.crashes).toEqual([]);
 });
