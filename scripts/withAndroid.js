@@ -12,8 +12,11 @@ module.exports = (config) => withPlainStart(withMediaKeys(withManifest(config)))
 
 const withManifest = (config) =>
   withAndroidManifest(config, (mod) => {
+    const application = Manifest.getMainApplicationOrThrow(mod.modResults);
     // Servers at home mostly speak plain HTTP.
-    Manifest.getMainApplicationOrThrow(mod.modResults).$['android:usesCleartextTraffic'] = 'true';
+    application.$['android:usesCleartextTraffic'] = 'true';
+    // The texts are English, so the layout doesn't turn round on an Arabic or Hebrew device.
+    application.$['android:supportsRtl'] = 'false';
     // A remote that wakes up must not restart the app, and with it the film.
     Manifest.getMainActivityOrThrow(mod.modResults).$['android:configChanges'] += '|navigation';
     // Stores conclude from the permissions that these are needed, and would hide the app from TVs without them.
