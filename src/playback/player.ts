@@ -12,8 +12,6 @@ import type { ProgressEvent } from './reports';
 import { isPlayerTaken, playerState, setPlayerState } from './store';
 import { videoPlayback } from './videoPort';
 
-export type { PlayRequest };
-
 const AUDIO_TYPES: (string | undefined)[] = ['Audio', 'AudioBook', 'MusicAlbum', 'MusicArtist', 'MusicGenre'];
 
 export const isAudioItem = ({ Type, MediaType }: BaseItemDto): boolean =>

@@ -1,6 +1,6 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { useImageServer } from '@/accounts/session';
-import { usePlayerStore } from '@/playback/store';
+import { isLive, usePlayerStore } from '@/playback/store';
 import { isTV } from '@/theme/flags';
 import { spacing } from '@/theme/tokens';
 import { tvFont, tvm, u } from '@/theme/tv';
@@ -12,7 +12,7 @@ import { PlayerAction } from './roundButton';
 import { holdBar, noteButtonFocus, seekTo, setScrubbing, usePlayerScreen } from './screenState';
 import { PlayerScrubber } from './scrubber';
 import { TimeLabels } from './timeLine';
-import { isLive, useTitleTexts } from './title';
+import { useTitleTexts } from './title';
 import { c, playerTvModern } from './tokens';
 
 /** The seek bar with its times. `takesFocus`: the remote's focus begins on it. */

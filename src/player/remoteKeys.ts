@@ -1,5 +1,5 @@
 import type { HardwareKey } from '@/platform/keyInput';
-import { playerState } from '@/playback/store';
+import { isLive, playerState } from '@/playback/store';
 import { usePlaybackSettings } from '@/settings/playback';
 import { focusView } from '@/tvfocus/engine';
 import { createDoublePress, KEY_DOWN, type TvKeyName, tvKeyFromEvent, tvKeyFromWeb } from '@/tvfocus/keys';
@@ -18,7 +18,6 @@ import {
   wakeControls,
 } from './screenState';
 import { REMOTE_TIMING, type SeekSteps } from './tapZones';
-import { isLive } from './title';
 
 const doublePress = createDoublePress();
 const DOUBLE_PRESS_STEPS: SeekSteps = { left: DOUBLE_PRESS_SEEK, right: DOUBLE_PRESS_SEEK };

@@ -5,8 +5,6 @@ import { type NowPlaying, usePlayerStore } from '@/playback/store';
 import type { VideoInfo } from '@/playback/streamPlan';
 import { episodeLabel } from '@/ui/format';
 
-export { isLive } from '@/playback/store';
-
 export function playingPicture(now: NowPlaying | null, reported: VideoInfo | null): VideoInfo | null {
   if (!now || now.kind === 'audio') return null;
   const { playMethod, original, target } = now.plan;

@@ -3,7 +3,7 @@ import { Gesture, GestureDetector } from 'react-native-gesture-handler';
 import { type SharedValue, withSpring, withTiming } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
 import { useSessionStore } from '@/accounts/session';
-import { playerState } from '@/playback/store';
+import { isLive, playerState } from '@/playback/store';
 import { usePlaybackSettings } from '@/settings/playback';
 import { easing } from '@/theme/easing';
 import { useWindowFrame } from '@/theme/layout';
@@ -11,7 +11,6 @@ import { motion } from '@/theme/tokens';
 import { minimizePlayer } from './leaving';
 import { sendTapSeek, setFit } from './screenState';
 import { TOUCH_TIMING, tapZone } from './tapZones';
-import { isLive } from './title';
 
 const TAP_MS = 300;
 const PAN_START = 24;

@@ -1,12 +1,11 @@
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { useShowsPause } from '@/playback/groupGates';
-import { usePlayerStore } from '@/playback/store';
+import { isLive, usePlayerStore } from '@/playback/store';
 import { SKIP_OPTIONS, usePlaybackSettings } from '@/settings/playback';
 import { isTvModern } from '@/theme/tvLook';
 import { transportSizes as sizes } from './metrics';
 import { RoundButton } from './roundButton';
 import { holdPlayButton, noteButtonFocus, skip, togglePlay, usePlayerScreen } from './screenState';
-import { isLive } from './title';
 import { c } from './tokens';
 
 const noteFocus = noteButtonFocus('center');

@@ -1,8 +1,6 @@
 import type { AudioTrack, SubtitleTrack } from '@/platform/video';
 import type { EmbeddedTrack, EmbeddedTracks } from '@/playback/store';
 
-export type { EmbeddedTrack, EmbeddedTracks };
-
 export const NO_EMBEDDED_TRACKS: EmbeddedTracks = {
   audio: [],
   subtitles: [],

@@ -1,12 +1,7 @@
 import { expect, test } from 'vitest';
 import type { EmbeddedTrack } from '@/playback/store';
-import {
-  baseLanguage,
-  codecName,
-  embeddedTrackLabel,
-  embeddedTrackLabels,
-  languageName,
-} from './trackLabels';
+import { baseLanguage, languageName } from './languages';
+import { codecName, embeddedTrackLabel, embeddedTrackLabels } from './trackLabels';
 
 const track = (language: string | null, title: string | null = null, more: Partial<EmbeddedTrack> = {}) => ({
   id: 'id:1',

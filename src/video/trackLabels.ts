@@ -1,8 +1,6 @@
 import type { EmbeddedTrack } from '@/playback/store';
 import { baseLanguage, languageName, NO_LANGUAGE_CODES } from './languages';
 
-export { baseLanguage, languageName };
-
 const CODEC_KEYS = {
   AAC: 'aac mp4a.40 mp4a.40.2',
   'HE-AAC': 'mp4a.40.5 mp4a.40.29',

@@ -1,7 +1,5 @@
 import type { Cue } from '@/playback/store';
 
-export type { Cue };
-
 const ENTITIES: Record<string, string> = {
   '&amp;': '&',
   '&lt;': '<',
