@@ -20,7 +20,6 @@ export type Pairs = [
   Pair<typeof import('./openUrl'), typeof import('./openUrl.web')>,
   Pair<typeof import('./random'), typeof import('./random.web')>,
   Pair<typeof import('./safeFrame'), typeof import('./safeFrame.web')>,
-  Pair<typeof import('./screen'), typeof import('./screen.web')>,
   Pair<typeof import('./secure'), typeof import('./secure.web')>,
   Pair<typeof import('./share'), typeof import('./share.web')>,
   Pair<typeof import('./textInput'), typeof import('./textInput.web')>,

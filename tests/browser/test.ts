@@ -24,7 +24,7 @@ export async function placeNear(page: Page, servers: Record<string, string>): Pr
   await page.routeWebSocket(/\/(hot|message)/, () => {});
 }
 
-/** The app in a page of its own, with two servers nearby that no other worker uses. */
+/** The app in a page of its own, with two servers nearby that are as fresh as at their start. */
 export const test = base.extend<object, { servers: Record<'Den' | 'Barn', string> }>({
   servers: [
     // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the fixtures asked for from this pattern
@@ -37,6 +37,7 @@ export const test = base.extend<object, { servers: Record<'Den' | 'Barn', string
     { scope: 'worker' },
   ],
   page: async ({ page, servers }, use) => {
+    for (const address of Object.values(servers)) await fetch(`${address}/sandbox/reset`, { method: 'POST' });
     await placeNear(page, servers);
     await use(page);
   },

@@ -10,7 +10,6 @@ const test = base.extend<{ player: VideoPage }>({
     const server = await ServerAccess.signIn(servers.Den);
     await signIn(page, 'phone');
     await use(new VideoPage(page, server));
-    await server.ask('/sandbox/reset', { method: 'POST' });
   },
 });
 test.use(FORMS.phone.context);
