@@ -101,6 +101,7 @@ test.describe('tv', () => {
     await press('ArrowRight', 'Favourite');
     await press('ArrowRight', 'Reorder');
     await press('Enter', 'Done');
+    await page.getByLabel(/^Remove /).first().waitFor();
 
     const [first = '', second = ''] = await entries(page);
     await press('ArrowDown', `Remove ${first}`);
