@@ -36,7 +36,8 @@ export function Transport({ takesFocus }: { takesFocus: boolean }) {
           tvRef={holdPlayButton}
           onPress={togglePlay}
         >
-          {busy && <Spinner />}
+          {/* The focused plate is white in the modern TV look. */}
+          {busy && <Spinner color={isTvModern ? c.text3 : c.textOnMedia} />}
         </RoundButton>
         {seeks && <SkipButton direction="forward" seconds={forward} />}
       </View>
@@ -49,14 +50,14 @@ const useBusy = () =>
     ({ status, error }) => status === 'loading' || status === 'buffering' || (status === 'idle' && !error),
   );
 
-const Spinner = () => <ActivityIndicator size="large" color={isTvModern ? c.text3 : c.textOnMedia} />;
+const Spinner = ({ color }: { color: string }) => <ActivityIndicator size="large" color={color} />;
 
 /** Tells that the picture is on its way while no play button does. */
 export function BusySign() {
   return (
     useBusy() && (
       <View style={[styles.room, styles.untouched]}>
-        <Spinner />
+        <Spinner color={c.textOnMedia} />
       </View>
     )
   );

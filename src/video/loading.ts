@@ -46,6 +46,8 @@ export abstract class VideoLoading extends VideoTracks {
   /** Each load takes a number. What an older one still waits for has no effect any more. */
   private readonly loads = createGate();
   private lastRequest: PlayRequest | null = null;
+  /** When a title that was to play last broke, in milliseconds since 1970. */
+  protected failedAt = 0;
   /** What reloads under way are to change: a newer one must not lose it. */
   private wish: ReloadOptions = {};
   /** The item whose Dolby sound this device doesn't take out of a stream. */
@@ -188,6 +190,7 @@ export abstract class VideoLoading extends VideoTracks {
   private fail(load: number, step: 'play' | 'reload', failure: unknown): void {
     if (!this.loads.current(load)) return;
     console.warn(`[player] ${step} failed`);
+    this.failedAt = Date.now();
     setPlayerState({ status: 'error', error: loadErrorText(failure), playing: false });
   }
 
@@ -244,7 +247,8 @@ export abstract class VideoLoading extends VideoTracks {
 
   retry(): void {
     if (playerState().now) void this.reload();
-    else if (this.lastRequest) void this.play(this.lastRequest);
+    else if (this.lastRequest)
+      void this.start(this.lastRequest, { presentation: playerState().presentation });
   }
 
   /** Bits per second; null for what the settings allow. */
@@ -268,6 +272,7 @@ export abstract class VideoLoading extends VideoTracks {
   async stop(): Promise<void> {
     diag('video', 'stop');
     const stop = this.loads.begin();
+    this.lastRequest = null;
     const finished = this.finishCurrent();
     setPlayerState(initialPlayerState);
     await finished;

@@ -463,6 +463,22 @@ test('a server that moves: what plays goes on, what stands still is asked for at
   expect(playerState()).toMatchObject({ status: 'loading', now: { item: { Id: 'b' } } });
 });
 
+test.each([
+  [60, 'loading'],
+  [600, 'error'],
+])('a server that answers again after %i s: the title that broke is %s', async (seconds, status) => {
+  await play(film('a'));
+  player().start();
+  useOnlineStore.setState({ reachable: false });
+  player().fail('lost');
+  expect(playerState()).toMatchObject({ status: 'error', error: 'Cannot reach the server' });
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + seconds * 1000);
+  useOnlineStore.setState({ reachable: true });
+  await settle();
+  expect(playerState().status).toBe(status);
+  vi.mocked(Date.now).mockRestore();
+});
+
 test('the next episode starts at its beginning, and one left in its credits counts as watched', async () => {
   const episode = { Type: 'Episode' as const, SeriesId: 'series' };
   server.items.next = film('next', episode);

@@ -1,6 +1,6 @@
 import { useSessionStore } from '@/accounts/session';
 import type { ExternalPlayRequest, LivePlayRequest } from '@/iptv/port';
-import { reportNetworkError } from '@/net/reachability';
+import { reportNetworkError, useOnlineStore } from '@/net/reachability';
 import { onAppState } from '@/platform/appState';
 import { diag, errorText as logText } from '@/playback/diag';
 import { controlGate, groupAutoplays, playRouter } from '@/playback/groupGates';
@@ -17,6 +17,8 @@ import { streamErrorText } from './titleInfo';
 import { refreshAfterPlayback } from './titleReports';
 
 const REFRESH_LATER_MS = 1500;
+/** After more than this nobody waits any more for a title that broke: it must not start in the night. */
+const GOES_ON_WITHIN_MS = 120_000;
 
 /** Plays all that is watched, and keeps the player store and the server up to date. */
 export class VideoSession extends VideoLoading {
@@ -36,6 +38,9 @@ export class VideoSession extends VideoLoading {
     useSessionStore.subscribe(({ session }, { session: before }) => {
       const moved = session?.serverId === before?.serverId && session?.serverUrl !== before?.serverUrl;
       if (moved) this.followServer();
+    });
+    useOnlineStore.subscribe(({ reachable }, before) => {
+      if (reachable && before.reachable === false) this.followServer();
     });
   }
 
@@ -154,18 +159,21 @@ export class VideoSession extends VideoLoading {
   private onError(message: string | undefined): void {
     diag('video', 'error', { message: message ? logText(message) : '' });
     if (this.recoverAfterAddressSwitch() || this.retryWithAacAudio()) return;
+    if (this.engine.wantsPlay) this.failedAt = Date.now();
     setPlayerState({ status: 'error', error: streamErrorText(), playing: false });
     void this.reports.end(secondsToTicks(this.position()));
     // The server may have moved: the session then takes its new address, and the title goes on from there.
     reportNetworkError();
   }
 
-  /** The server answers at another address now. What plays well goes on; what stands still comes from there. */
+  /** The server answers again, or at another address. What plays well goes on; what stands still is asked for anew. */
   private followServer(): void {
-    const { now, status, presentation } = playerState();
-    if (now?.kind === 'audio' || !['error', 'buffering', 'loading'].includes(status)) return;
-    if (now) this.recoverAfterAddressSwitch();
-    else if (presentation === 'full') this.retry();
+    const { now, status } = playerState();
+    if (now?.kind === 'audio') return;
+    if (status === 'error') {
+      if (Date.now() - this.failedAt < GOES_ON_WITHIN_MS) this.retry();
+    } else if (now && (status === 'loading' || status === 'buffering')) this.recoverAfterAddressSwitch();
+    else if (status === 'loading') this.retry();
   }
 
   private recoverAfterAddressSwitch(): boolean {
