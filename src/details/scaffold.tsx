@@ -1,6 +1,6 @@
-import { startTransition, useEffect, useState } from 'react';
 import { isTV } from '@/theme/flags';
 import { TogetherSheetHost } from '@/together/port';
+import { useIsDrawn } from '@/ui/drawn';
 import type { DetailProps } from './page';
 import { TouchPage } from './touchPage';
 import { TvDetailPage } from './tvPage';
@@ -10,6 +10,7 @@ const NOTHING_BELOW = { beforeRows: undefined, rows: undefined, footer: undefine
 
 /** The frame of every item's page: picture, title, facts, buttons, then what the kind of item adds. */
 export function DetailScaffold<Row>(props: DetailProps<Row>) {
+  // The lists under the top come after it: a press is answered sooner.
   const isDrawn = useIsDrawn();
   return (
     <>
@@ -17,20 +18,4 @@ export function DetailScaffold<Row>(props: DetailProps<Row>) {
       <TogetherSheetHost where="item" />
     </>
   );
-}
-
-/** The lists under the top are mounted once the top is on the screen: a press is answered sooner. */
-function useIsDrawn(): boolean {
-  const [isDrawn, setDrawn] = useState(false);
-  useEffect(() => {
-    let timer: ReturnType<typeof setTimeout>;
-    const frame = requestAnimationFrame(() => {
-      timer = setTimeout(() => startTransition(() => setDrawn(true)), 0);
-    });
-    return () => {
-      cancelAnimationFrame(frame);
-      clearTimeout(timer);
-    };
-  }, []);
-  return isDrawn;
 }

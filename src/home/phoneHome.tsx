@@ -14,11 +14,15 @@ import { useTheme } from '@/theme/theme';
 import { sizes, spacing } from '@/theme/tokens';
 import { homeTogether, NearbyHomeCard, TogetherHeaderButton, TogetherSheetHost } from '@/together/port';
 import { Avatar } from '@/ui/avatar';
+import { useIsDrawn } from '@/ui/drawn';
 import { usePullRefresh } from '@/ui/refresh';
 import { Touchable } from '@/ui/touchable';
 import { ProfileMenu } from './profileMenu';
 
 const KEEP_PLACE = { minIndexForVisible: 0 };
+
+/** They fill the screen, also when some of them have nothing to show. */
+const FIRST_SECTIONS = 5;
 
 /** All rows in one list that the finger scrolls. */
 export function PhoneHome({ sections }: { sections: readonly HomeSectionEntry[] }) {
@@ -45,16 +49,22 @@ export function PhoneHome({ sections }: { sections: readonly HomeSectionEntry[] 
       >
         <OfflineBanner entries />
         {homeTogether && <NearbyHomeCard />}
-        {sections.map(({ id, component: Section }, at) => (
-          <View key={id} style={at === 0 && styles.first}>
-            <Section />
-          </View>
-        ))}
+        {sections.length > 0 && <Rows sections={sections} />}
       </ScrollView>
       <ProfileMenu visible={menuOpen} onClose={() => setMenuOpen(false)} />
       {homeTogether && <TogetherSheetHost where="hub" />}
     </>
   );
+}
+
+function Rows({ sections }: { sections: readonly HomeSectionEntry[] }) {
+  const isDrawn = useIsDrawn();
+  const shown = isDrawn ? sections : sections.slice(0, FIRST_SECTIONS);
+  return shown.map(({ id, component: Section }, at) => (
+    <View key={id} style={at === 0 && styles.first}>
+      <Section />
+    </View>
+  ));
 }
 
 function HeaderRow({ openMenu }: { openMenu(): void }) {
