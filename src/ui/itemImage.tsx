@@ -83,7 +83,7 @@ export const ItemImage = memo(function ItemImage(props: ItemImageProps) {
           contentFit="cover"
           // The first tile of a sheet, also where the box has another shape.
           contentPosition={picture.crop ? 'top left' : 'center'}
-          placeholder={picture.blurhash ? { blurhash: picture.blurhash } : null}
+          placeholder={picture.blurhash ? { blurhash: picture.blurhash, width: 8, height: 8 } : null}
           placeholderContentFit="cover"
           transition={motion.duration.fast}
           recyclingKey={item.Id ?? picture.uri}
