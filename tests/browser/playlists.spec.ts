@@ -94,14 +94,20 @@ test.describe('tv', () => {
       await expect(focused).toHaveAccessibleName(label);
     };
     await page.goto('/libraries');
+    // A page gives the focus to its first tile when it is there.
+    await expect(focused).toHaveAccessibleName(/^Films/);
     await page.getByRole('button', { name: /^Playlists/ }).press('Enter');
+    await expect(focused).toHaveAccessibleName(/^Empty for Now/);
     await page.getByRole('button', { name: /^Rainy Night Films/ }).press('Enter');
     await expect(focused).toHaveAccessibleName('Play');
     await press('ArrowRight', 'Shuffle');
     await press('ArrowRight', 'Favourite');
     await press('ArrowRight', 'Reorder');
     await press('Enter', 'Done');
-    await page.getByLabel(/^Remove /).first().waitFor();
+    await page
+      .getByLabel(/^Remove /)
+      .first()
+      .waitFor();
 
     const [first = '', second = ''] = await entries(page);
     await press('ArrowDown', `Remove ${first}`);
