@@ -38,8 +38,6 @@ export type AudioSession = {
   reportNow(event: string): void;
 };
 
-export type AudioState = { longForm: boolean };
-
 const refuse = () => Promise.reject(new Error('Music does not play in this version yet.'));
 const nothing = () => {};
 const done = async () => {};
@@ -65,10 +63,6 @@ const silence: AudioSession = {
 };
 
 export const audioSession = (): AudioSession => silence;
-
-const IDLE: AudioState = { longForm: false };
-export const audioState = (): AudioState => IDLE;
-export const useAudioStore = <T>(select: (state: AudioState) => T): T => select(IDLE);
 
 /** Where an audiobook or another long recording was left; null for anything else. */
 export const audioResumeTicks = (_item: BaseItemDto): number | null => null;

@@ -53,8 +53,6 @@ export const replaceDownloads = (
 /** The signed-in server's downloads come first. */
 export const useDownloadLists = (): { sections: readonly ServerSection[] } => NO_LISTS;
 
-export const findDownload = (_itemId: string | null | undefined): DownloadRecord | null => null;
-
 export const downloadedItem = (_itemId: string): BaseItemDto | null => null;
 
 export const downloadedChildren = (_parentId: string | null | undefined): BaseItemDto[] | null => null;
