@@ -11,7 +11,7 @@ div[dir="auto"] { overflow: clip !important; overflow-clip-margin: .1em; min-wid
 h1[role="heading"] { font-family: ${FONT} !important; }
 /* A page beneath another keeps its size, as on a device: a list that had none would forget where it was. */
 div[aria-hidden="true"][style*="display: none"] { display: flex !important; visibility: hidden; }
-/* One that shows behind another, such as the player's, takes no keys: on a device it is another window. */
+/* Tab passes over a page that shows behind another, as behind the player: on a device it gets no keys. */
 div[aria-hidden="true"][style*="display: flex"] { interactivity: inert; }
 `;
 document.head.append(style);
