@@ -12,7 +12,7 @@ import { useHeldTouch } from '@/platform/heldTouch';
 import { useWindowFrame } from '@/theme/layout';
 import { OptionSheet } from './optionSheet';
 import { type Drag, DragRow } from './reorderRow';
-import { drawnRows, dropTarget, type RowRange, reorderMoves } from './reorderRules';
+import { drawnRows, dropTarget, FIRST_ROWS, reorderMoves } from './reorderRules';
 
 export type ReorderListProps<T> = {
   rows: readonly T[];
@@ -112,7 +112,7 @@ function useDrag(keys: readonly string[], rowHeight: number, onMove: ReorderList
 function useDrawnRows(rowHeight: number) {
   const { height } = useWindowFrame();
   const list = useAnimatedRef<View>();
-  const [drawn, setDrawn] = useState<RowRange>({ from: 0, to: 0 });
+  const [drawn, setDrawn] = useState(FIRST_ROWS);
   const known = useSharedValue(drawn);
   useFrameCallback(() => {
     const place = measure(list);

@@ -32,6 +32,9 @@ const STEP = 8;
 
 export type RowRange = { from: number; to: number };
 
+/** Before the list's place is known. */
+export const FIRST_ROWS: RowRange = { from: 0, to: STEP };
+
 /** The rows to draw of a list whose top edge is at `top` in the window: those in it, and half as many on each side. */
 export function drawnRows(top: number, windowHeight: number, rowHeight: number): RowRange {
   'worklet';
