@@ -4,15 +4,15 @@ import { setVideoPlayback, type VideoPlayback } from '@/playback/videoPort';
 
 // The first screen loads no video player. It comes with the first title, and then takes this one's place.
 
-const load = async (): Promise<VideoPlayback> => (await import('@/video/session')).videoSession();
+const loadPlayer = () => import('@/player/playerScreen');
 const picks = createGate();
 const nothing = () => {};
 
 async function start(play: (session: VideoPlayback) => Promise<void>): Promise<void> {
   const pick = picks.begin();
   setPlayerState({ ...initialPlayerState, status: 'loading', presentation: 'full' });
-  const session = await load();
-  if (picks.current(pick)) await play(session);
+  const { videoSession } = await loadPlayer();
+  if (picks.current(pick)) await play(videoSession());
 }
 
 const onDemand: VideoPlayback = {
@@ -38,4 +38,4 @@ const onDemand: VideoPlayback = {
 setVideoPlayback(() => onDemand);
 
 /** Fetches the player and its screen once the first screen is there, so that the first title starts at once. */
-export const prefetchVideo = (): void => void import('@/player/playerScreen').catch(nothing);
+export const prefetchVideo = (): void => void loadPlayer().catch(nothing);
