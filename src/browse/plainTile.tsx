@@ -43,13 +43,14 @@ export type PlainTileProps = {
   index?: number;
 };
 
+const POSTER = 2 / 3;
 const CORNER = tvTileRadius(radius.md);
 
 // A list calls for its tiles again when it scrolls or grows; only those whose entry changed are drawn.
 export const PlainTile = memo(function PlainTile({
   data,
   width,
-  aspectRatio = 2 / 3,
+  aspectRatio = POSTER,
   onPress,
   onLongPress,
   firstFocus,

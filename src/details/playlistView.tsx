@@ -34,8 +34,10 @@ export function PlaylistDetail({ item, onRefresh }: DetailViewProps) {
   const playlistId = item.Id ?? '';
   const canEdit = useCanEditPlaylist(item);
   /** A press that comes before the entries waits for them. */
-  const play = async (inOrder = (all: typeof entries) => all) =>
-    playEntries(item, inOrder(data ?? (await refetch({ cancelRefetch: false })).data ?? []));
+  const play = async (inOrder?: (all: typeof entries) => typeof entries) => {
+    const all = data ?? (await refetch({ cancelRefetch: false })).data ?? [];
+    return playEntries(item, inOrder ? inOrder(all) : all);
+  };
 
   const reorder: HeroAction = {
     key: 'reorder',

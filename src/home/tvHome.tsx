@@ -26,12 +26,12 @@ export function TvHome({ sections }: { sections: readonly HomeSectionEntry[] }) 
   useTvFullBleed();
   const scrollY = useSharedValue(0);
   const [rows] = useState(() => new TvRows(scrollY));
+  // With `ref={rows.column}` React's compiler takes all of `rows` for a ref, and leaves this component as it is.
+  const { column, scrollView } = rows;
   const shown = useMountedRows(sections, rows);
   const bottom = useEndPadding(rows);
   const glide = useGlide('y');
-  useEffect(() => {
-    rows.glide = glide;
-  });
+  useEffect(() => rows.set({ glide }));
   const onScroll = useAnimatedScrollHandler((event) => scrollY.set(event.contentOffset.y));
   return (
     <View style={styles.fill}>
@@ -39,23 +39,23 @@ export function TvHome({ sections }: { sections: readonly HomeSectionEntry[] }) 
       <BillboardRows value={true}>
         <TvRowScroll value={rows}>
           <Animated.ScrollView
-            ref={rows.scrollView}
+            ref={scrollView}
             {...tvDrivenScroll}
             style={styles.fill}
             showsVerticalScrollIndicator={false}
             scrollEventThrottle={16}
             onScroll={onScroll}
             onLayout={({ nativeEvent }) => {
-              rows.viewport = nativeEvent.layout.height;
+              rows.set({ viewport: nativeEvent.layout.height });
               rows.onChange();
             }}
             contentContainerStyle={{ paddingBottom: bottom }}
           >
             <View
-              ref={rows.column}
+              ref={column}
               style={{ paddingLeft: TV_RAIL_INSET }}
               onLayout={({ nativeEvent }) => {
-                rows.height = nativeEvent.layout.height;
+                rows.set({ height: nativeEvent.layout.height });
                 rows.onChange();
                 rows.measureSoon();
               }}
@@ -101,7 +101,7 @@ function useMountedRows(sections: readonly HomeSectionEntry[], rows: TvRows): re
           listHeight: rows.viewport,
         }),
       );
-    rows.onChange = fill;
+    rows.set({ onChange: fill });
     const soon = setTimeout(fill, TV_FILL_DELAY_MS);
     const tick = setInterval(() => {
       if (Date.now() - rows.lastMove >= TV_ROW_REST_MS) mount(Math.min(cut + 1, total));
@@ -119,7 +119,7 @@ function useEndPadding(rows: TvRows): number {
   const { height } = useLayout();
   const [end, setEnd] = useState<{ viewport: number; height: number; lastTop: number } | null>(null);
   useEffect(() => {
-    rows.onMeasured = (lastTop) => {
+    const onMeasured = (lastTop: number) => {
       const next = { viewport: rows.viewport, height: rows.height, lastTop };
       setEnd((known) =>
         known?.lastTop === lastTop && known.height === next.height && known.viewport === next.viewport
@@ -127,6 +127,7 @@ function useEndPadding(rows: TvRows): number {
           : next,
       );
     };
+    rows.set({ onMeasured });
   }, [rows]);
   const padding = end ? tvPageEndPadding(end.viewport, end.height, end.lastTop) : height / 2;
   return Math.max(useTabBottomPadding(), padding);

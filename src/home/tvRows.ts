@@ -29,6 +29,11 @@ export class TvRows implements TvPageRows {
 
   constructor(readonly scrollY: SharedValue<number>) {}
 
+  /** For components: React's compiler passes over those that write to it themselves. */
+  set(change: Partial<Pick<TvRows, 'height' | 'viewport' | 'glide' | 'onChange' | 'onMeasured'>>): void {
+    Object.assign(this, change);
+  }
+
   scrollTo = (row: View): void => {
     this.lastMove = Date.now();
     if (!this.pending) setTimeout(() => this.run(), 0);

@@ -42,13 +42,14 @@ type Control = {
   on?: boolean;
 };
 
+const { update, reset } = useLibraryFilters.getState();
+
 type OpenSheet = 'sort' | 'played' | 'genre' | 'year' | null;
 
 /** How a library is sorted and filtered, above its grid. */
 export function FilterBar({ libraryId, itemTypes }: { libraryId: string; itemTypes: BaseItemKind[] }) {
   const [sheet, setSheet] = useState<OpenSheet>(null);
   const filters = useFiltersFor(libraryId);
-  const { update, reset } = useLibraryFilters.getState();
   const { sortBy, sortOrder, played, favorites, genres, years } = filters;
   const order = sortOrder === 'Descending' ? 'Descending' : 'Ascending';
   const sort = labelIn(SORT_OPTIONS, sortBy);
@@ -188,7 +189,6 @@ function ManySheets({
 }) {
   const { data } = useFilters(libraryId, itemTypes);
   const { genres, years } = useFiltersFor(libraryId);
-  const { update } = useLibraryFilters.getState();
   const newestFirst = [...(data?.Years ?? [])].sort((a, b) => b - a);
   return (
     <>
