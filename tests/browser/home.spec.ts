@@ -49,9 +49,10 @@ test.describe('phone', () => {
     await page.reload();
     await expect(page.getByText('Offline. Showing downloaded and cached items.')).toBeVisible();
     await expect(page.getByText('Short on time')).toHaveCount(0);
-    expect(await headings(page)).toEqual(
-      rows.filter((row) => !/^(Because|Directed|Starring|More like|Short|Genre)/.test(row)),
-    );
+    // The rows below the screen come after those on it.
+    await expect
+      .poll(() => headings(page))
+      .toEqual(rows.filter((row) => !/^(Because|Directed|Starring|More like|Short|Genre)/.test(row)));
   });
 
   test('a library can be sorted and filtered, and Back leads to the same place', async ({ page }) => {
