@@ -34,14 +34,14 @@ export const canAddToPlaylist = ({ Id, Type }: BaseItemDto): boolean =>
 export const fits = ({ MediaType }: BaseItemDto, media: PlaylistMedia): boolean =>
   !MediaType || MediaType === 'Unknown' || MediaType === media;
 
-const byName = new Intl.Collator(undefined, { sensitivity: 'base' });
-
 /** The playlists used last, and all others by name. */
 export function sheetOrder(
   playlists: readonly BaseItemDto[],
   recentIds: readonly string[],
 ): { recent: BaseItemDto[]; all: BaseItemDto[] } {
   const recent = recentIds.flatMap((id) => playlists.find(({ Id }) => Id === id) ?? []).slice(0, MAX_RECENT);
+  // Made here and not at the start, which it would hold up.
+  const byName = new Intl.Collator(undefined, { sensitivity: 'base' });
   const all = playlists
     .filter((playlist) => !recent.includes(playlist))
     .sort((a, b) => byName.compare(a.Name ?? '', b.Name ?? ''));
