@@ -68,6 +68,9 @@ export function useFocusMark(): SharedValue<number> {
   return use(TouchFocusMark) ?? UNFOCUSED;
 }
 
+/** Phones and tablets have no mark, and hundreds of controls. */
+const useOwnMark = isTV ? () => useSharedValue(0) : () => UNFOCUSED;
+
 export type TouchState = { pressed: boolean; hovered: boolean; focused: boolean };
 
 export type TouchableProps = Omit<PressableProps, 'style' | 'children'> & {
@@ -130,7 +133,7 @@ export function Touchable({
   const reduceMotion = useReducedMotion();
   const scale = useSharedValue(1);
   const scaling = useAnimatedStyle(() => ({ transform: [{ scale: scale.get() }] }));
-  const ownMark = useSharedValue(0);
+  const ownMark = useOwnMark();
   const mark = isOff ? UNFOCUSED : ownMark;
 
   const [pressed, setPressed] = useState(false);
