@@ -54,7 +54,7 @@ export async function findChromium() {
 
 /** A text that changes with any file the app is built from. */
 function fingerprint() {
-  const files = execFileSync('git', ['ls-files', '-cosz', '--exclude-standard', 'app', 'src', 'assets'], {
+  const files = execFileSync('git', ['ls-files', '-coz', '--exclude-standard', 'app', 'src', 'assets'], {
     cwd: root,
     encoding: 'utf8',
     maxBuffer: 64e6,
@@ -65,6 +65,7 @@ function fingerprint() {
     'index.js',
     'index.web.js',
     'app.json',
+    'babel.config.js',
     'metro.config.js',
     'package-lock.json',
   ]) {
