@@ -31,6 +31,7 @@ const parts = {
     return (await run(bin('tsc'), ['--noEmit', '--project', '.'], inRoot)).ok;
   },
   unit: () => vitest(),
+  kotlin: async () => (await run(process.execPath, ['tests/kotlin/check.mjs'], inRoot)).ok,
   // What a device would compile at the build is compiled here, and run on a made-up device.
   android: async () => {
     const { ok: built, folder } = await buildApp('android', { readable: true });

@@ -15,6 +15,8 @@ const withManifest = (config) =>
     const application = Manifest.getMainApplicationOrThrow(mod.modResults);
     // Servers at home mostly speak plain HTTP.
     application.$['android:usesCleartextTraffic'] = 'true';
+    // A player keeps what it loads ahead in the app's own memory.
+    application.$['android:largeHeap'] = 'true';
     // The texts are English, so the layout doesn't turn round on an Arabic or Hebrew device.
     application.$['android:supportsRtl'] = 'false';
     // A remote that wakes up must not restart the app, and with it the film.

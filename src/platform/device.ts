@@ -1,6 +1,7 @@
 import * as Application from 'expo-application';
 import * as Device from 'expo-device';
 import { Platform } from 'react-native';
+import { quorvaneAndroid } from './nativeModules';
 
 export type DeviceFacts = {
   modelName: string | null;
@@ -9,6 +10,8 @@ export type DeviceFacts = {
   brand: string | null;
   /** In bytes. */
   totalMemory: number | null;
+  /** What the app itself may take of it, in bytes: a player's buffers lie in there. */
+  heapLimit: number | null;
   appVersion: string | null;
   buildNumber: string | null;
 };
@@ -19,6 +22,7 @@ export const device: DeviceFacts = {
   manufacturer: Device.manufacturer,
   brand: Device.brand,
   totalMemory: Device.totalMemory || null,
+  heapLimit: quorvaneAndroid?.heapLimit?.() ?? null,
   appVersion: Application.nativeApplicationVersion,
   buildNumber: Application.nativeBuildVersion,
 };

@@ -7,6 +7,7 @@ export const device: DeviceFacts = {
   manufacturer: form.maker,
   brand: form.maker,
   totalMemory: null,
+  heapLimit: null,
   appVersion: null,
   buildNumber: null,
 };

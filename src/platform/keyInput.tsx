@@ -1,6 +1,7 @@
 import { requireNativeView } from 'expo';
 import type { ReactNode } from 'react';
 import { type StyleProp, View, type ViewStyle } from 'react-native';
+import { isNativeTV } from './device';
 import { quorvaneNative } from './nativeModules';
 
 /** `key` is named as browsers do: "ArrowLeft", " ", "k", "Escape". */
@@ -12,7 +13,8 @@ export type KeyInputViewProps = {
   children?: ReactNode;
 };
 
-export const hasKeyInput: boolean = quorvaneNative !== null;
+/** On a TV the remote's keys would come here, and its focus would stand still. */
+export const hasKeyInput: boolean = quorvaneNative !== null && !isNativeTV;
 
 type NativeProps = Omit<KeyInputViewProps, 'onKey'> & {
   onHardwareKey: (event: { nativeEvent: HardwareKey }) => void;

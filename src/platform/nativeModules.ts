@@ -9,6 +9,11 @@ export type QuorvaneAndroid = {
   /** Codec name to what its decoders can do, beside "hdr" (list of formats) and "sdk" (platform version). */
   decoders?(): unknown;
   setAutoPictureInPicture?(on: boolean): void;
+  /** How many bytes the app's own memory may take, a player's buffers included. */
+  heapLimit?(): number;
+  /** Needs the headless task "QuorvaneKeepRunning". */
+  keepRunning?(on: boolean): void;
+  addListener?(event: 'onSmallWindowClosed' | 'onHeadphonesOut', listener: () => void): { remove(): void };
   /** True when the player now sends Dolby sound undecoded. */
   setAudioPassthrough?(on: boolean): boolean;
   /** Rewrites the file in place; "done" or "failed". */

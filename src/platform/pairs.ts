@@ -17,6 +17,7 @@ export type Pairs = [
   Pair<typeof import('./location'), typeof import('./location.web')>,
   Pair<typeof import('./nativeModules'), typeof import('./nativeModules.web')>,
   Pair<typeof import('./network'), typeof import('./network.web')>,
+  Pair<typeof import('./notInFront'), typeof import('./notInFront.web')>,
   Pair<typeof import('./openUrl'), typeof import('./openUrl.web')>,
   Pair<typeof import('./random'), typeof import('./random.web')>,
   Pair<typeof import('./safeFrame'), typeof import('./safeFrame.web')>,

@@ -83,9 +83,11 @@ export function nativeBufferOptions(
   platform: string,
   totalMemory: number | null,
   lite = false,
+  heapLimit: number | null = null,
 ): BufferOptions {
   const whole = loadsWholeVideo(input);
-  const most = lite ? SMALL_DEVICE_BUFFER_BYTES : androidBufferBytes(totalMemory);
+  const wanted = lite ? SMALL_DEVICE_BUFFER_BYTES : androidBufferBytes(totalMemory);
+  const most = heapLimit ? Math.min(wanted, Math.round(heapLimit / 3)) : wanted;
   // Streaming ahead by seconds needs a limit in bytes only where memory is short.
   const limited = platform === 'android' && (whole || most <= MID_DEVICE_BUFFER_BYTES);
   const { durationSeconds, readAhead } = input;

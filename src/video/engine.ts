@@ -56,6 +56,7 @@ export class NativeEngine {
       PLATFORM,
       device.totalMemory,
       liteFlag(),
+      device.heapLimit,
     );
     player.replace({
       uri,

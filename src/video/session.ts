@@ -2,10 +2,11 @@ import { useSessionStore } from '@/accounts/session';
 import type { ExternalPlayRequest, LivePlayRequest } from '@/iptv/port';
 import { reportNetworkError, useOnlineStore } from '@/net/reachability';
 import { onAppState } from '@/platform/appState';
+import { keepRunning, onMustPause } from '@/platform/notInFront';
 import { diag, errorText as logText } from '@/playback/diag';
 import { controlGate, groupAutoplays, playRouter } from '@/playback/groupGates';
 import { endPlaysNext, nextUpModeOf, nextUpStartsAt } from '@/playback/nextUp';
-import { isLive, type NowPlaying, playerState, setPlayerState } from '@/playback/store';
+import { isLive, type NowPlaying, playerState, setPlayerState, usePlayerStore } from '@/playback/store';
 import { dolbyAudioFallback } from '@/playback/streamPlan';
 import { secondsToTicks } from '@/playback/ticks';
 import { setVideoPlayback } from '@/playback/videoPort';
@@ -35,6 +36,10 @@ export class VideoSession extends VideoLoading {
       if (isTV && !this.pipSupported) this.pause();
       this.reportNow('Background');
     });
+    onMustPause(() => this.pause());
+    usePlayerStore.subscribe(({ playing, status }) =>
+      keepRunning('video', playing || status === 'loading' || status === 'buffering'),
+    );
     useSessionStore.subscribe(({ session }, { session: before }) => {
       const moved = session?.serverId === before?.serverId && session?.serverUrl !== before?.serverUrl;
       if (moved) this.followServer();

@@ -82,6 +82,30 @@ class VideoPlayer extends SharedObject {
   }
 }
 
+/** Android holds an app's timers and drawing back while it isn't in front, unless the app keeps them running. */
+class Life {
+  isInFront = true;
+  keepsRunning = false;
+  held = new Map();
+  change(how) {
+    Object.assign(this, how);
+    if (!this.isInFront && !this.keepsRunning) return;
+    for (const [key, run] of this.held) {
+      this.held.delete(key);
+      run();
+    }
+  }
+  /** Of the runs with the same key only the last one counts. */
+  whenRunning(key, run) {
+    if (this.isInFront || this.keepsRunning) run();
+    else this.held.set(key, run);
+  }
+  timers = {
+    setTimeout: (run, ms, ...rest) => setTimeout(() => this.whenRunning({}, () => run(...rest)), ms),
+    setInterval: (run, ms, ...rest) => setInterval(() => this.whenRunning(run, () => run(...rest)), ms),
+  };
+}
+
 /** The modules that React Native and its libraries ask for by name; the rest answers nothing. */
 function nativeModules({ uiMode, screen }, emit) {
   const constants = {
@@ -123,7 +147,7 @@ function nativeModules({ uiMode, screen }, emit) {
     isThere(name) ? anything({ getConstants: () => constants[name] ?? {}, ...own[name] }) : null;
 }
 
-function expoModules({ uiMode }) {
+function expoModules({ uiMode }, life) {
   const secrets = new Map();
   const own = {
     ExpoCrypto: { getRandomValues: randomFillSync },
@@ -139,11 +163,13 @@ function expoModules({ uiMode }) {
     },
     ExpoUpdates: { isEnabled: false, commitTime: null, latestContext: {}, manifestString: null },
     ExpoVideo: { VideoPlayer, isPictureInPictureSupported: () => uiMode !== 'tv' },
+    QuorvaneAndroid: { keepRunning: (keepsRunning) => life.change({ keepsRunning }) },
     ExponentConstants: { executionEnvironment: 'bare', manifest: '{"scheme":"quorvane"}' },
   };
   const made = new Map();
   const isThere = (name) =>
-    typeof name === 'string' && !/^Quorvane|^ExpoGo$|Observe$|Metrics$|DomWebView$/.test(name);
+    name in own ||
+    (typeof name === 'string' && !/^Quorvane|^ExpoGo$|Observe$|Metrics$|DomWebView$/.test(name));
   const make = (name) =>
     anything(Object.assign(new EventEmitter(), own[name]), (method) =>
       method.endsWith('Async') ? async () => null : /^[A-Z]/.test(method) ? SharedObject : () => undefined,
@@ -157,7 +183,7 @@ function expoModules({ uiMode }) {
 }
 
 /** Takes the views that React makes. What it hands out counts as the device's own object, which worklets may hold. */
-function viewKeeper({ width }) {
+function viewKeeper({ width }, life) {
   const keeper = { views: [], send: () => {} };
   const node = (members) =>
     Object.defineProperty(members, 'REANIMATED_MAGIC_KEY', { value: true, enumerable: false });
@@ -195,8 +221,10 @@ function viewKeeper({ width }) {
     appendChild: (parent, child) => void parent.children.push(child),
     appendChildToSet: (set, child) => void set.push(child),
     completeRoot(_root, set) {
-      keeper.views = set;
-      setTimeout(layOut);
+      life.whenRunning('draw', () => {
+        keeper.views = set;
+        setTimeout(layOut);
+      });
     },
     registerEventHandler(send) {
       keeper.send = send;
@@ -212,12 +240,13 @@ export function startApp(form, script) {
   VideoPlayer.all = [];
   const callable = {};
   const emit = (event, value) => callable.RCTDeviceEventEmitter().emit(event, value);
-  const keeper = viewKeeper(device.screen);
+  const life = new Life();
+  const keeper = viewKeeper(device.screen, life);
   const quiet = anything();
   const worklets = anything({}, (name) => () => (name.startsWith('create') ? {} : undefined));
-  const expo = expoModules(device);
+  const expo = expoModules(device, life);
   const context = vm.createContext({
-    ...{ clearInterval, clearTimeout, setInterval, setTimeout, queueMicrotask, TextEncoder, atob, btoa },
+    ...{ clearInterval, clearTimeout, ...life.timers, queueMicrotask, TextEncoder, atob, btoa },
     performance: { now: () => performance.now() },
     requestAnimationFrame: (draw) => setTimeout(() => draw(performance.now()), 16),
     cancelAnimationFrame: clearTimeout,
@@ -278,7 +307,12 @@ export function startApp(form, script) {
       } else onClick({ nativeEvent: {} });
     },
     open: (path) => emit('url', { url: `quorvane://${path}` }),
-    leave: () => emit('appStateDidChange', { app_state: 'background' }),
+    /** What the newest player view shows. */
+    shownPlayer: () => keeper.all().findLast(({ props }) => props.player)?.props.player,
+    leave() {
+      emit('appStateDidChange', { app_state: 'background' });
+      life.change({ isInFront: false });
+    },
     key: (eventType) => emit('onHWKeyEvent', { eventType, eventKeyAction: 1 }),
   };
 }

@@ -8,7 +8,7 @@ beforeAll(async () => {
 });
 afterAll(() => server.close());
 
-async function filmId() {
+async function firstId(type) {
   const call = async (path, token = '', body = undefined) => {
     const authorization = `MediaBrowser Client="Test", Device="Test", DeviceId="test", Version="1", Token="${token}"`;
     const headers = { authorization, 'content-type': 'application/json' };
@@ -16,36 +16,68 @@ async function filmId() {
   };
   const signIn = JSON.stringify({ Username: 'family', Pw: 'family' });
   const { AccessToken } = await call('/Users/AuthenticateByName', '', signIn);
-  return (await call('/Items?recursive=true&includeItemTypes=Movie&limit=1', AccessToken)).Items[0].Id;
+  const query = `recursive=true&limit=1&sortBy=SeriesSortName,ParentIndexNumber,IndexNumber&includeItemTypes=${type}`;
+  return (await call(`/Items?${query}`, AccessToken)).Items[0].Id;
 }
 
 const until = (done) => vi.waitFor(done, { timeout: 15_000, interval: 200 });
 
-test.each(['phone', 'tv'])('the release script signs in, follows links and plays on a %s', async (form) => {
+async function startSignedIn(form) {
   const app = startApp(form, process.env.ANDROID_SCRIPT);
-  const see = (text) => until(() => expect(app.text().includes(text), text).toBe(true));
-
   await until(() => app.fill('Server address', server.url));
   await until(() => app.press('Continue'));
   await until(() => app.fill('Username', 'family'));
   app.fill('Password', 'family');
   await until(() => app.press('Sign in'));
-  await see('Genres');
-  app.open('/settings');
-  await see('Clear cache');
-
-  app.open(`/item/${await filmId()}`);
-  const film = await until(() => {
+  await until(() => expect(app.text()).toContain('Genres'));
+  return app;
+}
+async function play(app, id) {
+  app.open(`/item/${id}`);
+  return until(() => {
     // A page that isn't in front yet drops the press.
     app.press(/^(Play|Resume)( |$)/);
     const player = app.players().find(({ source }) => source.metadata);
     expect(player?.playing).toBe(true);
     return player;
   });
+}
+
+test.each(['phone', 'tv'])('the release script signs in, follows links and plays on a %s', async (form) => {
+  const app = await startSignedIn(form);
+  app.open('/settings');
+  await until(() => expect(app.text()).toContain('Clear cache'));
+
+  const film = await play(app, await firstId('Movie'));
   app.leave();
   expect(film.playing).toBe(form === 'phone');
   if (form === 'tv') app.key('playPause');
   else await until(() => app.press('Pause'));
   expect(film.playing).toBe(form === 'tv');
   expect(app.crashes).toEqual([]);
+});
+
+test('the small window goes on to the next episode, and the server hears of it', async () => {
+  const reports = async () => {
+    const log = await (await fetch(`${server.url}/sandbox/requests`)).json();
+    return log.filter(({ path }) => path === '/Sessions/Playing/Progress').length;
+  };
+  const moreThan = (count) => until(async () => expect(await reports()).toBeGreaterThan(count));
+  const app = await startSignedIn('phone');
+  const episode = await play(app, await firstId('Episode'));
+  const before = await reports();
+  app.leave();
+  // One tells that the app was left, the next one comes by the clock.
+  await moreThan(before);
+  await moreThan(await reports());
+
+  const first = episode.source.uri;
+  episode.pause();
+  episode.emit('playToEnd');
+  const next = await until(() => {
+    const player = app.players().find(({ playing, source }) => playing && source.uri !== first);
+    expect(player).toBeTruthy();
+    return player;
+  });
+  await until(() => expect(app.shownPlayer()).toBe(next.__expo_shared_object_id__));
 });

@@ -1,0 +1,100 @@
+package app.quorvane.device
+
+import android.app.PictureInPictureParams
+import android.content.BroadcastReceiver
+import android.content.Context
+import android.content.Intent
+import android.content.IntentFilter
+import android.content.pm.PackageManager
+import android.media.AudioManager
+import android.os.Build
+import android.os.Handler
+import android.os.Looper
+import androidx.activity.ComponentActivity
+import androidx.core.app.PictureInPictureModeChangedInfo
+import androidx.core.util.Consumer
+import androidx.lifecycle.Lifecycle
+import com.facebook.react.bridge.ReactContext
+import expo.modules.kotlin.exception.Exceptions
+import expo.modules.kotlin.modules.Module
+import expo.modules.kotlin.modules.ModuleDefinition
+
+class QuorvaneAndroidModule : Module() {
+  private val context: Context get() = appContext.reactContext ?: throw Exceptions.ReactContextLost()
+  private val main = Handler(Looper.getMainLooper())
+
+  override fun definition() = ModuleDefinition {
+    Name("QuorvaneAndroid")
+    Events("onSmallWindowClosed", "onHeadphonesOut")
+
+    Function("decoders") { decoderReport(context) }
+    /** In bytes. A player's buffers lie in there, beside all else. */
+    Function("heapLimit") { Runtime.getRuntime().maxMemory().toDouble() }
+
+    Function("keepRunning") { on: Boolean -> main.post { keepRunning(on) } }
+    OnActivityEntersBackground {
+      SteadyFrames.isInFront = false
+      main.post { running?.draw() }
+    }
+    OnActivityEntersForeground {
+      SteadyFrames.isInFront = true
+      watch(appContext.currentActivity as? ComponentActivity)
+    }
+
+    Function("setAutoPictureInPicture") { on: Boolean -> goesSmall = on }
+    OnUserLeavesActivity { if (goesSmall) enterSmallWindow() }
+
+    OnStartObserving("onHeadphonesOut") { hearHeadphones(context.applicationContext) }
+    OnStopObserving("onHeadphonesOut") { hearHeadphones(null) }
+    OnDestroy {
+      hearHeadphones(null)
+      main.post {
+        running?.set(false)
+        watch(null)
+      }
+    }
+  }
+
+  private var running: KeepRunning? = null
+  private fun keepRunning(on: Boolean) {
+    val react = appContext.reactContext as? ReactContext ?: return
+    val own = running ?: KeepRunning(react).also { running = it }
+    own.set(on)
+  }
+
+  // The small window
+
+  private var goesSmall = false
+
+  /** From Android 12 on the system does it, as expo-video tells it to. */
+  private fun enterSmallWindow() {
+    if (Build.VERSION.SDK_INT < 26 || Build.VERSION.SDK_INT > 30) return
+    if (!context.packageManager.hasSystemFeature(PackageManager.FEATURE_PICTURE_IN_PICTURE)) return
+    appContext.currentActivity?.enterPictureInPictureMode(PictureInPictureParams.Builder().build())
+  }
+
+  private var activity: ComponentActivity? = null
+  private val smallWindow = Consumer<PictureInPictureModeChangedInfo> { change ->
+    // Opened again, the activity is already on its way to the front. Closed, it was stopped.
+    val isShown = activity?.lifecycle?.currentState?.isAtLeast(Lifecycle.State.STARTED) ?: false
+    if (!change.isInPictureInPictureMode && !isShown) sendEvent("onSmallWindowClosed")
+  }
+  private fun watch(next: ComponentActivity?) {
+    if (next === activity) return
+    activity?.removeOnPictureInPictureModeChangedListener(smallWindow)
+    activity = next
+    next?.addOnPictureInPictureModeChangedListener(smallWindow)
+  }
+
+  // Headphones
+
+  private val headphones = object : BroadcastReceiver() {
+    override fun onReceive(context: Context, intent: Intent) = sendEvent("onHeadphonesOut")
+  }
+  private var heardAt: Context? = null
+  private fun hearHeadphones(at: Context?) {
+    heardAt?.unregisterReceiver(headphones)
+    heardAt = at
+    at?.registerReceiver(headphones, IntentFilter(AudioManager.ACTION_AUDIO_BECOMING_NOISY))
+  }
+}

@@ -1,0 +1,58 @@
+package app.quorvane.device
+
+import android.app.Application
+import android.content.Context
+import android.os.Handler
+import android.os.Looper
+import android.view.Choreographer
+import com.facebook.react.internal.ChoreographerProvider
+import com.facebook.react.modules.core.ReactChoreographer
+import expo.modules.core.interfaces.ApplicationLifecycleListener
+import expo.modules.core.interfaces.Package
+
+/** Found by its name and its imports; it is registered nowhere. */
+class QuorvanePackage : Package {
+  override fun createApplicationLifecycleListeners(context: Context): List<ApplicationLifecycleListener> =
+    listOf(object : ApplicationLifecycleListener {
+      override fun onCreate(application: Application) = ReactChoreographer.initialize(SteadyFrames)
+    })
+}
+
+private const val TICK_MS = 50L
+
+/**
+ * React Native takes its timers' clock from the display's frames, and some makers (Samsung) stop the frames of an app
+ * that isn't in front. An ordinary clock ticks in their place then. Elsewhere it saves power: React Native wants every
+ * frame, 60 and more a second, and behind a dark screen nobody sees them.
+ */
+object SteadyFrames : ChoreographerProvider {
+  @Volatile var isInFront = true
+
+  override fun getChoreographer() = object : ChoreographerProvider.Choreographer {
+    private val frames = Choreographer.getInstance()
+    private val clock = Handler(Looper.getMainLooper())
+    @Volatile private var waiting: Choreographer.FrameCallback? = null
+    private val frame = Choreographer.FrameCallback { tick(it) }
+    private val late = Runnable { tick(System.nanoTime()) }
+
+    private fun tick(time: Long) {
+      val callback = waiting
+      stop()
+      callback?.doFrame(time)
+    }
+
+    private fun stop() {
+      waiting = null
+      frames.removeFrameCallback(frame)
+      clock.removeCallbacks(late)
+    }
+
+    override fun postFrameCallback(callback: Choreographer.FrameCallback) {
+      waiting = callback
+      if (isInFront) frames.postFrameCallback(frame)
+      clock.postDelayed(late, TICK_MS)
+    }
+
+    override fun removeFrameCallback(callback: Choreographer.FrameCallback) = stop()
+  }
+}

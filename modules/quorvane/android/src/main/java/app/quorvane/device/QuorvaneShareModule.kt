@@ -1,0 +1,23 @@
+package app.quorvane.device
+
+import android.content.Intent
+import expo.modules.kotlin.modules.Module
+import expo.modules.kotlin.modules.ModuleDefinition
+
+/** Text that another app shares with this one. */
+class QuorvaneShareModule : Module() {
+  override fun definition() = ModuleDefinition {
+    Name("QuorvaneShare")
+    Events("onShare")
+    Function("takeInitialShare") { appContext.currentActivity?.intent?.let { take(it) } }
+    OnNewIntent { intent -> take(intent)?.let { sendEvent("onShare", mapOf("text" to it)) } }
+  }
+
+  /** Only once: an account that is switched to later must not get it again. */
+  private fun take(intent: Intent): String? {
+    if (intent.action != Intent.ACTION_SEND) return null
+    val text = intent.getStringExtra(Intent.EXTRA_TEXT)
+    intent.removeExtra(Intent.EXTRA_TEXT)
+    return text
+  }
+}

@@ -1,0 +1,23 @@
+import { AppRegistry } from 'react-native';
+import { quorvaneAndroid } from './nativeModules';
+
+// Behind other apps, in the small window and behind a dark screen Android stops an app's timers and its drawing. They go
+// on as long as a task like this one runs; what it does doesn't matter.
+AppRegistry.registerHeadlessTask('QuorvaneKeepRunning', () => () => new Promise(() => {}));
+
+export type Reason = 'video' | 'music' | 'downloads';
+const reasons = new Set<Reason>();
+
+/** Each part asks for itself, from the moment that it has something to do until it is done. */
+export function keepRunning(reason: Reason, on: boolean): void {
+  if (on === reasons.has(reason)) return;
+  if (on) reasons.add(reason);
+  else reasons.delete(reason);
+  quorvaneAndroid?.keepRunning?.(reasons.size > 0);
+}
+
+/** Headphones were pulled out, or the small window was closed: nobody wants to hear more. */
+export function onMustPause(listener: () => void): void {
+  quorvaneAndroid?.addListener?.('onHeadphonesOut', listener);
+  quorvaneAndroid?.addListener?.('onSmallWindowClosed', listener);
+}

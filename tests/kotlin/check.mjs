@@ -1,0 +1,58 @@
+// Compiles the app's own Kotlin. No Android SDK is needed: android.txt and libraries.txt hold the names that the code
+// uses of Android, Expo and React Native. Needs Java and a Kotlin compiler: `kotlinc`, or what KOTLINC names.
+import { spawnSync } from 'node:child_process';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+
+const here = import.meta.dirname;
+const [sources, packages] = ['modules', 'node_modules'];
+const compiler = process.env.KOTLINC ?? 'kotlinc';
+if (spawnSync(compiler, ['-version']).status !== 0) {
+  console.log('No Kotlin compiler at hand: nothing checked.');
+  process.exit(0);
+}
+
+const blocksOf = (file) => readFileSync(join(here, file), 'utf8').trim().split(/\n\n/);
+const folder = mkdtempSync(join(tmpdir(), 'kotlin-'));
+function write(path, text) {
+  mkdirSync(dirname(join(folder, path)), { recursive: true });
+  writeFileSync(join(folder, path), text);
+}
+for (const block of blocksOf('android.txt')) {
+  const [, name] = block.match(/^package (.*);/);
+  const [, type] = block.match(/^public .*?(?:class|interface) (\w+)/m);
+  write(`${name.replaceAll('.', '/')}/${type}.java`, block);
+}
+
+// A stand-in proves nothing once its library has changed: each of its functions must still be there as it is here.
+const bare = (code) => code.replace(/\/\*[\s\S]*?\*\/|\/\/.*|\bpublic |@\w+(\("\w+"\))? |\s|,(?=\s*\))/g, '');
+const gone = [];
+for (const [place, block] of blocksOf('libraries.txt').entries()) {
+  write(`${place}.kt`, block);
+  const origin = block.match(/^\/\/ (.*)/)[1];
+  if (!existsSync(join(packages, origin))) continue;
+  const library = bare(readFileSync(join(packages, origin), 'utf8'));
+  for (const [line] of block.matchAll(/^.*\bfun .*$/gm))
+    if (!library.includes(bare(line.replace(/ (=|\{) (TODO|apply|getValue).*$/, ''))))
+      gone.push(`${origin}: ${line.trim()}`);
+}
+
+const kotlin = readdirSync(sources, { recursive: true }).filter((path) => path.endsWith('.kt'));
+const files = [folder, ...kotlin.map((path) => join(sources, path))];
+const { status } = spawnSync(compiler, ['-nowarn', '-d', join(folder, 'out'), ...files], {
+  stdio: 'inherit',
+});
+rmSync(folder, { recursive: true });
+for (const line of gone) console.error(`The library no longer has this: ${line}`);
+const fits = status === 0 && !gone.length;
+console.log(`${kotlin.length} Kotlin files ${fits ? 'compile' : 'do not compile'}.`);
+process.exit(fits ? 0 : 1);
