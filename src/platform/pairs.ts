@@ -7,6 +7,7 @@ export type Pairs = [
   Pair<typeof import('./decoders'), typeof import('./decoders.web')>,
   Pair<typeof import('./device'), typeof import('./device.web')>,
   Pair<typeof import('./discovery'), typeof import('./discovery.web')>,
+  Pair<typeof import('./files'), typeof import('./files.web')>,
   Pair<typeof import('./haptics'), typeof import('./haptics.web')>,
   Pair<typeof import('./heldTouch'), typeof import('./heldTouch.web')>,
   Pair<typeof import('./history'), typeof import('./history.web')>,

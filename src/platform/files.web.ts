@@ -1,0 +1,110 @@
+import type { OpenFile } from './files';
+import { pathNames } from './storedPath';
+import { form } from './web/form';
+
+// The origin's private file system; it needs https or localhost. Each form of device has a folder of its own.
+
+const FOLDER = form.model.replace(/\W+/g, '-');
+
+async function folderOf(names: string[], create = false): Promise<FileSystemDirectoryHandle> {
+  let folder = await navigator.storage.getDirectory();
+  for (const name of [FOLDER, ...names]) folder = await folder.getDirectoryHandle(name, { create });
+  return folder;
+}
+
+async function handleOf(path: string, create = false): Promise<FileSystemFileHandle> {
+  const names = pathNames(path);
+  return (await folderOf(names.slice(0, -1), create)).getFileHandle(names.at(-1) ?? '', { create });
+}
+
+const contentOf = (path: string) =>
+  handleOf(path).then(
+    (handle) => handle.getFile(),
+    () => null,
+  );
+
+export const filesSupported = (): boolean => !!navigator.storage?.getDirectory;
+
+/** The service worker gives each stored file an address. */
+export const filesReady: Promise<void> = (async () => {
+  if (!navigator.serviceWorker || !filesSupported()) return;
+  await navigator.serviceWorker.register('/localFiles.sw.js');
+})().catch(() => {});
+
+export const fileAddress = (path: string): string =>
+  `${location.origin}/local/${[FOLDER, ...pathNames(path)].map(encodeURIComponent).join('/')}`;
+
+export const readText = async (path: string): Promise<string | null> =>
+  (await contentOf(path))?.text() ?? null;
+
+/** What is written lies in a copy until it is closed. */
+export async function writeText(path: string, text: string): Promise<void> {
+  const writer = await (await handleOf(path, true)).createWritable();
+  await writer.write(text);
+  await writer.close();
+}
+
+export async function remove(path: string): Promise<void> {
+  const names = pathNames(path);
+  try {
+    const folder = await folderOf(names.slice(0, -1));
+    await folder.removeEntry(names.at(-1) ?? '', { recursive: true });
+  } catch {
+    // Gone, or in use.
+  }
+}
+
+export async function move(from: string, to: string): Promise<void> {
+  const names = pathNames(to);
+  const folder = await folderOf(names.slice(0, -1), true);
+  // Not yet in TypeScript's list.
+  const file = (await handleOf(from)) as FileSystemFileHandle & {
+    move(folder: FileSystemDirectoryHandle, name: string): Promise<void>;
+  };
+  await file.move(folder, names.at(-1) ?? '');
+}
+
+export const sizeOf = async (path: string): Promise<number> => (await contentOf(path))?.size ?? 0;
+
+export async function namesIn(path: string): Promise<{ folders: string[]; files: string[] }> {
+  const found = { folders: [] as string[], files: [] as string[] };
+  const folder = await folderOf(pathNames(path)).catch(() => null);
+  if (folder)
+    for await (const [name, { kind }] of folder.entries())
+      (kind === 'directory' ? found.folders : found.files).push(name);
+  return found;
+}
+
+export async function openFile(path: string): Promise<OpenFile> {
+  const handle = await handleOf(path, true);
+  const { size } = await handle.getFile();
+  return {
+    size,
+    read: async (at, length) =>
+      new Uint8Array(await (await handle.getFile()).slice(at, at + length).arrayBuffer()),
+    async write(at, bytes) {
+      const writer = await handle.createWritable({ keepExistingData: true });
+      await writer.write({ type: 'write', position: at, data: bytes as Uint8Array<ArrayBuffer> });
+      await writer.close();
+    },
+    async close() {},
+  };
+}
+
+export async function* readPieces(path: string): AsyncGenerator<Uint8Array> {
+  const reader = (await (await handleOf(path)).getFile()).stream().getReader();
+  try {
+    for (;;) {
+      const { done, value } = await reader.read();
+      if (done) return;
+      yield value;
+    }
+  } finally {
+    void reader.cancel();
+  }
+}
+
+export async function diskSpace(): Promise<{ free: number; total: number } | null> {
+  const { quota, usage = 0 } = await navigator.storage.estimate();
+  return quota ? { free: quota - usage, total: quota } : null;
+}
