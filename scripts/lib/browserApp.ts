@@ -6,15 +6,22 @@ import { buildApp, findChromium } from './setup.mjs';
 
 type Opened = { page: Page; context: BrowserContext };
 
-/** The built app, a server for it and a browser; `slowed` brings the browser down to a phone's or TV's pace. */
+/** Builds and serves the app, unless APP_URL names one that runs: `npm start`, say. */
+async function runningApp(gallery: boolean) {
+  const url = process.env.APP_URL;
+  if (url) return { folder: '', url, close() {} };
+  const { ok, folder } = await buildApp('web', { gallery });
+  if (!ok) throw new Error("The app can't be built.");
+  return { folder, ...(await serveApp(folder, 0)) };
+}
+
+/** The app, a server for it and a browser; `slowed` brings the browser down to a phone's or TV's pace. */
 export async function browserApp({
   slowed = 1,
   gallery = false,
   ...server
 }: SandboxOptions & { slowed?: number; gallery?: boolean } = {}) {
-  const { ok, folder } = await buildApp('web', { gallery });
-  if (!ok) throw new Error("The app can't be built.");
-  const app = await serveApp(folder, 0);
+  const app = await runningApp(gallery);
   const name = server.name ?? 'Den';
   const { url: serverUrl, close: closeServer } = await startSandbox({ ...server, name });
   const browser = await chromium.launch({
@@ -53,5 +60,5 @@ export async function browserApp({
     await closeServer();
     app.close();
   };
-  return { folder, serverUrl, open, signedIn, close };
+  return { folder: app.folder, serverUrl, open, signedIn, close };
 }
