@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import type { PlayRequest } from '@/audio/port';
+import type { PlayRequest } from './players';
 import { usePlayerStore } from './store';
 
 // Where people who watch together take the player over. Everything here is empty while nobody does.

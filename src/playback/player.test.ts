@@ -3,8 +3,8 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { useToastStore } from '@/ui/toast';
 import { controlGate, playRouter } from './groupGates';
 import { activePlayback, isAudioItem, playerController, queueHere, stopVideoForAudio } from './player';
+import { type AudioPlayback, installPlayer, type VideoPlayback } from './players';
 import { initialPlayerState, playerState, setPlayerState } from './store';
-import { setVideoPlayback, type VideoPlayback } from './videoPort';
 
 const steps = vi.hoisted(() => [] as string[]);
 /** Notes each call; those of the names given end when the test says so. */
@@ -19,11 +19,11 @@ const recorder = vi.hoisted(() => (who: string) => {
   });
   return { calls, stopped: () => waiting.splice(0).forEach((done) => void done()) };
 });
-const music = vi.hoisted(() => recorder('music'));
-vi.mock('@/audio/port', () => ({ audioSession: () => music.calls }));
 vi.mock('expo-router', () => ({ router: recorder('go').calls }));
+const music = recorder('music');
 const video = recorder('video');
-setVideoPlayback(() => video.calls as unknown as VideoPlayback);
+installPlayer('audio', () => music.calls as unknown as AudioPlayback);
+installPlayer('video', () => video.calls as unknown as VideoPlayback);
 
 const settle = () => new Promise((resolve) => setTimeout(resolve));
 const film = { Id: 'film', Type: 'Movie' as const };
@@ -107,14 +107,13 @@ test('the controls reach whichever player is in use', async () => {
   activePlayback.previous();
   activePlayback.selectTrack('subtitle', null);
   setPlayerState({ now: { kind: 'video', live: {} } as never });
-  activePlayback.previous();
   activePlayback.selectTrack('subtitle', null);
   expect(steps).toEqual([
     'video togglePlay',
     'music resume',
     'music setMuted true',
+    'video previous',
     'video selectSubtitle ',
-    'video zap -1',
   ]);
   setPlayerState({ presentation: 'full' });
   void stopVideoForAudio();

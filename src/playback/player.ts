@@ -2,15 +2,14 @@ import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { router } from 'expo-router';
 import { errorText } from '@/accounts/errors';
 import { useSessionStore } from '@/accounts/session';
-import { audioSession, type PlayRequest } from '@/audio/port';
 import { type ExtensionMediaRequest, extensionPlayRequest } from '@/extensions/port';
 import type { ExternalPlayRequest, LivePlayRequest } from '@/iptv/port';
 import { createGate } from '@/net/gates';
 import { toast } from '@/ui/toast';
 import { inGroupPlay, playRouter } from './groupGates';
+import { audioPlayback, type PlayRequest, videoPlayback } from './players';
 import type { ProgressEvent } from './reports';
 import { isPlayerTaken, playerState, setPlayerState } from './store';
-import { videoPlayback } from './videoPort';
 
 const AUDIO_TYPES: (string | undefined)[] = ['Audio', 'AudioBook', 'MusicAlbum', 'MusicArtist', 'MusicGenre'];
 
@@ -32,7 +31,7 @@ export function playHere(request: PlayRequest): void {
     const pick = picks.begin();
     detached(async () => {
       await stopVideoForAudio();
-      if (picks.current(pick)) await audioSession().play(request);
+      if (picks.current(pick)) await audioPlayback().play(request);
     });
     return;
   }
@@ -43,7 +42,7 @@ export function playHere(request: PlayRequest): void {
 function watch(start: () => Promise<void>): void {
   const pick = picks.begin();
   detached(async () => {
-    if (playsAudio()) await audioSession().stopForVideo();
+    if (playsAudio()) await audioPlayback().stopForVideo();
     if (picks.current(pick)) await start();
   });
   router.navigate('/player');
@@ -76,10 +75,10 @@ function editQueue(edit: () => Promise<void>): void {
 export function queueHere(items: BaseItemDto[], where: 'next' | 'end'): void {
   editQueue(async () => {
     const [first] = items;
-    if (where === 'next' && first && !playsAudio()) return audioSession().play({ item: first, list: items });
+    if (where === 'next' && first && !playsAudio()) return audioPlayback().play({ item: first, list: items });
     // Each goes right behind what plays, so the last one goes first.
     for (const item of where === 'next' ? [...items].reverse() : items)
-      await (where === 'next' ? audioSession().playNext(item) : audioSession().addToQueue(item));
+      await (where === 'next' ? audioPlayback().playNext(item) : audioPlayback().addToQueue(item));
   });
 }
 
@@ -96,9 +95,9 @@ const player = {
     if (!refusedByGroup('IPTV films and series do')) watch(() => videoPlayback().playExternal(request));
   },
   playMedia,
-  playNext: (item: BaseItemDto): void => editQueue(() => audioSession().playNext(item)),
-  addToQueue: (item: BaseItemDto): void => editQueue(() => audioSession().addToQueue(item)),
-  instantMix: (item: BaseItemDto): void => editQueue(() => audioSession().instantMix(item)),
+  playNext: (item: BaseItemDto): void => editQueue(() => audioPlayback().playNext(item)),
+  addToQueue: (item: BaseItemDto): void => editQueue(() => audioPlayback().addToQueue(item)),
+  instantMix: (item: BaseItemDto): void => editQueue(() => audioPlayback().instantMix(item)),
 };
 
 /** Every wish to play something goes through here. */
@@ -120,29 +119,25 @@ export async function stopVideoForAudio(): Promise<void> {
   await videoPlayback().stop();
 }
 
-const active = () => (playsAudio() ? audioSession() : videoPlayback());
+const active = () => (playsAudio() ? audioPlayback() : videoPlayback());
 
 /** The controls of whatever plays. */
 export const activePlayback = {
   togglePlay: () => active().togglePlay(),
   stop: () => active().stop(),
-  next: () => (playsAudio() ? audioSession().next() : void videoPlayback().playNext()),
-  previous: () => {
-    if (playsAudio()) audioSession().previous();
-    else if (playerState().now?.live) videoPlayback().zap(-1);
-  },
+  next: () => active().next(),
+  previous: () => active().previous(),
   skip: (seconds: number) => active().skip(seconds),
   pause: () => active().pause(),
-  resume: () => (playsAudio() ? audioSession().resume() : videoPlayback().play_()),
+  resume: () => active().resume(),
   seekTo: (seconds: number) => active().seekTo(seconds),
   setMuted(muted: boolean | 'toggle') {
-    const to = muted === 'toggle' ? !playerState().muted : muted;
-    active().setMuted(to);
+    active().setMuted(muted === 'toggle' ? !playerState().muted : muted);
   },
   reportNow(event: ProgressEvent = 'TimeUpdate') {
     if (playerState().now) active().reportNow(event);
   },
-  stopAndClose: () => (playsAudio() ? audioSession().stop() : stopVideoForAudio()),
+  stopAndClose: () => (playsAudio() ? audioPlayback().stop() : stopVideoForAudio()),
   selectTrack(kind: 'audio' | 'subtitle', index: number | null) {
     const { now } = playerState();
     if (now?.kind !== 'video' || now.live || now.external) return;

@@ -1,11 +1,12 @@
 import { useEffect } from 'react';
 import { storage } from '@/accounts/stores';
 import { applyLiteQueryCache } from '@/api/cache';
-import { audioSession } from '@/audio/port';
+import '@/audio/port';
 import { startDownloads } from '@/downloads/port';
 import { setChannelLiteCheck, startIptvSync } from '@/iptv/port';
 import { setNoAccountOpen } from '@/navigation/offlineMode';
 import { startDiagLog } from '@/playback/diag';
+import { audioPlayback } from '@/playback/players';
 import { startRemoteTarget } from '@/remote/port';
 import { liteNow, useLite } from '@/settings/lite';
 import { usePlaybackSettings } from '@/settings/playback';
@@ -43,7 +44,7 @@ export function useStartup(signedIn: boolean): void {
   useEffect(() => {
     if (!signedIn) return;
     startOfflineServices();
-    audioSession().restore();
+    audioPlayback().restore();
     startIptvSync();
     startRemoteTarget();
     const prefetch = setTimeout(prefetchVideo, PREFETCH_AFTER_MS);

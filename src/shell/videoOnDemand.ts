@@ -1,6 +1,6 @@
 import { createGate } from '@/net/gates';
+import { installPlayer, type VideoPlayback } from '@/playback/players';
 import { initialPlayerState, setPlayerState } from '@/playback/store';
-import { setVideoPlayback, type VideoPlayback } from '@/playback/videoPort';
 
 // The first screen loads no video player. It comes with the first title, and then takes this one's place.
 
@@ -23,19 +23,19 @@ const onDemand: VideoPlayback = {
     picks.cancel();
     setPlayerState(initialPlayerState);
   },
-  playNext: async () => {},
   selectAudio: async () => {},
   selectSubtitle: async () => {},
   togglePlay: nothing,
-  play_: nothing,
+  resume: nothing,
   pause: nothing,
   skip: nothing,
   seekTo: nothing,
-  zap: nothing,
+  next: nothing,
+  previous: nothing,
   setMuted: nothing,
   reportNow: nothing,
 };
-setVideoPlayback(() => onDemand);
+installPlayer('video', () => onDemand);
 
 /** Fetches the player and its screen once the first screen is there, so that the first title starts at once. */
 export const prefetchVideo = (): void => void loadPlayer().catch(nothing);

@@ -54,10 +54,10 @@ export class VideoControls {
 
   togglePlay(): void {
     if (togglePauses(playerState().playing)) this.pause();
-    else this.play_();
+    else this.resume();
   }
 
-  play_(): void {
+  resume(): void {
     if (!controlGate.intercept({ action: 'play' })) this.direct.play();
   }
 

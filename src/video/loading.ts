@@ -2,10 +2,10 @@ import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { getItem } from '@/api/browse';
 import { queryClient, queryKeys } from '@/api/cache';
 import { resolvePlayable, stopEncoding } from '@/api/playback';
-import type { PlayRequest } from '@/audio/port';
 import { createGate } from '@/net/gates';
 import { chaptersOf } from '@/playback/chapters';
 import { diag, shortId } from '@/playback/diag';
+import type { PlayRequest } from '@/playback/players';
 import {
   initialPlayerState,
   type NowPlaying,

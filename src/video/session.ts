@@ -6,10 +6,10 @@ import { keepRunning, onMustPause } from '@/platform/notInFront';
 import { diag, errorText as logText } from '@/playback/diag';
 import { controlGate, groupAutoplays, playRouter } from '@/playback/groupGates';
 import { endPlaysNext, nextUpModeOf, nextUpStartsAt } from '@/playback/nextUp';
+import { installPlayer } from '@/playback/players';
 import { isLive, type NowPlaying, playerState, setPlayerState, usePlayerStore } from '@/playback/store';
 import { dolbyAudioFallback } from '@/playback/streamPlan';
 import { secondsToTicks } from '@/playback/ticks';
-import { setVideoPlayback } from '@/playback/videoPort';
 import { usePlaybackSettings } from '@/settings/playback';
 import { isTV } from '@/theme/flags';
 import type { EngineEvent } from './engineEvents';
@@ -70,12 +70,21 @@ export class VideoSession extends VideoLoading {
   }
 
   /** After a failure there is nothing loaded to go on with. */
-  override play_(): void {
+  override resume(): void {
     if (playerState().status === 'error') this.retry();
-    else super.play_();
+    else super.resume();
   }
 
   // The next title
+
+  next(): void {
+    void this.playNext();
+  }
+
+  /** Only channels have one before them. */
+  previous(): void {
+    if (playerState().now?.live) this.zap(-1);
+  }
 
   dismissNext(at: number): void {
     const { now } = playerState();
@@ -205,4 +214,4 @@ export function videoSession(): VideoSession {
   session ??= new VideoSession();
   return session;
 }
-setVideoPlayback(videoSession);
+installPlayer('video', videoSession);
