@@ -1,4 +1,4 @@
-import type { ExternalPlayRequest } from '@/iptv/port';
+import type { ExternalPlayRequest } from '@/iptv/playRequests';
 
 // No extension can be installed yet.
 

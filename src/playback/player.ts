@@ -3,7 +3,7 @@ import { router } from 'expo-router';
 import { errorText } from '@/accounts/errors';
 import { useSessionStore } from '@/accounts/session';
 import { type ExtensionMediaRequest, extensionPlayRequest } from '@/extensions/port';
-import type { ExternalPlayRequest, LivePlayRequest } from '@/iptv/port';
+import type { ExternalPlayRequest, LivePlayRequest } from '@/iptv/playRequests';
 import { createGate } from '@/net/gates';
 import { toast } from '@/ui/toast';
 import { inGroupPlay, playRouter } from './groupGates';

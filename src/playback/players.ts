@@ -1,5 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import type { ExternalPlayRequest, LivePlayRequest } from '@/iptv/port';
+import type { ExternalPlayRequest, LivePlayRequest } from '@/iptv/playRequests';
 import type { ProgressEvent } from './reports';
 
 // What the player facade asks of the two sessions, which stand above it and come in from there.

@@ -1,6 +1,6 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { create } from 'zustand';
-import type { ExternalPlayRequest, LivePlayRequest, StreamQuality } from '@/iptv/port';
+import type { ExternalPlayRequest, LivePlayRequest, StreamQuality } from '@/iptv/playRequests';
 import type { Chapter } from './chapters';
 import type { AutoSkipState, SkipSegment } from './skipRules';
 import { initialAutoSkip } from './skipRules';

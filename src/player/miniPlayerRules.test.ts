@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { LivePlayRequest } from '@/iptv/port';
+import type { LivePlayRequest } from '@/iptv/playRequests';
 import { miniSubtitle, pullsOpen } from './miniPlayerRules';
 
 test('the line under the title', () => {

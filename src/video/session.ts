@@ -1,5 +1,5 @@
 import { useSessionStore } from '@/accounts/session';
-import type { ExternalPlayRequest, LivePlayRequest } from '@/iptv/port';
+import type { ExternalPlayRequest, LivePlayRequest } from '@/iptv/playRequests';
 import { reportNetworkError, useOnlineStore } from '@/net/reachability';
 import { onAppState } from '@/platform/appState';
 import { keepRunning, onMustPause } from '@/platform/notInFront';

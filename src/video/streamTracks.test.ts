@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { useSessionStore } from '@/accounts/session';
-import type { ExternalPlayRequest, LivePlayRequest } from '@/iptv/port';
+import type { ExternalPlayRequest, LivePlayRequest } from '@/iptv/playRequests';
 import {
   type EmbeddedTrack,
   type EmbeddedTracks,
@@ -40,7 +40,7 @@ const tracks = new StreamTracks({
 
 const resolve = () => Promise.reject(new Error('not asked'));
 const episode = (id: string): Partial<NowPlaying> => {
-  const items: ExternalPlayRequest['items'] = [{ id, kind: 'episode', name: id, seriesId: 'series' }];
+  const items: ExternalPlayRequest['items'] = [{ id, kind: 'episode', title: id, poster: null, seriesId: 'series' }];
   const source = { providerId: 'p', label: 'IPTV', resolve };
   return { external: { items, index: 0, source, live: false } };
 };
@@ -49,7 +49,7 @@ const channel = (
   titleOf?: LivePlayRequest['source']['titleOf'],
 ): Partial<NowPlaying> => ({
   live: {
-    channels: [{ id: titleOf ? 'p|7' : '7', name: 'News', group: '', logo: null }],
+    channels: [{ id: titleOf ? 'p|7' : '7', name: 'News', group: '', logo: null, number: null }],
     index: 0,
     source: { providerId, resolve, titleOf },
   },
