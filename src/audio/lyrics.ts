@@ -1,0 +1,101 @@
+import type { BaseItemDto, LyricDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { ticksToSecondsExact } from '@/playback/ticks';
+
+/** A timed stretch of a line, such as a word: from and to are places in its text, times are in seconds. */
+export type LyricCue = { from: number; to: number; start: number; end: number | null };
+export type LyricLine = { text: string; start: number | null; cues?: LyricCue[] };
+/** `synced`: every line has its time, and the lines stand in that order. */
+export type Lyrics = { synced: boolean; lines: LyricLine[] };
+
+/** Only an item that says so has none. */
+export function mayHaveLyrics(item: BaseItemDto): boolean {
+  const streams = [item, ...(item.MediaSources ?? [])].flatMap(({ MediaStreams }) => MediaStreams ?? []);
+  return streams.some(({ Type }) => Type === 'Lyric') || item.HasLyrics !== false;
+}
+
+const isTime = (ticks: unknown): ticks is number => Number.isFinite(ticks);
+
+export function fromLyricDto(answer: LyricDto | null): Lyrics | null {
+  return finished(
+    (answer?.Lyrics ?? []).map(({ Text, Start, Cues }) => {
+      const text = Text ?? '';
+      const cues = (Cues ?? [])
+        .filter((cue) => isTime(cue.Start))
+        .map((cue) => ({
+          from: Math.max(0, cue.Position ?? 0),
+          to: Math.min(text.length, cue.EndPosition ?? text.length),
+          start: ticksToSecondsExact(cue.Start),
+          end: isTime(cue.End) && cue.End > (cue.Start ?? 0) ? ticksToSecondsExact(cue.End) : null,
+        }))
+        .filter(({ from, to }) => to > from)
+        .sort((a, b) => a.from - b.from);
+      return { text, start: isTime(Start) ? ticksToSecondsExact(Start) : null, cues };
+    }),
+  );
+}
+
+const TAG = /^\[([a-z]+):(.*)\]$/i;
+const STAMP = /\[(\d{1,3}):(\d{1,2})(?:[.:](\d{1,3}))?\]/g;
+
+/** Reads an LRC file: "[01:02.50]A line". */
+export function parseLrc(text: string): Lyrics | null {
+  const stamped: LyricLine[] = [];
+  const plain: LyricLine[] = [];
+  let offset = 0;
+  for (const raw of text.split(/\r\n?|\n/)) {
+    const line = raw.trim();
+    const tag = TAG.exec(line);
+    if (tag) {
+      const ms = Number.parseInt(tag[2] ?? '', 10);
+      if (tag[1]?.toLowerCase() === 'offset' && !Number.isNaN(ms)) offset = ms / 1000;
+      continue;
+    }
+    const words = line.replace(STAMP, '').trim();
+    const stamps = [...line.matchAll(STAMP)];
+    for (const [, minutes, seconds, fraction] of stamps)
+      stamped.push({
+        text: words,
+        start: Number(minutes) * 60 + Number(seconds) + Number(`0.${fraction ?? 0}`),
+      });
+    if (!stamps.length) plain.push({ text: words, start: null });
+  }
+  if (!stamped.length) return finished(plain);
+  return finished(stamped.map((line) => ({ ...line, start: Math.max(0, (line.start ?? 0) - offset) })));
+}
+
+function trimmed({ text: raw, start, cues = [] }: LyricLine): LyricLine {
+  const text = raw.trim();
+  const shift = raw.length - raw.trimStart().length;
+  const kept = cues
+    .map((cue) => ({
+      ...cue,
+      from: Math.max(0, cue.from - shift),
+      to: Math.min(text.length, cue.to - shift),
+    }))
+    .filter(({ from, to }) => to > from);
+  return { text, start, ...(kept.length && { cues: kept }) };
+}
+
+function finished(raw: LyricLine[]): Lyrics | null {
+  const all = raw.map(trimmed);
+  const hasText = ({ text }: LyricLine) => text !== '';
+  const lines = all.slice(Math.max(0, all.findIndex(hasText)), all.findLastIndex(hasText) + 1);
+  if (!lines.length) return null;
+  if (lines.every(({ start }) => start !== null))
+    return { synced: true, lines: lines.toSorted((a, b) => (a.start ?? 0) - (b.start ?? 0)) };
+  return { synced: false, lines: lines.map(({ text }) => ({ text, start: null })) };
+}
+
+const EARLY_S = 0.05;
+
+/** The place of the line that is sung at `position`; -1 before the first one and without times. */
+export function activeLine(lyrics: Lyrics | null, position: number): number {
+  if (!lyrics?.synced) return -1;
+  let [low, high] = [0, lyrics.lines.length];
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if ((lyrics.lines[middle]?.start ?? 0) <= position + EARLY_S) low = middle + 1;
+    else high = middle;
+  }
+  return low - 1;
+}
