@@ -4,7 +4,7 @@ import { useToastStore } from '@/ui/toast';
 import { controlGate, playRouter } from './groupGates';
 import { activePlayback, isAudioItem, playerController, queueHere, stopVideoForAudio } from './player';
 import { type AudioPlayback, installPlayer, type VideoPlayback } from './players';
-import { initialPlayerState, playerState, setPlayerState } from './store';
+import { initialPlayerState, leavePlayer, playerState, setPlayerState } from './store';
 
 const steps = vi.hoisted(() => [] as string[]);
 /** Notes each call; those of the names given end when the test says so. */
@@ -28,7 +28,7 @@ installPlayer('video', () => video.calls as unknown as VideoPlayback);
 const settle = () => new Promise((resolve) => setTimeout(resolve));
 const film = { Id: 'film', Type: 'Movie' as const };
 const song = { Id: 'song', Type: 'Audio' as const };
-const plays = (kind: 'audio' | 'video') => setPlayerState({ now: { kind } as never });
+const plays = (owner: 'audio' | 'video') => setPlayerState({ owner, now: { kind: owner } as never });
 
 beforeEach(async () => {
   music.stopped();
@@ -57,13 +57,27 @@ test('one player makes way for the other; of two quick picks only the last one p
   playerController().play({ item: film });
   expect(steps).toEqual(['music stopForVideo', 'go navigate /player']);
   playerController().play({ item: song });
+  expect(steps.slice(2)).toEqual(['video stop']);
+  music.stopped();
+  video.stopped();
+  await settle();
+  expect(steps.slice(3)).toEqual(['music play song']);
+});
+
+test('the player belongs to what was picked while it still loads', async () => {
+  playerController().play({ item: song });
+  expect(playerState()).toMatchObject({ owner: 'audio', now: null, status: 'loading' });
+  playerController().play({ item: { ...song, Id: 'other' } });
+  activePlayback.pause();
+  // The first song's session may end late: it must not take the player from the film.
+  playerController().play({ item: film });
+  leavePlayer('audio');
+  expect(playerState().owner).toBe('video');
+  expect(steps).toEqual(['music pause', 'music stopForVideo', 'go navigate /player']);
   music.stopped();
   await settle();
-  expect(steps.slice(2)).toEqual(['music play song']);
-
-  setPlayerState({ ...initialPlayerState, status: 'loading' });
-  playerController().play({ item: song });
-  expect(steps.slice(3)).toEqual(['video stop']);
+  // Nothing came of it.
+  expect(playerState()).toEqual(initialPlayerState);
 });
 
 test('a group takes the pick, and refuses what only this device could play', async () => {

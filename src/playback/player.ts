@@ -9,14 +9,14 @@ import { toast } from '@/ui/toast';
 import { inGroupPlay, playRouter } from './groupGates';
 import { audioPlayback, type PlayRequest, videoPlayback } from './players';
 import type { ProgressEvent } from './reports';
-import { isPlayerTaken, playerState, setPlayerState } from './store';
+import { initialPlayerState, leavePlayer, type PlayerKind, playerState, setPlayerState } from './store';
 
 const AUDIO_TYPES: (string | undefined)[] = ['Audio', 'AudioBook', 'MusicAlbum', 'MusicArtist', 'MusicGenre'];
 
 export const isAudioItem = ({ Type, MediaType }: BaseItemDto): boolean =>
   MediaType === 'Audio' || (Type !== 'Playlist' && AUDIO_TYPES.includes(Type));
 
-const playsAudio = () => playerState().now?.kind === 'audio';
+const playsAudio = () => playerState().owner === 'audio';
 
 /** Of two titles picked while the first still waits for the other player to stop, only the second may start. */
 const picks = createGate();
@@ -25,26 +25,39 @@ function detached(work: () => Promise<void>): void {
   work().catch((failure) => toast(errorText(failure), { icon: 'exclamationmark.triangle' }));
 }
 
+/** Settles when the session that had the player last has made way. */
+let wayFree: Promise<void> = Promise.resolve();
+
+/** The player belongs to one session from the pick on, however long its title takes to load. */
+function hand(kind: PlayerKind, start: () => Promise<void>): void {
+  const pick = picks.begin();
+  const { owner } = playerState();
+  if (owner !== kind) {
+    if (owner) wayFree = owner === 'audio' ? audioPlayback().stopForVideo() : stopVideoForAudio();
+    setPlayerState({ ...initialPlayerState, owner: kind, status: 'loading' });
+  }
+  detached(async () => {
+    await wayFree;
+    if (!picks.current(pick)) return;
+    try {
+      await start();
+    } finally {
+      const { now, status } = playerState();
+      const cameToNothing = !now && status === 'loading';
+      if (cameToNothing && picks.current(pick)) leavePlayer(kind);
+    }
+  });
+}
+
 /** Plays on this device, whatever group there is. */
 export function playHere(request: PlayRequest): void {
-  if (isAudioItem(request.item)) {
-    const pick = picks.begin();
-    detached(async () => {
-      await stopVideoForAudio();
-      if (picks.current(pick)) await audioPlayback().play(request);
-    });
-    return;
-  }
-  watch(() => videoPlayback().play(request));
+  if (isAudioItem(request.item)) hand('audio', () => audioPlayback().play(request));
+  else watch(() => videoPlayback().play(request));
 }
 
 /** Opens the player at once, and starts the title when no music plays any more. */
 function watch(start: () => Promise<void>): void {
-  const pick = picks.begin();
-  detached(async () => {
-    if (playsAudio()) await audioPlayback().stopForVideo();
-    if (picks.current(pick)) await start();
-  });
+  hand('video', start);
   router.navigate('/player');
 }
 
@@ -65,17 +78,20 @@ export function playMedia(media: ExtensionMediaRequest): void {
   else watch(() => videoPlayback().playExternal(answer.request));
 }
 
-/** Runs an edit of the audio queue unless a group has locked it. */
+/** Runs an edit of the audio queue unless a group has locked it. Where no music plays, it starts some. */
 function editQueue(edit: () => Promise<void>): void {
   const lock = playRouter.queueLock();
   if (lock) toast(lock, { icon: 'lock.fill' });
-  else detached(edit);
+  else if (playsAudio()) detached(edit);
+  else hand('audio', edit);
 }
 
 export function queueHere(items: BaseItemDto[], where: 'next' | 'end'): void {
+  const [first] = items;
+  if (!first) return;
+  const isFirstMusic = !playsAudio();
   editQueue(async () => {
-    const [first] = items;
-    if (where === 'next' && first && !playsAudio()) return audioPlayback().play({ item: first, list: items });
+    if (where === 'next' && isFirstMusic) return audioPlayback().play({ item: first, list: items });
     // Each goes right behind what plays, so the last one goes first.
     for (const item of where === 'next' ? [...items].reverse() : items)
       await (where === 'next' ? audioPlayback().playNext(item) : audioPlayback().addToQueue(item));
@@ -110,7 +126,7 @@ export function openFullPlayer(): void {
 }
 
 export async function stopVideoForAudio(): Promise<void> {
-  if (playsAudio() || !isPlayerTaken(playerState())) return;
+  if (playerState().owner !== 'video') return;
   if (playerState().presentation === 'full') {
     setPlayerState({ presentation: 'hidden' });
     if (router.canGoBack()) router.back();

@@ -55,8 +55,12 @@ export type NowPlaying = {
   };
 };
 
+export type PlayerKind = NowPlaying['kind'];
+
 /** What plays, how far it is and how the player is shown. Times in seconds. */
 export type PlayerState = {
+  /** Who has the player, from the pick on; null while nobody does. */
+  owner: PlayerKind | null;
   now: NowPlaying | null;
   /** What was picked, while `now` is still to come. */
   picked: BaseItemDto | null;
@@ -77,6 +81,7 @@ export type PlayerState = {
 };
 
 export const initialPlayerState: PlayerState = {
+  owner: null,
   now: null,
   picked: null,
   status: 'idle',
@@ -99,8 +104,13 @@ export const usePlayerStore = create<PlayerState>()(() => initialPlayerState);
 export const playerState = usePlayerStore.getState;
 export const setPlayerState = (change: Partial<PlayerState>) => usePlayerStore.setState(change);
 
-/** Something plays, or is about to. */
-export const isPlayerTaken = ({ now, status }: PlayerState): boolean => now !== null || status === 'loading';
+/** Something plays, is about to, or failed to. */
+export const isPlayerTaken = ({ owner }: PlayerState): boolean => owner !== null;
+
+/** A session that ends leaves the player empty, unless the other one has it by then. */
+export function leavePlayer(kind: PlayerKind): void {
+  if (playerState().owner === kind) setPlayerState(initialPlayerState);
+}
 
 /** What is sent as it happens can't be moved in. */
 export const isLive = (now: NowPlaying | null): boolean => !!now?.live || !!now?.external?.live;

@@ -45,7 +45,7 @@ beforeEach(() => {
     });
   }
   vi.spyOn(activePlayback, 'stop').mockResolvedValue();
-  setPlayerState({ now: { kind: 'audio' } as never });
+  setPlayerState({ owner: 'audio' });
 });
 afterEach(() => {
   vi.useRealTimers();

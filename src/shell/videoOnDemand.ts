@@ -1,6 +1,6 @@
 import { createGate } from '@/net/gates';
 import { installPlayer, type VideoPlayback } from '@/playback/players';
-import { initialPlayerState, setPlayerState } from '@/playback/store';
+import { initialPlayerState, leavePlayer, setPlayerState } from '@/playback/store';
 
 // The first screen loads no video player. It comes with the first title, and then takes this one's place.
 
@@ -10,7 +10,7 @@ const nothing = () => {};
 
 async function start(play: (session: VideoPlayback) => Promise<void>): Promise<void> {
   const pick = picks.begin();
-  setPlayerState({ ...initialPlayerState, status: 'loading', presentation: 'full' });
+  setPlayerState({ ...initialPlayerState, owner: 'video', status: 'loading', presentation: 'full' });
   const { videoSession } = await loadPlayer();
   if (picks.current(pick)) await play(videoSession());
 }
@@ -21,7 +21,7 @@ const onDemand: VideoPlayback = {
   playExternal: (request) => start((session) => session.playExternal(request)),
   async stop() {
     picks.cancel();
-    setPlayerState(initialPlayerState);
+    leavePlayer('video');
   },
   selectAudio: async () => {},
   selectSubtitle: async () => {},

@@ -8,6 +8,7 @@ import { diag, shortId } from '@/playback/diag';
 import type { PlayRequest } from '@/playback/players';
 import {
   initialPlayerState,
+  leavePlayer,
   type NowPlaying,
   type PlayerState,
   playerState,
@@ -78,7 +79,7 @@ export abstract class VideoLoading extends VideoTracks {
     void this.finishCurrent(watchedTicks);
     this.lastRequest = request;
     this.wish = {};
-    setPlayerState({ ...initialPlayerState, status: 'loading', presentation, picked: item });
+    setPlayerState({ ...initialPlayerState, owner: 'video', status: 'loading', presentation, picked: item });
     try {
       const isContainer = CONTAINERS.includes(item.Type);
       if (isContainer || startPositionTicks === undefined)
@@ -274,7 +275,7 @@ export abstract class VideoLoading extends VideoTracks {
     const stop = this.loads.begin();
     this.lastRequest = null;
     const finished = this.finishCurrent();
-    setPlayerState(initialPlayerState);
+    leavePlayer('video');
     await finished;
     if (this.loads.current(stop)) this.reports.leave();
   }
