@@ -1,0 +1,1 @@
+// What each feature adds to places that aren't its own.
