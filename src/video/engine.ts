@@ -32,6 +32,8 @@ export class NativeEngine {
   private playing = false;
   private playWanted = false;
   private rate = 1;
+  /** Not between two titles, when the player has nothing to tell. */
+  private loaded = false;
   private mountedView: VideoViewHandle | null = null;
 
   subscribe(listener: (event: EngineEvent) => void): () => void {
@@ -40,6 +42,7 @@ export class NativeEngine {
   }
 
   private tell(event: EngineEvent): void {
+    if (!this.loaded && event.type !== 'pip') return;
     for (const listener of this.listeners) listener(event);
   }
 
@@ -47,6 +50,7 @@ export class NativeEngine {
     const player = this.player ?? this.makePlayer();
     const { uri, isHls, startSeconds, title, subtitle, artworkUri } = source;
     const headers = sourceHeaders(source);
+    this.loaded = true;
     this.pendingStart = startSeconds;
     this.playing = false;
     this.playWanted = source.autoplay !== false;
@@ -68,7 +72,19 @@ export class NativeEngine {
     if (startSeconds > START_TOLERANCE_S) player.currentTime = startSeconds;
   }
 
+  /** Takes a title off before the next one. Android would not let an app behind others begin with a new player. */
+  clear(): void {
+    this.loaded = false;
+    this.pendingStart = null;
+    this.playWanted = false;
+    this.playing = false;
+    this.updateAutoPip();
+    this.player?.pause();
+    this.player?.replace(null);
+  }
+
   unload(): void {
+    this.loaded = false;
     this.pendingStart = null;
     this.playWanted = false;
     const { player } = this;
@@ -124,7 +140,7 @@ export class NativeEngine {
   }
 
   get position(): number {
-    return this.pendingStart ?? this.player?.currentTime ?? 0;
+    return this.loaded ? (this.pendingStart ?? this.player?.currentTime ?? 0) : 0;
   }
 
   get pipSupported(): boolean {
