@@ -1,0 +1,125 @@
+import { isObject } from '@/sync/stamped';
+import type { BeatAnalysis } from './beats';
+
+/** What is known of the beginning or the end of a song. All times in seconds of the whole song. */
+export type AutomixPiece = {
+  from: number;
+  to: number;
+  bpm: number;
+  period: number;
+  /** Any beat of the grid. */
+  beat: number;
+  confidence: number;
+  soundStart: number;
+  soundEnd: number;
+  fadeStart: number;
+  quietStart: number;
+  fullStart: number;
+};
+
+export type SongPart = 'intro' | 'outro';
+/** Null: analysed, and nothing usable was found. Absent: not analysed. */
+export type SongBeats = Partial<Record<SongPart, AutomixPiece | null>>;
+
+export function pieceOf(analysis: BeatAnalysis, from: number): AutomixPiece {
+  const { bpm, period, confidence, length, firstBeat } = analysis;
+  const at = (seconds: number) => from + seconds;
+  return {
+    from,
+    to: at(length),
+    bpm,
+    period,
+    beat: at(firstBeat),
+    confidence,
+    soundStart: at(analysis.soundStart),
+    soundEnd: at(analysis.soundEnd),
+    fadeStart: at(analysis.fadeStart),
+    quietStart: at(analysis.quietStart),
+    fullStart: at(analysis.fullStart),
+  };
+}
+
+/** From, to, bpm, beat, confidence, sound's start and end, start of the fade, of the quiet, of the full sound. */
+type Tuple = number[];
+type Entry = { t: number; i?: Tuple | null; o?: Tuple | null };
+/** Songs by account and item id, in the order in which they were last written. */
+export type AutomixCache = { v: 2; songs: Record<string, Entry> };
+
+export const EMPTY_CACHE: AutomixCache = { v: 2, songs: {} };
+export const CACHE_CAP = 2000;
+
+const FIELDS = { intro: 'i', outro: 'o' } as const;
+const keyOf = (account: string, itemId: string) => `${account}|${itemId}`;
+
+function toTuple(piece: AutomixPiece): Tuple {
+  const round = (value: number, digits = 3) => Number(value.toFixed(digits));
+  const { from, to, bpm, beat, confidence, soundStart, soundEnd, fadeStart, quietStart, fullStart } = piece;
+  return [
+    round(from),
+    round(to),
+    round(bpm, 4),
+    round(beat),
+    round(confidence, 2),
+    ...[soundStart, soundEnd, fadeStart, quietStart, fullStart].map((value) => round(value)),
+  ];
+}
+
+function fromTuple(tuple: Tuple): AutomixPiece {
+  const [from, to, bpm, beat, confidence, soundStart, soundEnd, fadeStart, quietStart, fullStart] = tuple as [
+    number,
+    number,
+    number,
+    number,
+    number,
+    number,
+    number,
+    number,
+    number,
+    number,
+  ];
+  const period = 60 / bpm;
+  return { from, to, bpm, period, beat, confidence, soundStart, soundEnd, fadeStart, quietStart, fullStart };
+}
+
+const isPart = (value: unknown): boolean =>
+  value === undefined ||
+  value === null ||
+  (Array.isArray(value) && value.length === 10 && value.every(Number.isFinite) && value[2] > 0);
+
+export function readCache(raw: unknown): AutomixCache {
+  if (!isObject(raw) || raw.v !== 2 || !isObject(raw.songs)) return EMPTY_CACHE;
+  const whole = Object.entries(raw.songs).filter(
+    ([, entry]) => isObject(entry) && typeof entry.t === 'number' && isPart(entry.i) && isPart(entry.o),
+  );
+  return { v: 2, songs: Object.fromEntries(whole) as AutomixCache['songs'] };
+}
+
+export function cacheGet({ songs }: AutomixCache, account: string, itemId: string): SongBeats | null {
+  const key = keyOf(account, itemId);
+  const entry = Object.hasOwn(songs, key) ? songs[key] : undefined;
+  if (!entry) return null;
+  const beats: SongBeats = {};
+  for (const part of ['intro', 'outro'] as const) {
+    const tuple = entry[FIELDS[part]];
+    if (tuple !== undefined) beats[part] = tuple && fromTuple(tuple);
+  }
+  return beats;
+}
+
+export function cachePut(
+  { songs }: AutomixCache,
+  song: { account: string; itemId: string; part: SongPart },
+  piece: AutomixPiece | null,
+  now: number,
+  cap = CACHE_CAP,
+): AutomixCache {
+  const key = keyOf(song.account, song.itemId);
+  const { [key]: old, ...others } = songs;
+  const next = { ...others, [key]: { ...old, t: now, [FIELDS[song.part]]: piece && toTuple(piece) } };
+  const over = Object.keys(next).length - cap;
+  if (over > 0) {
+    const oldest = Object.entries(next).sort(([, a], [, b]) => a.t - b.t);
+    for (const [gone] of oldest.slice(0, over)) delete next[gone];
+  }
+  return { v: 2, songs: next };
+}
