@@ -10,11 +10,11 @@ import {
 } from '@/playback/skipRules';
 import { isLive, playerState, setPlayerState } from '@/playback/store';
 import { secondsToTicks } from '@/playback/ticks';
+import { TitleReports } from '@/playback/titleReports';
 import { reportVolume } from '@/playback/volume';
 import { skipChoices } from '@/settings/skip';
 import { toast } from '@/ui/toast';
 import { getEngine } from './engine';
-import { TitleReports } from './titleReports';
 
 /** A seek never lands on the very end, where the title would be over. */
 const END_GAP_S = 0.5;
@@ -22,7 +22,7 @@ const END_GAP_S = 0.5;
 /** The controls of a loaded video, whatever kind of title it is, and the skipping of its marked parts. */
 export class VideoControls {
   protected readonly engine = getEngine();
-  protected readonly reports = new TitleReports(() => this.snapshot());
+  protected readonly reports = new TitleReports(() => this.snapshot(), 'player');
 
   /** Controls that no group can take over: with them the group drives this device. */
   readonly direct = {

@@ -1,8 +1,8 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { getAdditionalParts, getMediaSegments, getNextEpisode } from '@/api/playback';
+import type { PlayContext } from '@/playback/context';
 import { normalizeSegments } from '@/playback/skipRules';
 import type { NowPlaying } from '@/playback/store';
-import type { PlayContext } from './context';
 import type { PlannedTitle } from './planning';
 
 /** What a title can do without at first: its skippable parts, and what follows it when nothing was queued. */

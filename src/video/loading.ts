@@ -4,6 +4,7 @@ import { queryClient, queryKeys } from '@/api/cache';
 import { resolvePlayable, stopEncoding } from '@/api/playback';
 import { createGate } from '@/net/gates';
 import { chaptersOf } from '@/playback/chapters';
+import { type PlayContext, playContext } from '@/playback/context';
 import { diag, shortId } from '@/playback/diag';
 import type { PlayRequest } from '@/playback/players';
 import {
@@ -17,11 +18,10 @@ import {
 import { secondsToTicks, ticksToSecondsExact } from '@/playback/ticks';
 import { pickTrickplay } from '@/playback/trickplay';
 import { usePlaybackSettings } from '@/settings/playback';
-import { type PlayContext, playContext } from './context';
 import { fetchExtras } from './extras';
 import { type PlannedTitle, planTitle, type TitleWish } from './planning';
+import { refreshAfterPlayback } from './staleLists';
 import { artworkUrl, loadErrorText, subtitleLine } from './titleInfo';
-import { refreshAfterPlayback } from './titleReports';
 import { type ReloadOptions, VideoTracks } from './tracks';
 
 const CONTAINERS: (string | undefined)[] = ['Series', 'Season', 'BoxSet'];

@@ -2,6 +2,7 @@ import type { BaseItemDto, MediaSourceInfo } from '@jellyfin/sdk/lib/generated-c
 import { getPlaybackInfo } from '@/api/playback';
 import { readNetwork } from '@/platform/network';
 import { switchesFileTracks } from '@/platform/video';
+import type { PlayContext } from '@/playback/context';
 import { buildDeviceProfile, mediaCapabilities } from '@/playback/deviceProfile';
 import {
   audioSwitchNeedsStream,
@@ -14,7 +15,6 @@ import {
 import { secondsToTicks } from '@/playback/ticks';
 import { bitrateFor, usePlaybackSettings } from '@/settings/playback';
 import { playableAudioInstead } from './audioTracks';
-import type { PlayContext } from './context';
 
 /** How a title is to be played. Track indexes are the server's. */
 export type TitleWish = {

@@ -14,8 +14,8 @@ import { usePlaybackSettings } from '@/settings/playback';
 import { isTV } from '@/theme/flags';
 import type { EngineEvent } from './engineEvents';
 import { VideoLoading } from './loading';
+import { refreshAfterPlayback } from './staleLists';
 import { streamErrorText } from './titleInfo';
-import { refreshAfterPlayback } from './titleReports';
 
 const REFRESH_LATER_MS = 1500;
 /** After more than this nobody waits any more for a title that broke: it must not start in the night. */

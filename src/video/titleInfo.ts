@@ -1,8 +1,8 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { errorText, offlineError } from '@/accounts/errors';
 import { isOffline } from '@/net/reachability';
+import type { PlayContext } from '@/playback/context';
 import { resolveImage } from '@/ui/imageRules';
-import type { PlayContext } from './context';
 
 // What the system's now-playing notice shows
 

@@ -1,11 +1,11 @@
 import { describeError } from '@/accounts/errors';
 import { getText } from '@/api/playback';
 import { switchesFileTracks } from '@/platform/video';
+import { playContext } from '@/playback/context';
 import { type EmbeddedTracks, playerState, setPlayerState } from '@/playback/store';
 import { currentAddress } from '@/playback/streamAddress';
 import type { StreamPlan } from '@/playback/streamPlan';
 import { engineAudioId, playingAudioIndex } from './audioTracks';
-import { playContext } from './context';
 import { VideoControls } from './controls';
 import { NO_EMBEDDED_TRACKS } from './embeddedTracks';
 import { StreamTracks } from './streamTracks';

@@ -2,7 +2,7 @@ import { type AccountScope, findServer } from '@/accounts/book';
 import { type ApiClient, getApi } from '@/accounts/client';
 import { clientIdentity } from '@/accounts/identity';
 import { useSessionStore } from '@/accounts/session';
-import type { StreamServer } from '@/playback/streamAddress';
+import type { StreamServer } from './streamAddress';
 
 /** The signed-in account as a load needs it. */
 export type PlayContext = { api: ApiClient; scope: AccountScope; server: StreamServer };

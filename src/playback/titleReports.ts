@@ -1,11 +1,12 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import type { AccountScope } from '@/accounts/book';
 import type { ApiClient } from '@/accounts/client';
 import { describeError } from '@/accounts/errors';
-import { useSessionStore } from '@/accounts/session';
-import { queryClient, queryKeys, scopeKey } from '@/api/cache';
 import { reportPlaybackProgress, reportPlaybackStart, reportPlaybackStopped } from '@/api/playback';
 import { subscribeSocket } from '@/api/socket';
+import type { PlayContext } from './context';
 import {
+  outboxOnly,
   type PlaySnapshot,
   type ProgressEvent,
   ProgressReporter,
@@ -13,12 +14,19 @@ import {
   reportAccount,
   toServerReport,
   withOutbox,
-} from '@/playback/reports';
-import type { StreamPlan } from '@/playback/streamPlan';
-import type { PlayContext } from './context';
+} from './reports';
+import type { StreamPlan } from './streamPlan';
 
 /** One stay on a title. `untold`: it was left before it played, and before the server could hear of it. */
 type Visit = { itemId: string | undefined; played: boolean; left: boolean; untold: boolean };
+
+/** What a report says of the stream. */
+type Stream = Pick<StreamPlan, 'mediaSourceId' | 'playSessionId' | 'playMethod'>;
+
+/** A start waits this long for the last title's stop: a server that hangs must hear of the new one too. */
+const STOP_WAIT_MS = 3000;
+const atMost = (ms: number, task: Promise<void>) =>
+  Promise.race([task, new Promise<void>((resolve) => setTimeout(resolve, ms))]);
 
 /** Tells the server what plays and how far it is. */
 export class TitleReports {
@@ -28,25 +36,38 @@ export class TitleReports {
   private told: Promise<void> = Promise.resolve();
   private presence: { api: ApiClient; end(): void } | null = null;
 
-  constructor(private readonly snapshot: () => PlaySnapshot) {}
+  /** `log`: the part of the app that a failure is noted for. */
+  constructor(
+    private readonly snapshot: () => PlaySnapshot,
+    private readonly log: 'player' | 'audio',
+  ) {}
 
-  begin(context: PlayContext, item: BaseItemDto, plan: StreamPlan): void {
+  begin(context: PlayContext, item: BaseItemDto, stream: Stream): void {
     this.stay(context.api);
     this.visit = { itemId: item.Id, played: false, left: false, untold: false };
-    this.reporter = new ProgressReporter(
-      this.transport(context, item, this.visit),
-      this.snapshot,
-      undefined,
-      undefined,
-      (failure) =>
-        // The title alone: the failure itself carries the request with its token.
-        console.warn(`[player] progress report failed: ${describeError(failure).title}`),
+    this.follow(this.transport(context, item, this.visit), item, stream);
+  }
+
+  /** For a download whose own server can't be told now: it hears of it when that account is signed in. */
+  beginOffline(account: AccountScope, item: BaseItemDto): void {
+    this.visit = null;
+    this.follow(outboxOnly(reportAccount(account, item)), item, {
+      mediaSourceId: item.MediaSources?.[0]?.Id || item.Id || '',
+      playSessionId: null,
+      playMethod: 'DirectPlay',
+    });
+  }
+
+  private follow(transport: ReportTransport, item: BaseItemDto, stream: Stream): void {
+    this.reporter = new ProgressReporter(transport, this.snapshot, undefined, undefined, (failure) =>
+      // The title alone: the failure itself carries the request with its token.
+      console.warn(`[${this.log}] progress report failed: ${describeError(failure).title}`),
     );
     this.reporter.start({
       itemId: item.Id ?? '',
-      mediaSourceId: plan.mediaSourceId,
-      playSessionId: plan.playSessionId,
-      playMethod: plan.playMethod,
+      mediaSourceId: stream.mediaSourceId,
+      playSessionId: stream.playSessionId,
+      playMethod: stream.playMethod,
       canSeek: true,
     });
   }
@@ -102,7 +123,7 @@ export class TitleReports {
     );
     return {
       async start(report) {
-        await before;
+        await atMost(STOP_WAIT_MS, before);
         // To hear of it would only cost the title its played mark.
         visit.untold = visit.left && !visit.played;
         if (!visit.untold) await server.start(report);
@@ -115,16 +136,4 @@ export class TitleReports {
       },
     };
   }
-}
-
-/** What the server changed by playing the item is asked for again when it next shows. */
-export function refreshAfterPlayback(item: BaseItemDto | undefined): void {
-  const { session } = useSessionStore.getState();
-  if (!session) return;
-  const stale = [
-    queryKeys.resume(session, 'Video'),
-    ...['nextUp', 'episodes', 'seasons', 'children'].map((kind) => [...scopeKey(session), kind]),
-    ...(item?.Id ? [queryKeys.item(session, item.Id)] : []),
-  ];
-  for (const queryKey of stale) void queryClient.invalidateQueries({ queryKey });
 }
