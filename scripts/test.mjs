@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { run } from './lib/processes.mjs';
 import { serveApp } from './lib/serve.mjs';
-import { bin, buildApp, findChromium, installPackages, root } from './lib/setup.mjs';
+import { bin, buildApp, findChromium, findKotlin, installPackages, root } from './lib/setup.mjs';
 
 // npm test runs all of it; `npm test -- types unit` runs the named parts.
 const results = mkdtempSync(join(tmpdir(), 'quorvane-'));
@@ -31,7 +31,13 @@ const parts = {
     return (await run(bin('tsc'), ['--noEmit', '--project', '.'], inRoot)).ok;
   },
   unit: () => vitest(),
-  kotlin: async () => (await run(process.execPath, ['tests/kotlin/check.mjs'], inRoot)).ok,
+  kotlin: async () => {
+    const compiler = await findKotlin();
+    if (compiler) return (await run(process.execPath, ['tests/kotlin/check.mjs', compiler], inRoot)).ok;
+    console.log('Left out: the compiler needs Java.');
+    count.skipped += 1;
+    return true;
+  },
   // What a device would compile at the build is compiled here, and run on a made-up device.
   android: async () => {
     const { ok: built, folder } = await buildApp('android', { readable: true });

@@ -7,17 +7,23 @@ import { run } from './processes.mjs';
 export const root = new URL('../..', import.meta.url).pathname.replace(/\/$/, '');
 export const bin = (name) => join(root, 'node_modules/.bin', name);
 
-/** Installs the packages of the lock file, if that hasn't been done since it last changed. */
+/** Does node_modules hold what the lock file says, by npm's own list of it? Only optional packages may be missing. */
+function hasPackages() {
+  const packagesOf = (file) => JSON.parse(readFileSync(join(root, file), 'utf8')).packages;
+  const list = 'node_modules/.package-lock.json';
+  if (!existsSync(join(root, list))) return false;
+  const there = packagesOf(list);
+  return Object.entries(packagesOf('package-lock.json')).every(
+    ([path, { version, optional }]) =>
+      path === '' || (there[path] ? there[path].version === version : optional),
+  );
+}
+
 export async function installPackages() {
-  const lock = createHash('sha256')
-    .update(readFileSync(join(root, 'package-lock.json')))
-    .digest('hex');
-  const stamp = join(root, 'node_modules/.quorvane-lock');
-  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === lock) return;
+  if (hasPackages()) return;
   console.log('Installing packages…');
   const { ok } = await run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], { cwd: root });
   if (!ok) throw new Error('npm ci failed');
-  writeFileSync(stamp, lock);
 }
 
 function onPath(names) {
@@ -34,22 +40,45 @@ function onPath(names) {
   }
 }
 
+/** Installs one of Debian's packages, which only root can do. Answers where its program is. */
+async function installByApt(name, program) {
+  if (process.getuid?.() !== 0 || !onPath(['apt-get'])) return;
+  await run('apt-get', ['update', '-qq']);
+  const env = { DEBIAN_FRONTEND: 'noninteractive' };
+  const { ok } = await run('apt-get', ['install', '-y', '-qq', name], { env });
+  return ok ? onPath([program]) : undefined;
+}
+
 /** Finds a Chromium, or installs one: Debian's package as root, else the browser tests' own download. */
 export async function findChromium() {
   const known = process.env.CHROMIUM || onPath(['chromium', 'chromium-browser', 'google-chrome', 'chrome']);
   if (known) return known;
   console.log('Installing Chromium…');
-  if (process.getuid?.() === 0 && onPath(['apt-get'])) {
-    await run('apt-get', ['update', '-qq']);
-    const { ok } = await run('apt-get', ['install', '-y', '-qq', 'chromium'], {
-      env: { DEBIAN_FRONTEND: 'noninteractive' },
-    });
-    const installed = onPath(['chromium']);
-    if (ok && installed) return installed;
-  }
+  const installed = await installByApt('chromium', 'chromium');
+  if (installed) return installed;
   const { ok } = await run(bin('playwright'), ['install', 'chromium'], { cwd: root });
   if (!ok) throw new Error('No Chromium could be installed. Put one on PATH or name it in CHROMIUM.');
   return undefined;
+}
+
+const KOTLIN = 'kotlin-compiler@2.4.20';
+
+/** The Kotlin compiler, fetched when it is first wanted. Undefined where there is no Java to run it. */
+export async function findKotlin() {
+  if (!onPath(['java'])) {
+    console.log('Installing Java…');
+    if (!(await installByApt('default-jre-headless', 'java'))) return;
+  }
+  const folder = join(root, '.cache', KOTLIN);
+  const compiler = join(folder, 'node_modules/kotlin-compiler/bin/kotlinc');
+  if (!existsSync(compiler)) {
+    console.log('Fetching the Kotlin compiler…');
+    mkdirSync(folder, { recursive: true });
+    const options = ['--prefix', folder, '--no-audit', '--no-fund', '--loglevel=error'];
+    const { ok } = await run('npm', ['install', KOTLIN, ...options], { cwd: folder });
+    if (!ok) throw new Error('The Kotlin compiler could not be fetched.');
+  }
+  return compiler;
 }
 
 /** A text that changes with any file the app is built from. */

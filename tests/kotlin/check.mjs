@@ -1,5 +1,5 @@
-// Compiles the app's own Kotlin. No Android SDK is needed: android.txt and libraries.txt hold the names that the code
-// uses of Android, Expo and React Native. Needs Java and a Kotlin compiler: `kotlinc`, or what KOTLINC names.
+// Compiles the app's own Kotlin with the compiler that is named. No Android SDK is needed: the texts beside this script
+// hold the names that the code uses of Android and of the libraries. A new call needs a new line there.
 import { spawnSync } from 'node:child_process';
 import {
   existsSync,
@@ -15,11 +15,7 @@ import { dirname, join } from 'node:path';
 
 const here = import.meta.dirname;
 const [sources, packages] = ['modules', 'node_modules'];
-const compiler = process.env.KOTLINC ?? 'kotlinc';
-if (spawnSync(compiler, ['-version']).status !== 0) {
-  console.log('No Kotlin compiler at hand: nothing checked.');
-  process.exit(0);
-}
+const compiler = process.argv[2];
 
 const blocksOf = (file) => readFileSync(join(here, file), 'utf8').trim().split(/\n\n/);
 const folder = mkdtempSync(join(tmpdir(), 'kotlin-'));
@@ -27,7 +23,7 @@ function write(path, text) {
   mkdirSync(dirname(join(folder, path)), { recursive: true });
   writeFileSync(join(folder, path), text);
 }
-for (const block of blocksOf('android.txt')) {
+for (const block of ['android.txt', 'media3.txt'].flatMap(blocksOf)) {
   const [, name] = block.match(/^package (.*);/);
   const [, type] = block.match(/^public .*?(?:class|interface) (\w+)/m);
   write(`${name.replaceAll('.', '/')}/${type}.java`, block);
@@ -39,8 +35,10 @@ const gone = [];
 for (const [place, block] of blocksOf('libraries.txt').entries()) {
   write(`${place}.kt`, block);
   const origin = block.match(/^\/\/ (.*)/)[1];
-  if (!existsSync(join(packages, origin))) continue;
-  const library = bare(readFileSync(join(packages, origin), 'utf8'));
+  if (!origin.endsWith('.kt')) continue;
+  const library = existsSync(join(packages, origin))
+    ? bare(readFileSync(join(packages, origin), 'utf8'))
+    : '';
   for (const [line] of block.matchAll(/^.*\bfun .*$/gm))
     if (!library.includes(bare(line.replace(/ (=|\{) (TODO|apply|getValue).*$/, ''))))
       gone.push(`${origin}: ${line.trim()}`);
