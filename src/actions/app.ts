@@ -7,14 +7,12 @@ import type { LibraryQuery } from '@/api/browse';
 import { queryClient, queryKeys } from '@/api/cache';
 import { getPlaylistEntries } from '@/api/playlists';
 import { deleteItem, setFavorite, setPlayed } from '@/api/userData';
-import {
-  asksDownloadQuality,
-  type DownloadStatus,
-  downloads,
-  downloadsState,
-  downloadsSupported,
-  openDownloadQuality,
-} from '@/downloads/port';
+import { downloads } from '@/downloader/downloads';
+import { asksDownloadQuality } from '@/downloader/quality';
+import { openDownloadQuality } from '@/downloader/qualitySheet';
+import { downloadsSupported } from '@/downloads/lookups';
+import type { DownloadStatus } from '@/downloads/status';
+import { downloadsState } from '@/downloads/store';
 import { openTabRoot } from '@/navigation/tabRoots';
 import { playerController } from '@/playback/player';
 import { remove as deletePlaylist } from '@/playlists/operations';

@@ -1,4 +1,5 @@
-import { isDownloadable, savedName } from '@/downloads/port';
+import { isDownloadable } from '@/downloads/items';
+import { savedName } from '@/downloads/links';
 import { canAddToPlaylist } from '@/playlists/rules';
 import { type ItemAction, type ItemActionContext, itemActions } from '@/registry/itemActions';
 import { canPlayRemotely } from '@/remote/port';

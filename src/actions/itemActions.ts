@@ -5,7 +5,7 @@ import { useSyncExternalStore } from 'react';
 import { describeError } from '@/accounts/errors';
 import { useApi } from '@/accounts/session';
 import { scopeKey } from '@/api/cache';
-import { useDownloadStatus } from '@/downloads/port';
+import { useDownloadStatus } from '@/downloads/hooks';
 import { loadItemFacts, needsItemFacts, useExtensions } from '@/extensions/port';
 import { useOpenItem } from '@/navigation/openItem';
 import { useCanEditPlaylist } from '@/playlists/rights';

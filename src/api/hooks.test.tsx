@@ -17,7 +17,7 @@ const saved = vi.hoisted(() => ({
   item: null as BaseItemDto | null,
   children: null as BaseItemDto[] | null,
 }));
-vi.mock('@/downloads/port', () => ({
+vi.mock('@/downloads/lookups', () => ({
   downloadedItem: () => saved.item,
   downloadedChildren: () => saved.children,
 }));

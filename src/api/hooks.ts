@@ -3,7 +3,7 @@ import { keepPreviousData, useInfiniteQuery, useQuery } from '@tanstack/react-qu
 import type { AccountScope } from '@/accounts/book';
 import type { ApiClient } from '@/accounts/client';
 import { type ApiAccess, useApi } from '@/accounts/session';
-import { downloadedChildren, downloadedItem } from '@/downloads/port';
+import { downloadedChildren, downloadedItem } from '@/downloads/lookups';
 import { serverOrLocal } from '@/net/reachability';
 import {
   type ChildrenKind,

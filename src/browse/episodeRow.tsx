@@ -1,7 +1,7 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { memo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { useDownloadStatus } from '@/downloads/port';
+import { useDownloadStatus } from '@/downloads/hooks';
 import { font, scaled, scriptStyle } from '@/theme/text';
 import { useTheme } from '@/theme/theme';
 import { mediaColors, radius, sizes, spacing, type } from '@/theme/tokens';

@@ -1,12 +1,8 @@
 import { StyleSheet, View } from 'react-native';
 import Animated from 'react-native-reanimated';
-import {
-  type DownloadStatus,
-  isCatalogSong,
-  sameSong,
-  useCatalogLinks,
-  useDownloadStatus,
-} from '@/downloads/port';
+import { useDownloadStatus } from '@/downloads/hooks';
+import { isCatalogSong, sameSong, useCatalogLinks } from '@/downloads/links';
+import type { DownloadStatus } from '@/downloads/status';
 import { usePlayerStore } from '@/playback/store';
 import { scaled } from '@/theme/text';
 import { useTheme } from '@/theme/theme';

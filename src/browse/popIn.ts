@@ -7,7 +7,7 @@ import {
   withSpring,
   withTiming,
 } from 'react-native-reanimated';
-import type { DownloadStatus } from '@/downloads/port';
+import type { DownloadStatus } from '@/downloads/status';
 import { curve } from '@/theme/easing';
 import { motion } from '@/theme/tokens';
 

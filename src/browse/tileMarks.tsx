@@ -1,6 +1,6 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { ActivityIndicator, StyleSheet, Text, View, type ViewStyle } from 'react-native';
-import type { DownloadStatus } from '@/downloads/port';
+import type { DownloadStatus } from '@/downloads/status';
 import { font, scaled, scriptStyle } from '@/theme/text';
 import { useTheme } from '@/theme/theme';
 import { iconSize, mediaColors, radius, sizes, type } from '@/theme/tokens';

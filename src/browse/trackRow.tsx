@@ -1,7 +1,10 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { memo } from 'react';
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
-import { canDownload, downloads, savedName, useDownloadStatus, useSavedId } from '@/downloads/port';
+import { downloads } from '@/downloader/downloads';
+import { useDownloadStatus } from '@/downloads/hooks';
+import { savedName, useSavedId } from '@/downloads/links';
+import { canDownload } from '@/downloads/lookups';
 import { openFullPlayer } from '@/playback/player';
 import { isTV } from '@/theme/flags';
 import { useLayout } from '@/theme/layout';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { DownloadStatus } from '@/downloads/port';
+import type { DownloadStatus } from '@/downloads/status';
 import { downloadButtonView, type GroupCounts } from './downloadButton';
 
 test.each<[DownloadStatus, GroupCounts | null, label: string, a11y: string]>([

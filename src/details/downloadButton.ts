@@ -1,4 +1,4 @@
-import type { DownloadStatus } from '@/downloads/port';
+import type { DownloadStatus } from '@/downloads/status';
 import type { IconName } from '@/ui/icon';
 
 /** How many members of a downloaded album, season or the like there are. */

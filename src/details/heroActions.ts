@@ -4,7 +4,7 @@ import { useApi } from '@/accounts/session';
 import { useIsFavourite } from '@/actions/favourites';
 import { useItemActions } from '@/actions/itemActions';
 import { openItemMenu } from '@/actions/itemMenu';
-import { useCollectionCounts, useDownloadStatus } from '@/downloads/port';
+import { useCollectionCounts, useDownloadStatus } from '@/downloads/hooks';
 import { usePlayer } from '@/playback/player';
 import type { ItemAction } from '@/registry/itemActions';
 import { useTheme } from '@/theme/theme';

@@ -1,5 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { savedName } from '@/downloads/port';
+import { savedName } from '@/downloads/links';
 
 export const TOP_SONGS_MAX = 20;
 

@@ -1,6 +1,7 @@
 import { create } from 'zustand';
 import { useSession } from '@/accounts/session';
-import { type DownloadRecord, useDownloadsStore } from '@/downloads/port';
+import type { DownloadRecord } from '@/downloads/records';
+import { useDownloadsStore } from '@/downloads/store';
 import { useOnlineStore } from '@/net/reachability';
 import { nearbySupported } from '@/together/port';
 

@@ -1,4 +1,4 @@
-import { downloadsSupported } from '@/downloads/port';
+import { downloadsSupported } from '@/downloads/lookups';
 import {
   type ExtensionPage,
   extensionsState,

@@ -1,5 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import type { DownloadStatus } from '@/downloads/port';
+import type { DownloadStatus } from '@/downloads/status';
 import { createRegistry, type Entry, type Registry } from './registry';
 
 /** What the app does for an action. A callback that this device can't offer is missing. */

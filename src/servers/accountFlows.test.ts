@@ -10,7 +10,8 @@ import { useToastStore } from '@/ui/toast';
 import { removeServerFlow, signOutUser, switchAccount } from './accountFlows';
 
 const { records } = vi.hoisted(() => ({ records: {} as Record<string, object> }));
-vi.mock('@/downloads/port', () => ({ downloadsState: () => ({ records }), removeServerDownloads: vi.fn() }));
+vi.mock('@/downloads/store', () => ({ downloadsState: () => ({ records }) }));
+vi.mock('@/downloader/downloads', () => ({ removeServerDownloads: vi.fn() }));
 vi.mock('@/platform/alert', () => ({ showAlert: vi.fn() }));
 vi.mock('@/api/server', () => ({ logout: vi.fn(async () => {}) }));
 

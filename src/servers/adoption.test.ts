@@ -11,7 +11,7 @@ vi.mock('axios', async (original) => {
   const offline = () => Promise.reject(new Error('Network Error'));
   return { default: { ...axios, create: () => axios.create({ adapter: offline }) } };
 });
-vi.mock('@/downloads/port', () => ({
+vi.mock('@/downloads/store', () => ({
   downloadsState: () => ({ records, collections: {} }),
   replaceDownloads: vi.fn(),
 }));

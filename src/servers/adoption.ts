@@ -4,7 +4,7 @@ import { type AccountScope, findServer, findUser } from '@/accounts/book';
 import { type ApiClient, getApi } from '@/accounts/client';
 import { reinstallCandidate } from '@/accounts/probing';
 import { type Session, useSessionStore } from '@/accounts/session';
-import { downloadsState, replaceDownloads } from '@/downloads/port';
+import { downloadsState, replaceDownloads } from '@/downloads/store';
 import { outboxStore } from '@/outbox/outbox';
 import { showAlert } from '@/platform/alert';
 import { toast } from '@/ui/toast';

@@ -1,7 +1,8 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { expect, test } from 'vitest';
-import type { DownloadCollection, DownloadRecord } from '@/downloads/port';
+import type { DownloadCollection, DownloadRecord } from '@/downloads/records';
 import type { PlayedProgressEntry } from '@/outbox/rules';
+import { savedCollection, savedRecord } from '../../tests/unit/downloads';
 import { buildIndex, matchItem, relinkDownloads, remapOutbox } from './relink';
 
 const film = (Id: string, more: BaseItemDto = {}): BaseItemDto => ({ Id, Type: 'Movie', Name: Id, ...more });
@@ -15,21 +16,10 @@ const episode = (Id: string, IndexNumber: number, SeriesId: string): BaseItemDto
   SeriesId,
 });
 
-const download = (item: BaseItemDto, more: Partial<DownloadRecord> = {}): DownloadRecord => ({
-  itemId: item.Id ?? '',
-  serverId: 'old',
-  userId: 'sam',
-  state: 'completed',
-  item,
-  group: item.SeriesId ? { id: item.SeriesId, type: 'Series' } : { id: item.Id ?? '', type: 'Single' },
-  ...more,
-});
-const collection = (id: string, itemIds: string[], serverId = 'old'): DownloadCollection => ({
-  id,
-  serverId,
-  itemIds,
-  item: { Id: id, ServerId: serverId },
-});
+const download = (item: BaseItemDto, more: Partial<DownloadRecord> = {}): DownloadRecord =>
+  savedRecord(item, { serverId: 'old', ...more });
+const collection = (id: string, itemIds: string[], serverId = 'old'): DownloadCollection =>
+  savedCollection({ Id: id, ServerId: serverId }, itemIds, { serverId });
 const byId = <T>(list: T[], id: (it: T) => string) => Object.fromEntries(list.map((it) => [id(it), it]));
 
 const account = { serverId: 'new', userId: 'sam2' };
@@ -82,10 +72,13 @@ test.each([
   ).toEqual(places);
 });
 
+const extension = {
+  ...{ kind: 'extension' as const, extId: 'e', mediaId: 'm', account: 'old.sam', download: '', title: '' },
+};
 test('downloads of other servers and of extensions stay as they are', async () => {
   const others = [
     download(named('a', 'A'), { serverId: 'barn' }),
-    download(named('b', 'B'), { source: { kind: 'extension' } }),
+    download(named('b', 'B'), { source: extension }),
     download(named('c', 'C')),
   ];
   const library = [named('x', 'A'), named('y', 'B'), named('a', 'C')];

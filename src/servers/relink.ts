@@ -1,6 +1,6 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import type { AccountScope } from '@/accounts/book';
-import type { DownloadCollection, DownloadRecord } from '@/downloads/port';
+import type { DownloadCollection, DownloadRecord } from '@/downloads/records';
 import { keyOf, type PlayedProgressEntry } from '@/outbox/rules';
 
 // A server that was set up anew has new ids: downloads find their items again by what is known of them.

@@ -3,7 +3,7 @@ import { Image } from 'expo-image';
 import { memo, useState } from 'react';
 import { PixelRatio, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { useImageServer } from '@/accounts/session';
-import { useLocalImage } from '@/downloads/port';
+import { useLocalImage } from '@/downloads/hooks';
 import { useOnlineStore } from '@/net/reachability';
 import { useLite } from '@/settings/lite';
 import { isTV } from '@/theme/flags';

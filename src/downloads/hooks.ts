@@ -1,0 +1,170 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { useEffect, useState } from 'react';
+import { useShallow } from 'zustand/react/shallow';
+import { useSession } from '@/accounts/session';
+import { diskSpace } from '@/platform/files';
+import { useSavedId } from './links';
+import {
+  buildDownloadedSongs,
+  buildExtensionSections,
+  buildServerSections,
+  type DownloadLists,
+  forServer,
+  groupItem,
+  groupsOf,
+  jellyfinOnly,
+  onServer,
+  queueOf,
+  visibleTo,
+} from './lists';
+import { downloadsSupported, localImageUri } from './lookups';
+import type { DownloadCollection, DownloadRecord, DownloadRecords } from './records';
+import { collectionCounts, type DownloadStatus, downloadsBadge, NO_DOWNLOAD, statusOf } from './status';
+import { useDownloadsStore } from './store';
+
+// A progress event comes every second for each running download: what shows none of it must not draw again.
+
+type Id = string | null | undefined;
+
+export function useDownloadStatus(id: Id): DownloadStatus {
+  const saved = useSavedId(id);
+  return useDownloadsStore(
+    useShallow((state) => {
+      if (!id || !downloadsSupported) return NO_DOWNLOAD;
+      const own = state.records[id] || state.collections[id];
+      return statusOf(own || !saved ? id : saved, state);
+    }),
+  );
+}
+
+/** How many members of a downloaded collection there are. */
+export const useCollectionCounts = (id: Id): { done: number; total: number } | null =>
+  useDownloadsStore(
+    useShallow(({ records, collections }) =>
+      id && downloadsSupported ? collectionCounts(collections[id], records) : null,
+    ),
+  );
+
+/** The address of the picture saved with an item or a collection. */
+export const useLocalImage = (id: Id, variant?: string): string | null =>
+  useDownloadsStore(({ records, collections }) =>
+    id && downloadsSupported ? localImageUri(records[id] ?? collections[id], variant) : null,
+  );
+
+export const useDownloadsBadge = (): string | null =>
+  useDownloadsStore(({ records }) => downloadsBadge(records));
+
+/** Remembers the last answer: one for all screens. */
+function remember<Input extends readonly unknown[], Output>(work: (...input: Input) => Output) {
+  let last: { input: Input; output: Output } | undefined;
+  return (...input: Input): Output => {
+    if (!last || input.some((it, place) => it !== last?.input[place]))
+      last = { input, output: work(...input) };
+    return last.output;
+  };
+}
+
+let finished: DownloadRecords = {};
+/** The very same map until one of the finished downloads changes. */
+const finishedOf = remember((records: DownloadRecords): DownloadRecords => {
+  const next: Record<string, DownloadRecord> = {};
+  let same = true;
+  let count = 0;
+  for (const id in records) {
+    const record = records[id];
+    if (record?.state !== 'completed') continue;
+    next[id] = record;
+    count += 1;
+    if (finished[id] !== record) same = false;
+  }
+  if (!same || count !== Object.keys(finished).length) finished = next;
+  return finished;
+});
+
+const bytesOf = remember((records: DownloadRecords) =>
+  Object.values(records).reduce((sum, { bytesDone }) => sum + bytesDone, 0),
+);
+const queueFor = remember((records: DownloadRecords, account: string | null) =>
+  queueOf(visibleTo(records, account)),
+);
+const sectionsFor = remember(buildServerSections);
+const groupsFor = remember(groupsOf);
+const extensionsFor = remember(buildExtensionSections);
+const serverRecords = remember(jellyfinOnly);
+const recordsHere = remember(forServer<DownloadRecord>);
+const collectionsHere = remember(forServer<DownloadCollection>);
+const listsFrom = remember(
+  (
+    inProgress: DownloadLists['inProgress'],
+    activeCount: number,
+    appBytes: number,
+    groups: DownloadLists['groups'],
+    sections: DownloadLists['sections'],
+    extensions: DownloadLists['extensions'],
+  ): DownloadLists => ({ inProgress, activeCount, appBytes, groups, sections, extensions }),
+);
+
+/** Everything that the Downloads screen shows, for the account signed in. */
+export function useDownloadLists(): DownloadLists {
+  const session = useSession();
+  const server = session?.serverId ?? null;
+  const account = session && `${session.serverId}.${session.userId}`;
+  return useDownloadsStore(({ records, collections }) => {
+    const done = finishedOf(records);
+    const { inProgress, activeCount } = queueFor(records, account);
+    return listsFrom(
+      inProgress,
+      activeCount,
+      bytesOf(records),
+      groupsFor(recordsHere(serverRecords(done), server), collectionsHere(collections, server)),
+      sectionsFor(serverRecords(done), collections, server),
+      extensionsFor(done, account),
+    );
+  });
+}
+
+const songsFor = remember(buildDownloadedSongs);
+/** The latest first. */
+export function useDownloadedSongs(): DownloadRecord[] {
+  const server = useSession()?.serverId ?? null;
+  return useDownloadsStore(({ records }) => songsFor(finishedOf(records), server));
+}
+
+/** One item for each group, so that a page isn't drawn anew. */
+const groupItems = new Map<string, BaseItemDto>();
+function itemOfGroup(record: DownloadRecord): BaseItemDto {
+  const item = groupItems.get(record.group.id) ?? groupItem(record);
+  groupItems.set(record.group.id, item);
+  return item;
+}
+
+/** Something saved from another server than the one signed in to. */
+export function useOtherServerDownload(id: Id): { serverId: string; item: BaseItemDto } | null {
+  const server = useSession()?.serverId ?? null;
+  return useDownloadsStore(
+    useShallow(({ records, collections }) => {
+      if (!id || !server) return null;
+      const holder = records[id] ?? collections[id];
+      const found = holder ?? Object.values(records).find(({ group }) => group.id === id);
+      if (!found || onServer(found, server)) return null;
+      return { serverId: found.serverId, item: holder ? holder.item : itemOfGroup(found as DownloadRecord) };
+    }),
+  );
+}
+
+const LOOK_AGAIN_MS = 10_000;
+
+/** In bytes. */
+export function useDiskSpace(): { free: number; total: number } | null {
+  const [space, setSpace] = useState<{ free: number; total: number } | null>(null);
+  const appBytes = useDownloadsStore(({ records }) => bytesOf(records));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whatever was downloaded or removed changes the answer
+  useEffect(() => {
+    if (!downloadsSupported) return;
+    const look = () => void diskSpace().then(setSpace, () => {});
+    look();
+    const timer = setInterval(look, LOOK_AGAIN_MS);
+    return () => clearInterval(timer);
+  }, [appBytes]);
+  return space;
+}

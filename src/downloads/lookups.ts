@@ -1,0 +1,73 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { useSessionStore } from '@/accounts/session';
+import { isNativeTV } from '@/platform/device';
+import { fileAddress, filesSupported, readText } from '@/platform/files';
+import { isDownloadable } from './items';
+import { savedId } from './links';
+import { onServer } from './lists';
+import type { DownloadCollection, DownloadRecord } from './records';
+import { downloadsState } from './store';
+
+// What pictures, lists and players ask of the downloads. Nothing here knows how they got onto the device.
+
+export const downloadsSupported: boolean = !isNativeTV && filesSupported();
+
+export const canDownload = (item: BaseItemDto | null | undefined): boolean =>
+  !!item && downloadsSupported && isDownloadable(item);
+
+type Id = string | null | undefined;
+
+/** In any state. A catalog song is found by both of its ids. */
+export function findDownload(id: Id): DownloadRecord | null {
+  const { records } = downloadsState();
+  return (id && (records[id] ?? records[savedId(id)])) || null;
+}
+
+export function downloadedItem(id: string): BaseItemDto | null {
+  const { records, collections } = downloadsState();
+  return (records[id] ?? collections[id])?.item ?? null;
+}
+
+/** What of a container can be played without the server. */
+export function downloadedChildren(id: Id): BaseItemDto[] | null {
+  if (!id) return null;
+  const { records, collections } = downloadsState();
+  const members =
+    collections[id]?.itemIds.map((itemId) => records[itemId]) ??
+    Object.values(records)
+      .filter(({ group }) => group.id === id)
+      .sort((a, b) => a.sort - b.sort);
+  const items = members.flatMap((record) => (record?.state === 'completed' ? [record.item] : []));
+  return items.length ? items : null;
+}
+
+/** The address of a finished download, for players. */
+export function localFileFor(id: Id): string | null {
+  const record = findDownload(id);
+  return record?.state === 'completed' && record.mediaFile ? localExtraUri(record, record.mediaFile) : null;
+}
+
+/** The address of a file that was saved beside a download: a picture, lyrics, subtitles. */
+export const localExtraUri = ({ dir }: Pick<DownloadRecord, 'dir'>, file: string): string =>
+  fileAddress(`${dir}/${file}`);
+
+/** The text of such a file; null when it isn't there. */
+export const readLocalText = ({ dir }: Pick<DownloadRecord, 'dir'>, file: string): Promise<string | null> =>
+  readText(`${dir}/${file}`);
+
+export function localImageUri(
+  holder: DownloadRecord | DownloadCollection | null | undefined,
+  variant?: string,
+): string | null {
+  const { primary, backdrop } = holder?.images ?? {};
+  const name = variant === 'backdrop' ? backdrop || primary : primary || backdrop;
+  return holder && name ? localExtraUri(holder, name) : null;
+}
+
+export const activeServer = (): string | null => useSessionStore.getState().session?.serverId ?? null;
+
+export function isOtherServerDownload(id: string): boolean {
+  const { records, collections } = downloadsState();
+  const holder = records[id] ?? collections[id];
+  return !!holder && !onServer(holder, activeServer());
+}

@@ -1,0 +1,79 @@
+import {
+  type DownloadCollection,
+  type DownloadCollections,
+  type DownloadRecord,
+  type DownloadRecords,
+  fraction,
+  isFileMissing,
+} from './records';
+
+/** What screens show of a download. */
+export type DownloadStatus = {
+  state: 'none' | 'queued' | 'downloading' | 'paused' | 'failed' | 'completed';
+  /** From 0 to 1, in hundredths. */
+  progress?: number;
+  /** It was finished, and its file is gone. */
+  missing?: true;
+};
+
+export const NO_DOWNLOAD: DownloadStatus = { state: 'none' };
+
+const hundredths = (value: number) => Math.round(value * 100) / 100;
+
+export function recordStatus(record: DownloadRecord | undefined): DownloadStatus {
+  if (!record || record.state === 'cancelled') return NO_DOWNLOAD;
+  if (record.state === 'completed') return { state: 'completed' };
+  if (isFileMissing(record)) return { state: 'failed', progress: 0, missing: true };
+  if (record.state === 'preparing') return { state: 'queued', progress: 0 };
+  return { state: record.state, progress: hundredths(fraction(record)) };
+}
+
+const membersOf = (collection: DownloadCollection | undefined, records: DownloadRecords) =>
+  (collection?.itemIds ?? []).flatMap((id) => {
+    const record = records[id];
+    return record && record.state !== 'cancelled' ? [record] : [];
+  });
+
+export function collectionStatus(
+  collection: DownloadCollection | undefined,
+  records: DownloadRecords,
+): DownloadStatus {
+  const members = membersOf(collection, records);
+  if (!members.length) return NO_DOWNLOAD;
+  if (members.every(({ state }) => state === 'completed')) return { state: 'completed' };
+  const progress = hundredths(members.reduce((sum, it) => sum + fraction(it), 0) / members.length);
+  const states = (['downloading', 'queued', 'failed'] as const).filter((it) =>
+    members.some(({ state }) => state === it),
+  );
+  return { state: states[0] ?? 'paused', progress };
+}
+
+/** How many members there are, and how many of them are finished. */
+export function collectionCounts(
+  collection: DownloadCollection | undefined,
+  records: DownloadRecords,
+): { done: number; total: number } | null {
+  const members = membersOf(collection, records);
+  const done = members.filter(({ state }) => state === 'completed').length;
+  return members.length ? { done, total: members.length } : null;
+}
+
+/** The status of an item's download, or of the downloaded collection of that id. */
+export function statusOf(
+  id: string,
+  { records, collections }: { records: DownloadRecords; collections: DownloadCollections },
+): DownloadStatus {
+  return records[id] ? recordStatus(records[id]) : collectionStatus(collections[id], records);
+}
+
+/** How many downloads are under way, else "!" when one has failed. */
+export function downloadsBadge(records: DownloadRecords): string | null {
+  let active = 0;
+  let failed = false;
+  for (const id in records) {
+    const state = records[id]?.state;
+    if (state === 'downloading' || state === 'queued' || state === 'preparing') active += 1;
+    else if (state === 'failed') failed = true;
+  }
+  return active ? String(active) : failed ? '!' : null;
+}

@@ -1,0 +1,168 @@
+import { create } from 'zustand';
+import { storage } from '@/accounts/stores';
+import type { DownloadCollection, DownloadCollections, DownloadRecord, DownloadRecords } from './records';
+import { currentText, legacyText, loadSnapshots } from './snapshots';
+
+export const STORE_KEY = 'downloads.records';
+export const STORE_KEY_V3 = 'downloads.records.v3';
+/** What could not be read is kept here, for whoever can. */
+const KEPT = '.unreadable';
+const SAVE_AFTER_MS = 2000;
+
+type State = {
+  records: DownloadRecords;
+  collections: DownloadCollections;
+  /** Was something stored that nobody could read? Then there are files whose records are missing here. */
+  damaged: boolean;
+};
+
+function load(): State {
+  const [legacy, current] = [STORE_KEY, STORE_KEY_V3].map((key) => storage.getString(key));
+  const snapshot = loadSnapshots(legacy, current);
+  if (snapshot.damaged)
+    for (const [key, text] of [
+      [STORE_KEY, legacy],
+      [STORE_KEY_V3, current],
+    ] as const)
+      if (text !== undefined) write(key + KEPT, text);
+  return snapshot;
+}
+
+/** Every change makes new maps and new records, whose keys keep their order. */
+export const useDownloadsStore = create<State>(load);
+
+export const downloadsState = useDownloadsStore.getState;
+
+// Saving
+
+function write(key: string, text: string): boolean {
+  try {
+    storage.set(key, text);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+let pending: ReturnType<typeof setTimeout> | undefined;
+let warned = false;
+
+function saveNow(): void {
+  clearTimeout(pending);
+  pending = undefined;
+  const { records, collections } = downloadsState();
+  const saved =
+    write(STORE_KEY_V3, currentText(records, collections)) &&
+    write(STORE_KEY, legacyText(records, collections));
+  if (!saved && !warned) console.warn('[downloads] the device refused to save the list of downloads');
+  warned = !saved;
+}
+
+/** Saves at once, or within two seconds of the first change that may wait. */
+export function persist(now = false): void {
+  if (now) saveNow();
+  else pending ??= setTimeout(saveNow, SAVE_AFTER_MS);
+}
+
+// Changes
+
+export function putRecord(record: DownloadRecord, now = true): void {
+  useDownloadsStore.setState(({ records }) => ({ records: { ...records, [record.itemId]: record } }));
+  persist(now);
+}
+
+/** All members of a container at once: each save writes every record. */
+export function putRecords(added: readonly DownloadRecord[]): void {
+  useDownloadsStore.setState(({ records }) => ({
+    records: { ...records, ...Object.fromEntries(added.map((record) => [record.itemId, record])) },
+  }));
+  persist(true);
+}
+
+/** Null without such a record. A change that gives the same record back changes and saves nothing. */
+export function patchRecord(
+  id: string,
+  change: (record: DownloadRecord) => DownloadRecord,
+  now = true,
+): DownloadRecord | null {
+  const record = downloadsState().records[id];
+  if (!record) return null;
+  const next = change(record);
+  if (next !== record) putRecord(next, now);
+  return next;
+}
+
+/** Takes the record out of its collections too; one without members goes. */
+export function dropRecord(id: string): void {
+  const { [id]: _, ...records } = downloadsState().records;
+  const collections = Object.entries(downloadsState().collections).flatMap(([key, collection]) => {
+    const itemIds = collection.itemIds.filter((itemId) => records[itemId]);
+    if (!itemIds.length) return [];
+    return [[key, itemIds.length === collection.itemIds.length ? collection : { ...collection, itemIds }]];
+  });
+  useDownloadsStore.setState({ records, collections: Object.fromEntries(collections) });
+  persist(true);
+}
+
+export function putCollection(collection: DownloadCollection): void {
+  useDownloadsStore.setState(({ collections }) => ({
+    collections: { ...collections, [collection.id]: collection },
+  }));
+  persist(true);
+}
+
+export function dropCollection(id: string): void {
+  const { [id]: _, ...collections } = downloadsState().collections;
+  useDownloadsStore.setState({ collections });
+  persist(true);
+}
+
+/** For a server that was set up anew, whose items have other ids now. */
+export function replaceDownloads(records: DownloadRecords, collections: DownloadCollections): void {
+  useDownloadsStore.setState({ records, collections });
+  persist(true);
+}
+
+type Rekeyed = 'missing' | 'exists' | 'moved';
+
+/** The server answered for an item under another id: its download begins anew there. */
+export function rekeySnapshot(
+  { records, collections }: Pick<State, 'records' | 'collections'>,
+  oldId: string,
+  newId: string,
+  dir: string,
+): Pick<State, 'records' | 'collections'> & { result: Rekeyed } {
+  const old = records[oldId];
+  if (!old || !newId || newId === oldId) return { records, collections, result: 'missing' };
+  const known = records[newId];
+  const exists = !!known && known.state !== 'cancelled';
+  const { [oldId]: _, ...others } = records;
+  const moved: DownloadRecord = {
+    ...old,
+    itemId: newId,
+    item: { ...old.item, Id: newId },
+    group: old.group.type === 'Single' && old.group.id === oldId ? { ...old.group, id: newId } : old.group,
+    dir,
+    mediaSourceId: old.mediaSourceId === oldId ? newId : old.mediaSourceId,
+    bytesDone: 0,
+    bytesTotal: null,
+    validator: null,
+    speed: 0,
+    progressAt: null,
+  };
+  const rename = (collection: DownloadCollection): DownloadCollection =>
+    collection.itemIds.includes(oldId)
+      ? { ...collection, itemIds: [...new Set(collection.itemIds.map((id) => (id === oldId ? newId : id)))] }
+      : collection;
+  return {
+    records: exists ? others : { ...others, [newId]: moved },
+    collections: Object.fromEntries(Object.entries(collections).map(([id, it]) => [id, rename(it)])),
+    result: exists ? 'exists' : 'moved',
+  };
+}
+
+export function rekeyRecord(oldId: string, newId: string, dir: string): Rekeyed {
+  const { result, records, collections } = rekeySnapshot(downloadsState(), oldId, newId, dir);
+  if (result !== 'missing') replaceDownloads(records, collections);
+  return result;
+}
