@@ -145,7 +145,7 @@ async function outboxRow(): Promise<Row> {
         text = JSON.stringify(left);
       },
     };
-    const options = { now: Date.now, classify: () => 'retry' as const };
+    const options = { now: Date.now, isOffline: () => false };
     const [result] = await flushByAccount(store, async () => ({ send: async () => true }), options);
     if (result?.sent !== entries.length || store.read().length) throw new Error('The outbox was not sent');
   };

@@ -20,6 +20,12 @@ export type Fault = {
   delayMs?: number;
   /** Closes the connection without an answer. */
   drop?: boolean;
+  /** A web page answers with status 200, as that of a hotel's network does. */
+  html?: boolean;
+  /** The request does its work, but only half of the answer arrives. */
+  cut?: boolean;
+  /** This JSON value is the whole answer. */
+  json?: unknown;
   times?: number;
 };
 
@@ -56,12 +62,17 @@ export class Workbench {
     const fault = this.#faultFor(method, entry.path);
     if (fault?.delayMs) await new Promise((resolve) => setTimeout(resolve, fault.delayMs));
     if (fault?.drop) return drop(c);
+    if (fault?.html) return c.html('<!doctype html><title>Welcome</title><p>Enter your room number.');
+    if (fault && 'json' in fault) return c.json(fault.json as object);
     if (fault?.status) {
       entry.status = fault.status;
       return c.body(null, fault.status as 500);
     }
     await next();
     entry.status = c.res.status;
+    if (!fault?.cut) return;
+    const whole = await c.res.text();
+    c.res = new Response(whole.slice(0, whole.length / 2), c.res);
   };
 
   routes(app: Hono, controls: { reset: () => void; advance: (ms: number) => void }) {

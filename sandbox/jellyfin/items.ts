@@ -15,7 +15,7 @@ import type { ServerState } from './state';
 /** An item that exists and may be seen. */
 export const findItem = (state: ServerState, user: User, id: string): Item => {
   const item = state.library.get(id);
-  return item && sees(user, item) ? item : refuse(404);
+  return item && sees(user, item) ? item : refuse(404, 'problem');
 };
 
 export const itemRoutes = (routes: Routes, state: ServerState, sessions: Sessions) => {

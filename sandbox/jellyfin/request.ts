@@ -6,11 +6,11 @@ export type Caller = { user: User; token: Token; client: Client };
 export type Env = { Variables: { caller: Caller; client: Partial<Client> } };
 export type Call = Context<Env>;
 
-/** Ends a call with a status; the body is the server's one fixed text, a JSON text, or nothing. */
+/** Ends a call with a status; the body is the server's one fixed text, a record of the problem, a JSON text, or nothing. */
 export class Refusal extends Error {
   constructor(
     readonly status: 400 | 401 | 403 | 404 | 405 | 414 | 415 | 500 | 503,
-    readonly body: 'text' | 'empty' | { json: string } = 'text',
+    readonly body: 'text' | 'problem' | 'empty' | { json: string } = 'text',
   ) {
     super(`refused with ${status}`);
   }

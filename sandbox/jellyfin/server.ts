@@ -29,6 +29,12 @@ import { publicSystemRoutes } from './system';
 /** The web server's limit for the first line of a request; some 200 ids fill it. */
 const LONGEST_ADDRESS = 8192;
 
+const NOT_FOUND = {
+  type: 'https://tools.ietf.org/html/rfc9110#section-15.5.5',
+  title: 'Not Found',
+  status: 404,
+};
+
 export type JellyfinServer = {
   fetch: (request: Request, env?: object) => Response | Promise<Response>;
   upgrade: (request: IncomingMessage, socket: Duplex, head: Buffer) => void;
@@ -86,12 +92,7 @@ export const createJellyfin = (options: ServerOptions, address: () => string): J
   remoteRoutes(routes, state, sessions);
   accountRoutes(routes, state, sessions);
 
-  app.notFound((c) =>
-    c.json(
-      { type: 'https://tools.ietf.org/html/rfc9110#section-15.5.5', title: 'Not Found', status: 404 },
-      404,
-    ),
-  );
+  app.notFound((c) => c.json(NOT_FOUND, 404));
   app.onError((error, c) => {
     if (!(error instanceof Refusal)) {
       console.error(`${c.req.method} ${c.req.path}`, error);
@@ -99,6 +100,7 @@ export const createJellyfin = (options: ServerOptions, address: () => string): J
     }
     const { status, body } = error;
     if (body === 'empty') return c.body(null, status);
+    if (body === 'problem') return c.json(NOT_FOUND, status);
     return body === 'text' ? c.text('Error processing request.', status) : c.json(body.json, status);
   });
 

@@ -1,10 +1,5 @@
-import axios, { type AxiosInstance, type AxiosRequestConfig, isAxiosError } from 'axios';
-import { isUnder } from './addresses';
-import { offlineError } from './errors';
-import { buildAuthHeader, clientIdentity } from './identity';
-import { isForeign } from './wrongServer';
-
-const TIMEOUT_MS = 20_000;
+import type { AxiosInstance, AxiosRequestConfig } from 'axios';
+import { createTraffic, type Traffic } from './traffic';
 
 type Value = string | number | boolean | null | undefined;
 /** Members without a value are left out; a list is sent as one parameter for each entry. */
@@ -17,9 +12,13 @@ export type RejectedToken = { token: string; baseUrl: string };
 /** A server as one account sees it (or nobody, before the sign-in). Paths begin with "/". */
 export class ApiClient {
   constructor(
-    readonly http: AxiosInstance,
+    readonly traffic: Traffic,
     readonly token: string | null,
   ) {}
+
+  get http(): AxiosInstance {
+    return this.traffic.http;
+  }
 
   get baseUrl(): string {
     return this.http.defaults.baseURL ?? '';
@@ -46,6 +45,7 @@ export class ApiClient {
 const clients = new Map<string, ApiClient>();
 let onUnauthorized: ((rejected: RejectedToken) => void) | null = null;
 let onNetworkError: (() => void) | null = null;
+let onAnswer: (() => void) | null = null;
 
 export const setUnauthorizedHandler = (handler: typeof onUnauthorized): void => {
   onUnauthorized = handler;
@@ -55,6 +55,11 @@ export const setNetworkErrorHandler = (handler: typeof onNetworkError): void => 
   onNetworkError = handler;
 };
 
+/** Told of each answer to a signed-in request: it proves that the server is there. */
+export const setAnswerHandler = (handler: typeof onAnswer): void => {
+  onAnswer = handler;
+};
+
 const clientKey = (baseUrl: string, token: string | null) => (token ? `t|${token}` : `u|${baseUrl}`);
 
 /** One client for each token: it moves along when its account's address changes. */
@@ -62,50 +67,24 @@ export function getApi(baseUrl: string, token: string | null): ApiClient {
   const key = clientKey(baseUrl, token);
   const known = clients.get(key);
   if (known) {
-    known.http.defaults.baseURL = baseUrl;
+    known.traffic.moveTo(baseUrl);
     return known;
   }
-  const client = new ApiClient(createHttp(baseUrl, token), token || null);
+  const client = new ApiClient(trafficOf(baseUrl, token || null), token || null);
   clients.set(key, client);
   return client;
 }
 
+/** What becomes of an anonymous request concerns nobody but its caller. */
+const trafficOf = (firstUrl: string, token: string | null) =>
+  createTraffic(firstUrl, token, {
+    unauthorized: (baseUrl) => token && onUnauthorized?.({ token, baseUrl }),
+    answered: () => token && onAnswer?.(),
+    lost: () => token && onNetworkError?.(),
+  });
+
 export function dropApi(baseUrl: string, token: string | null): void {
   clients.delete(clientKey(baseUrl, token));
-}
-
-function createHttp(firstUrl: string, token: string | null): AxiosInstance {
-  const http = axios.create({
-    baseURL: firstUrl,
-    timeout: TIMEOUT_MS,
-    paramsSerializer: { indexes: null },
-  });
-  /** Where a request took the token to. */
-  const signed = new WeakMap<object, string>();
-
-  http.interceptors.request.use((config) => {
-    const baseUrl = http.defaults.baseURL ?? '';
-    const url = http.getUri({ baseURL: config.baseURL, url: config.url });
-    if (!isUnder(url, baseUrl)) {
-      config.headers.delete('Authorization');
-      return config;
-    }
-    if (token && isForeign(baseUrl, token)) throw offlineError();
-    config.headers.set('Authorization', buildAuthHeader(clientIdentity(), token));
-    if (token) signed.set(config, baseUrl);
-    return config;
-  });
-
-  http.interceptors.response.use(undefined, (failure: unknown) => {
-    if (token && isAxiosError(failure)) {
-      const baseUrl = failure.config && signed.get(failure.config);
-      if (failure.response?.status === 401 && baseUrl !== undefined) onUnauthorized?.({ token, baseUrl });
-      if (!failure.response && ['ERR_NETWORK', 'ECONNABORTED', 'ETIMEDOUT'].includes(failure.code ?? ''))
-        onNetworkError?.();
-    }
-    return Promise.reject(failure);
-  });
-  return http;
 }
 
 /** An id as one segment of a path. Nothing, "." and ".." would name another path; "-" names no item. */

@@ -1,9 +1,16 @@
-export type ErrorKind = 'timeout' | 'auth' | 'forbidden' | 'notFound' | 'server' | 'offline' | 'unknown';
+export type ErrorKind =
+  'timeout' | 'auth' | 'forbidden' | 'notFound' | 'server' | 'offline' | 'unreadable' | 'unknown';
 
 export type ErrorInfo = { kind: ErrorKind; status?: number; title: string; message: string };
 
 /** Looks like the HTTP client's own failure without a network. */
 export const offlineError = (): Error => Object.assign(new Error('Network Error'), { code: 'ERR_NETWORK' });
+
+const UNREADABLE = 'ERR_UNREADABLE';
+
+/** For an answer with which nobody can begin anything: a web page in place of data, or half of an answer. */
+export const unreadableError = (): Error =>
+  Object.assign(new Error('The answer could not be read.'), { code: UNREADABLE });
 
 function facts(failure: unknown) {
   const value = (typeof failure === 'object' && failure !== null ? failure : {}) as {
@@ -25,6 +32,12 @@ export function describeError(failure: unknown): ErrorInfo {
       kind: 'timeout',
       title: 'The server is slow to answer',
       message: 'The request took too long. Check the connection and try again.',
+    };
+  if (code === UNREADABLE)
+    return {
+      kind: 'unreadable',
+      title: 'The answer makes no sense',
+      message: "Something else may have answered in the server's place, such as this network's sign-in page.",
     };
   if (status === 401)
     return {

@@ -7,6 +7,7 @@ import {
   sameUrl,
 } from './addresses';
 import { type AccountBook, findServer, removeServer, type SavedServer, updateServer } from './book';
+import type { ProbeAnswer } from './publicInfo';
 
 export const PROBE_TIMEOUT_MS = 1500;
 export const REACHED_EVERY_MS = 3_600_000;
@@ -14,10 +15,10 @@ export const STALE_AFTER_MS = 30 * 24 * 3_600_000;
 
 export type ProbeFailure = 'timeout' | 'unreachable' | 'wrong-server' | 'not-jellyfin';
 export type ProbeResult =
-  { url: string; ok: true; ms: number } | { url: string; ok: false; reason: ProbeFailure };
+  { url: string; ok: true; ms: number; movedTo?: string } | { url: string; ok: false; reason: ProbeFailure };
 
 /** Reads the id that the server at the address reports. */
-export type ProbeFetch = (url: string, timeoutMs: number) => Promise<{ id: string | null }>;
+export type ProbeFetch = (url: string, timeoutMs: number) => Promise<ProbeAnswer>;
 
 export async function probeOne(
   url: string,
@@ -34,9 +35,10 @@ export async function probeOne(
   });
   const answer = async (): Promise<ProbeResult> => {
     try {
-      const { id } = await fetch(url, timeoutMs);
+      const { id, movedTo } = await fetch(url, timeoutMs);
       if (!id) return fail('not-jellyfin');
-      return sameServerId(id, serverId) ? { url, ok: true, ms: clock() - start } : fail('wrong-server');
+      if (!sameServerId(id, serverId)) return fail('wrong-server');
+      return { url, ok: true, ms: clock() - start, ...(movedTo && { movedTo }) };
     } catch (failure) {
       const code = (failure as { code?: unknown } | null)?.code;
       return fail(code === 'ECONNABORTED' || code === 'ETIMEDOUT' ? 'timeout' : 'unreachable');

@@ -1,5 +1,7 @@
 import axios from 'axios';
 import { sameServerId } from './addresses';
+import { isFromElsewhere } from './answers';
+import { findServer } from './book';
 import type { RejectedToken } from './client';
 import { buildAuthHeader, clientIdentity } from './identity';
 import { type ProbeFetch, probeOne } from './probing';
@@ -35,6 +37,12 @@ async function tokenChangesOver(serverId: string): Promise<void> {
   await tokenChangesOver(serverId);
 }
 
+/** Whoever repeats a server's id on the local network could otherwise end its sessions. */
+const isFoundAddress = (serverId: string, baseUrl: string) =>
+  findServer(useSessionStore.getState().accounts, serverId)?.addresses.some(
+    ({ url, found }) => found && url === baseUrl,
+  ) === true;
+
 let checking = false;
 
 /**
@@ -50,7 +58,7 @@ export async function endDeadSession(
     return session?.token === token ? session : null;
   };
   const session = current();
-  if (!session || checking) return null;
+  if (!session || checking || isFoundAddress(session.serverId, baseUrl)) return null;
   checking = true;
   try {
     const found = await probeOne(baseUrl, session.serverId, probe, TIMEOUT_MS);
@@ -70,7 +78,8 @@ async function isRefused(baseUrl: string, token: string): Promise<boolean> {
   const headers = { Authorization: buildAuthHeader(clientIdentity(), token) };
   try {
     const options = { headers, timeout: TIMEOUT_MS, validateStatus: () => true };
-    return (await axios.get(`${baseUrl}/Users/Me`, options)).status === 401;
+    const answer = await axios.get(`${baseUrl}/Users/Me`, options);
+    return answer.status === 401 && !isFromElsewhere(answer, baseUrl);
   } catch {
     return false;
   }

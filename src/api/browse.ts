@@ -9,6 +9,8 @@ import type {
   SortOrder,
 } from '@jellyfin/sdk/lib/generated-client/models';
 import { type ApiClient, pathId, type Query, type RequestOptions } from '@/accounts/client';
+import { unreadableError } from '@/accounts/errors';
+import { withNewestPlace, withNewestPlaces } from '@/outbox/newestPlace';
 import { idBatches } from './idBatches';
 
 // What list requests ask for, and the shape of their answers
@@ -30,18 +32,25 @@ export const LIST_OPTIONS = {
 
 export type ItemPage = { items: BaseItemDto[]; total: number; startIndex: number };
 
-type QueryResult = { Items?: BaseItemDto[] | null; TotalRecordCount?: number; StartIndex?: number };
+type QueryResult = { Items?: unknown; TotalRecordCount?: number; StartIndex?: number };
+
+/** All lists of items come in here. Of another shape, an answer isn't the server's. */
+export function itemsIn(list: unknown, { userId }: Query): BaseItemDto[] {
+  if (!Array.isArray(list) || !list.every((it) => typeof it === 'object' && it !== null))
+    throw unreadableError();
+  return withNewestPlaces(String(userId), list);
+}
 
 export const fetchItems = async (
   api: ApiClient,
   path: string,
   query: Query,
   options?: RequestOptions,
-): Promise<BaseItemDto[]> => (await api.get<QueryResult>(path, query, options)).Items ?? [];
+): Promise<BaseItemDto[]> => itemsIn((await api.get<QueryResult>(path, query, options)).Items, query);
 
 export async function fetchPage(api: ApiClient, path: string, query: Query): Promise<ItemPage> {
   const answer = await api.get<QueryResult>(path, query);
-  const items = answer.Items ?? [];
+  const items = itemsIn(answer.Items, query);
   return { items, total: answer.TotalRecordCount ?? items.length, startIndex: answer.StartIndex ?? 0 };
 }
 
@@ -88,8 +97,10 @@ export const getNextUp = (api: ApiClient, userId: string, seriesId?: string): Pr
     ...LIST_OPTIONS,
   });
 
-export const getLatest = (api: ApiClient, userId: string, parentId: string): Promise<BaseItemDto[]> =>
-  api.get('/Items/Latest', { userId, parentId, limit: 20, ...LIST_OPTIONS });
+export async function getLatest(api: ApiClient, userId: string, parentId: string): Promise<BaseItemDto[]> {
+  const query = { userId, parentId, limit: 20, ...LIST_OPTIONS };
+  return itemsIn(await api.get('/Items/Latest', query), query);
+}
 
 const RECOMMENDED = 12;
 
@@ -224,8 +235,11 @@ export const getFilters = (
 
 // Items and what belongs to them
 
-export const getItem = (api: ApiClient, userId: string, itemId: string): Promise<BaseItemDto> =>
-  api.get(`/Items/${pathId(itemId)}`, { userId });
+export async function getItem(api: ApiClient, userId: string, itemId: string): Promise<BaseItemDto> {
+  const item = await api.get<BaseItemDto>(`/Items/${pathId(itemId)}`, { userId });
+  if (!item.Id) throw unreadableError();
+  return withNewestPlace(userId, item);
+}
 
 export async function getItemsByIds(
   api: ApiClient,
@@ -296,12 +310,14 @@ export const getChildren = (
     ? fetchItems(api, `/Playlists/${pathId(parentId)}/Items`, { userId, ...LIST_OPTIONS })
     : fetchItems(api, '/Items', { userId, ...CHILDREN[kind](parentId), ...LIST_OPTIONS });
 
-export const getLocalTrailers = async (
+export async function getLocalTrailers(
   api: ApiClient,
   userId: string,
   itemId: string,
-): Promise<BaseItemDto[]> =>
-  (await api.get<BaseItemDto[] | null>(`/Items/${pathId(itemId)}/LocalTrailers`, { userId })) ?? [];
+): Promise<BaseItemDto[]> {
+  const query = { userId };
+  return itemsIn((await api.get(`/Items/${pathId(itemId)}/LocalTrailers`, query)) ?? [], query);
+}
 
 export const getSimilar = (api: ApiClient, userId: string, itemId: string): Promise<BaseItemDto[]> =>
   fetchItems(api, `/Items/${pathId(itemId)}/Similar`, { userId, limit: 16, fields: ITEM_FIELDS });

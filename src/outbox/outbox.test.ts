@@ -1,11 +1,14 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { useSessionStore } from '@/accounts/session';
 import { getItem, getLibraryPage } from '@/api/browse';
 import { queryClient, queryKeys } from '@/api/cache';
 import { updatePlayState } from '@/api/playback';
 import { checkServer, isOffline } from '@/net/reachability';
+import type { Fault } from '../../sandbox/workbench';
 import { type Account, startServer } from '../../tests/unit/server';
-import { addToOutbox, flushOutbox, hasOtherAccountEntries, outboxPosition, outboxStore } from './outbox';
+import { addToOutbox, outboxPosition, outboxStore } from './outbox';
+import { flushOutbox, flushWholeOutbox } from './sending';
 
 type Server = Awaited<ReturnType<typeof startServer>>;
 let den: Server;
@@ -67,7 +70,6 @@ test('what was watched offline reaches each server once, in order', async () => 
   watch(farmer, distant, 0.3, now - 3000);
   watch(family, second, 0.5, now - 2000);
   watch(family, third, 0.01, now - 1000);
-  expect(hasOtherAccountEntries()).toBe(true);
   expect(await flushOutbox()).toBe(0);
   expect(outboxStore.read()).toHaveLength(4);
   expect(outboxPosition(family.serverId, family.userId, second?.itemId ?? '')).toBe(
@@ -104,6 +106,47 @@ test('what was watched elsewhere since is not undone', async () => {
   await flushOutbox();
   expect(await stateOf(family, film)).toMatchObject({ Played: true });
   expect(outboxStore.read()).toEqual([]);
+});
+
+/** What may stand between the app and its server for a while. */
+test.each<[string, Fault]>([
+  ['a gateway that knows no path', { path: '.', status: 404 }],
+  ['a hotel that wants a name first', { path: '.', html: true }],
+  ['a server with a problem', { path: 'UserData', status: 500 }],
+])('no place is lost to %s, and it is sent once the server is back', async (_, fault) => {
+  const [film] = await films(family);
+  watch(family, film, 0.4, Date.now());
+  await den.fail(fault);
+  await flushOutbox();
+  expect(outboxStore.read()).toMatchObject([{ itemId: film?.itemId }]);
+  await den.heal();
+  expect(await flushWholeOutbox()).toBe(1);
+  expect((await stateOf(family, film))?.PlayedPercentage).toBeCloseTo(40);
+});
+
+test('what the server itself calls gone is given up', async () => {
+  watch(family, { itemId: 'f'.repeat(32), runTimeTicks: 100 }, 0.5, Date.now());
+  expect(await flushOutbox()).toBe(0);
+  expect(outboxStore.read()).toEqual([]);
+});
+
+test('the newest place counts: the one that still waits here, or a later one of another device', async () => {
+  const [film] = await films(family);
+  const scope = { serverId: family.serverId, userId: family.userId };
+  const id = film?.itemId ?? '';
+  queryClient.setQueryData(queryKeys.item(scope, id), await getItem(family.api, family.userId, id));
+  const shown = () =>
+    queryClient.getQueryData<BaseItemDto>(queryKeys.item(scope, id))?.UserData?.PlayedPercentage;
+  const now = Date.now();
+  watch(family, film, 0.6, now);
+  expect(shown()).toBeCloseTo(60);
+  expect((await stateOf(family, film))?.PlayedPercentage).toBeCloseTo(60);
+  await updatePlayState(family.api, family.userId, id, {
+    positionTicks: (film?.runTimeTicks ?? 0) * 0.7,
+    played: false,
+    at: now + 1,
+  });
+  expect((await stateOf(family, film))?.PlayedPercentage).toBeCloseTo(70);
 });
 
 test('outside the hours of an account its progress waits', async () => {

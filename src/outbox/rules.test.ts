@@ -68,13 +68,13 @@ function storeOf(...events: ReturnType<typeof at>[]): OutboxStore {
 
 const options = {
   now: () => T,
-  classify: (error: unknown) => (error === 'gone' ? 'drop' : 'retry'),
-} as const;
+  isOffline: (error: unknown) => error === 'offline',
+};
 
 test.each([
-  ['server error', ['b', 'c'], 1],
-  ['gone', [], 2],
-])('an account is sent in order up to a failure: %s', async (failure, left, sent) => {
+  ['server error', 1],
+  ['offline', 0],
+])('an account is sent in order up to a failure: %s', async (failure, attempts) => {
   const store = storeOf(
     at(T - 1, 0.5, { itemId: 'c' }),
     at(T - 3, 0.5, { itemId: 'a' }),
@@ -86,10 +86,12 @@ test.each([
     if (itemId === 'b') throw failure;
     return true;
   };
-  expect(await flush(store, { send }, { ...options, scope: anna })).toBe(sent);
-  expect(store.read().map(({ itemId }) => itemId)).toEqual(expect.arrayContaining(left));
-  expect(store.read()).toHaveLength(left.length);
-  expect(seen).toEqual(left.length ? ['a', 'b'] : ['a', 'b', 'c']);
+  expect(await flush(store, { send }, { ...options, scope: anna })).toBe(1);
+  expect(store.read()).toMatchObject([
+    { itemId: 'c', attempts: 0 },
+    { itemId: 'b', attempts },
+  ]);
+  expect(seen).toEqual(['a', 'b']);
 });
 
 test('what happens during a flush is kept, and a short look is not sent', async () => {

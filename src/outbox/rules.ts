@@ -1,3 +1,4 @@
+import type { BaseItemDto, UserItemDataDto } from '@jellyfin/sdk/lib/generated-client/models';
 import type { AccountScope } from '@/accounts/book';
 
 // Times are in ms since the epoch, positions and lengths in ticks of 10,000,000 a second.
@@ -39,8 +40,24 @@ export const keyOf = ({ serverId, userId, itemId }: Identity): string => `${serv
 export const isPlayedAt = (positionTicks: number, runTimeTicks: number | null | undefined): boolean =>
   !!runTimeTicks && runTimeTicks > 0 && positionTicks >= runTimeTicks * PLAYED_FRACTION;
 
-const isOnlyALook = ({ played, positionTicks, runTimeTicks }: PlayedProgressEntry): boolean =>
+export const isOnlyALook = ({ played, positionTicks, runTimeTicks }: PlayedProgressEntry): boolean =>
   !played && runTimeTicks !== null && positionTicks < runTimeTicks * STARTED_FRACTION;
+
+/** Whether the server knows of something later, such as the same film on another device. */
+export const isOutdated = ({ at }: PlayedProgressEntry, lastPlayedDate: string | null | undefined): boolean =>
+  !!lastPlayedDate && Date.parse(lastPlayedDate) > at;
+
+/** The item with its user's place in it. */
+export function withPlace<T extends BaseItemDto>(item: T, entry: PlayedProgressEntry): T {
+  const { positionTicks, runTimeTicks, played, at } = entry;
+  const place: Partial<UserItemDataDto> = {
+    PlaybackPositionTicks: positionTicks,
+    PlayedPercentage: played || !runTimeTicks ? undefined : (100 * positionTicks) / runTimeTicks,
+    Played: played,
+    LastPlayedDate: new Date(at).toISOString(),
+  };
+  return { ...item, UserData: { ...item.UserData, ...place } as UserItemDataDto };
+}
 
 /** Adds what just happened. Only the newest state of an item waits. */
 export function record(entries: Entries, event: ProgressEvent): Entries {
@@ -79,11 +96,15 @@ export const due = (entries: Entries, now: number, account?: AccountScope): Play
     .filter((entry) => entry.nextTryAt <= now && (!account || isOf(entry, account)))
     .sort((a, b) => a.at - b.at);
 
-const isSame = (a: PlayedProgressEntry, b: PlayedProgressEntry) => a.at === b.at && keyOf(a) === keyOf(b);
+export const isSame = (a: PlayedProgressEntry, b: PlayedProgressEntry) =>
+  a.at === b.at && keyOf(a) === keyOf(b);
 
 /** An entry that was replaced while it was sent stays. */
 export const markSent = (entries: Entries, entry: PlayedProgressEntry): Entries =>
   entries.filter((it) => !isSame(it, entry));
+
+/** All that waits may be sent now. */
+export const wake = (entries: Entries): Entries => entries.map((it) => ({ ...it, nextTryAt: 0 }));
 
 export const markFailed = (entries: Entries, entry: PlayedProgressEntry, now: number): Entries =>
   entries.map((it) => {
@@ -109,25 +130,23 @@ export type OutboxTransport = {
 
 export type FlushOptions = {
   now: () => number;
-  /** "drop" gives the entry up, anything else tries again later. */
-  classify: (error: unknown) => 'drop' | 'retry';
+  /** Without a connection nothing was tried: the entry stays as it is. */
+  isOffline: (error: unknown) => boolean;
 };
 
 /** Sends what is due for one account, up to the first failure. The store may change meanwhile. */
 export async function flush(
   store: OutboxStore,
   transport: OutboxTransport,
-  { now, classify, scope }: FlushOptions & { scope: AccountScope },
+  { now, isOffline, scope }: FlushOptions & { scope: AccountScope },
 ): Promise<number> {
   let sent = 0;
   for (const entry of due(store.read(), now(), scope)) {
     try {
       if (!isOnlyALook(entry) && (await transport.send(entry))) sent++;
     } catch (error) {
-      if (classify(error) !== 'drop') {
-        store.write(markFailed(store.read(), entry, now()));
-        break;
-      }
+      if (!isOffline(error)) store.write(markFailed(store.read(), entry, now()));
+      break;
     }
     store.write(markSent(store.read(), entry));
   }

@@ -1,20 +1,7 @@
-import { startDownloads } from '@/downloads/port';
-import { flushExtensionReports } from '@/extensions/port';
 import { startReachability, useOnlineStore } from '@/net/reachability';
-import { flushOutbox, hasOtherAccountEntries } from '@/outbox/outbox';
+import { flushOutbox, flushWholeOutbox } from '@/outbox/sending';
 
 const FLUSH_EVERY_MS = 120_000;
-
-function sendExtensionReports(): void {
-  flushExtensionReports().catch((failure: unknown) =>
-    console.warn('[extensions] reports were not sent', failure instanceof Error ? failure.name : 'error'),
-  );
-}
-
-function flush(): void {
-  void flushOutbox();
-  sendExtensionReports();
-}
 
 let started = false;
 
@@ -23,13 +10,9 @@ export function startOfflineServices(): void {
   if (started) return;
   started = true;
   startReachability();
-  startDownloads();
   useOnlineStore.subscribe(({ reachable }, before) => {
-    if (reachable && !before.reachable) flush();
+    if (reachable && !before.reachable) void flushWholeOutbox();
   });
-  flush();
-  setInterval(() => {
-    if (hasOtherAccountEntries()) void flushOutbox();
-    sendExtensionReports();
-  }, FLUSH_EVERY_MS);
+  void flushOutbox();
+  setInterval(() => void flushOutbox(), FLUSH_EVERY_MS);
 }

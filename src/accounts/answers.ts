@@ -1,0 +1,36 @@
+import type { AxiosResponse, InternalAxiosRequestConfig } from 'axios';
+
+// Whether an answer is the server's own: a proxy, a hotel's login page or another address may answer in its place.
+
+type Answer = Pick<AxiosResponse, 'data' | 'status' | 'headers' | 'config' | 'request'>;
+
+/** The address at which the answer was found, after all redirects. */
+export function finalAddress({ request }: Pick<Answer, 'request'>): string | null {
+  const address = request?.responseURL ?? request?.res?.responseUrl;
+  return typeof address === 'string' && address ? address : null;
+}
+
+const DEFAULT_PORTS: Record<string, string> = { http: ':80', https: ':443' };
+
+function originOf(url: string): string {
+  const [, scheme = '', host = ''] = /^([a-z]+):\/\/([^/?#]*)/i.exec(url.toLowerCase()) ?? [];
+  const port = DEFAULT_PORTS[scheme] ?? '';
+  return `${scheme}://${port && host.endsWith(port) ? host.slice(0, -port.length) : host}`;
+}
+
+/** On its way to another origin a request loses the token: what comes from there says nothing of the account. */
+export function isFromElsewhere(answer: Pick<Answer, 'request'>, baseUrl: string): boolean {
+  const address = finalAddress(answer);
+  return address !== null && originOf(address) !== originOf(baseUrl);
+}
+
+const wantsJson = ({ responseType = 'json' }: Pick<InternalAxiosRequestConfig, 'responseType'>) =>
+  responseType === 'json';
+
+/** Not a web page, and a whole JSON value where one was asked for. What can't be read stays a text. */
+export function isReadable({ data, status, headers, config }: Answer): boolean {
+  if (status === 204) return true;
+  if (/\bhtml\b/i.test(String(headers?.['content-type'] ?? ''))) return false;
+  if (!wantsJson(config) || typeof data !== 'string') return true;
+  return data === '' && config.method?.toLowerCase() !== 'get';
+}

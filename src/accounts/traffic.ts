@@ -1,0 +1,115 @@
+import axios, { type AxiosInstance, type AxiosResponse, isAxiosError } from 'axios';
+import { isUnder } from './addresses';
+import { isFromElsewhere, isReadable } from './answers';
+import { offlineError, unreadableError } from './errors';
+import { buildAuthHeader, clientIdentity } from './identity';
+import { isForeign, isSilent, provenServer } from './wrongServer';
+
+// What goes to a server and comes back, in one place for all requests of an account.
+
+const TIMEOUT_MS = 20_000;
+/** A gateway's words for a server behind it that is gone. */
+const GONE = [502, 503, 504];
+const NO_ANSWER = ['ERR_NETWORK', 'ECONNABORTED', 'ETIMEDOUT'];
+
+export type TrafficEvents = {
+  /** The token was refused at this address. */
+  unauthorized(baseUrl: string): void;
+  /** The server answered. */
+  answered(): void;
+  /** There was no answer, or not the server's. */
+  lost(): void;
+};
+
+type Sent = { baseUrl: string; stop: AbortController; isLeft?: true };
+
+const stopped = ({ signal }: AbortController) =>
+  new Promise<never>((_, reject) => signal.addEventListener('abort', () => reject(offlineError())));
+
+export type Traffic = {
+  http: AxiosInstance;
+  /** Further requests go there. Those under way at an address that fell silent end as if the network were lost. */
+  moveTo(baseUrl: string): void;
+};
+
+export function createTraffic(firstUrl: string, token: string | null, events: TrafficEvents): Traffic {
+  const http = axios.create({
+    baseURL: firstUrl,
+    timeout: TIMEOUT_MS,
+    paramsSerializer: { indexes: null },
+  });
+  const underWay = new Map<object, Sent>();
+  const take = (config: object | undefined): Sent | undefined => {
+    const sent = config && underWay.get(config);
+    if (config) underWay.delete(config);
+    return sent;
+  };
+
+  http.interceptors.request.use(async (config) => {
+    const baseUrl = http.defaults.baseURL ?? '';
+    const url = http.getUri({ baseURL: config.baseURL, url: config.url });
+    if (!isUnder(url, baseUrl)) {
+      config.headers.delete('Authorization');
+      return config;
+    }
+    const stop = new AbortController();
+    underWay.set(config, { baseUrl, stop });
+    config.signal?.addEventListener?.('abort', () => stop.abort());
+    if (config.signal?.aborted) stop.abort();
+    config.signal = stop.signal;
+    try {
+      if (token) await Promise.race([provenServer(baseUrl, token), stopped(stop)]);
+      if (token && isForeign(baseUrl, token)) {
+        events.lost();
+        throw offlineError();
+      }
+    } catch (failure) {
+      underWay.delete(config);
+      throw failure;
+    }
+    config.headers.set('Authorization', buildAuthHeader(clientIdentity(), token));
+    return config;
+  });
+
+  function lost(failure: Error): never {
+    events.lost();
+    throw failure;
+  }
+
+  http.interceptors.response.use(
+    (answer: AxiosResponse) => {
+      const sent = take(answer.config);
+      if (!sent) return answer;
+      const isGet = answer.config.method === 'get';
+      // A redirect turns a change into a mere question, so nothing was changed.
+      if (!isGet && isFromElsewhere(answer, sent.baseUrl)) return lost(offlineError());
+      if (!isReadable(answer)) return lost(unreadableError());
+      events.answered();
+      return answer.status === 204 ? { ...answer, data: null } : answer;
+    },
+    (failure: unknown) => {
+      const sent = isAxiosError(failure) && take(failure.config);
+      if (!sent) throw failure;
+      if (sent.isLeft) throw offlineError();
+      const { response, code = '' } = failure;
+      if (response && isFromElsewhere(response, sent.baseUrl)) return lost(offlineError());
+      if (response?.status === 401) events.unauthorized(sent.baseUrl);
+      if (response ? GONE.includes(response.status) : NO_ANSWER.includes(code)) events.lost();
+      throw failure;
+    },
+  );
+
+  return {
+    http,
+    moveTo(baseUrl) {
+      const before = http.defaults.baseURL;
+      http.defaults.baseURL = baseUrl;
+      if (before === undefined || before === baseUrl || !isSilent(before)) return;
+      for (const sent of underWay.values()) {
+        if (sent.baseUrl !== before) continue;
+        sent.isLeft = true;
+        sent.stop.abort();
+      }
+    },
+  };
+}

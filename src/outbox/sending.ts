@@ -1,0 +1,103 @@
+import { type AccountScope, findUser } from '@/accounts/book';
+import { type ApiClient, getApi } from '@/accounts/client';
+import { describeError } from '@/accounts/errors';
+import { tokenFor, useSessionStore } from '@/accounts/session';
+import { getItem } from '@/api/browse';
+import { queryClient, queryKeys } from '@/api/cache';
+import { updatePlayState } from '@/api/playback';
+import { getCurrentUser } from '@/api/server';
+import { setPlayed } from '@/api/userData';
+import { checkConnection, connectionOf } from '@/net/connection';
+import { isNetworkError, isOffline } from '@/net/reachability';
+import { outboxStore } from './outbox';
+import {
+  flushByAccount,
+  isOutdated,
+  isSame,
+  type OutboxTransport,
+  type PlayedProgressEntry,
+  wake,
+} from './rules';
+
+/** False when there is nothing to tell: the server knows better, or has been told meanwhile. */
+async function send(api: ApiClient, entry: PlayedProgressEntry): Promise<boolean> {
+  const { userId, itemId } = entry;
+  const { UserData } = await getItem(api, userId, itemId);
+  // The server keeps whatever comes last: what was watched elsewhere since must not be undone.
+  if (isOutdated(entry, UserData?.LastPlayedDate)) return false;
+  if (!outboxStore.read().some((it) => isSame(it, entry))) return false;
+  await updatePlayState(api, userId, itemId, entry);
+  return true;
+}
+
+/** The server's own word that an item is gone; a proxy that answers 404 for it sends no record. */
+const isGone = (error: unknown) => {
+  const { status, data } = (error as { response?: { status?: number; data?: unknown } }).response ?? {};
+  return (
+    status === 404 && typeof data === 'object' && data !== null && 'status' in data && data.status === 404
+  );
+};
+
+/** What the server refuses for good is given up, but only while it knows this account. */
+async function sendOrGiveUp(api: ApiClient, entry: PlayedProgressEntry): Promise<boolean> {
+  try {
+    return await send(api, entry);
+  } catch (error) {
+    const isForbidden = describeError(error).kind === 'forbidden';
+    if (!isForbidden && !isGone(error)) throw error;
+    // Outside the hours in which the account may use the server, this fails as well.
+    const { Id } = await getCurrentUser(api);
+    if (Id !== entry.userId) throw error;
+    if (!isForbidden || !entry.played) return false;
+    await setPlayed(api, entry.userId, entry.itemId, true);
+    return true;
+  }
+}
+
+/** The address at which another saved account's server can be reached now. */
+async function addressFor({ serverId }: AccountScope): Promise<string | null> {
+  const { session } = useSessionStore.getState();
+  if (session?.serverId === serverId) return isOffline() ? null : session.serverUrl;
+  return (await checkConnection(serverId)) ? connectionOf(serverId).url : null;
+}
+
+async function accountTransport(account: AccountScope): Promise<OutboxTransport | null> {
+  const token = findUser(useSessionStore.getState().accounts, account) && tokenFor(account);
+  const address = token && (await addressFor(account));
+  if (!address) return null;
+  const api = getApi(address, token);
+  return { send: (entry) => sendOrGiveUp(api, entry) };
+}
+
+let running: Promise<number> | null = null;
+
+/** Sends what is due, also for other saved accounts. Gives the number of entries sent. */
+export function flushOutbox(): Promise<number> {
+  running ??= flushAll().finally(() => {
+    running = null;
+  });
+  return running;
+}
+
+/** For the moment when a server is back: what failed before doesn't wait any longer. */
+export async function flushWholeOutbox(): Promise<number> {
+  await running?.catch(() => {});
+  const entries = outboxStore.read();
+  if (entries.some(({ nextTryAt }) => nextTryAt > 0)) outboxStore.write(wake(entries));
+  return flushOutbox();
+}
+
+async function flushAll(): Promise<number> {
+  const results = await flushByAccount(outboxStore, accountTransport, {
+    now: Date.now,
+    isOffline: isNetworkError,
+  });
+  for (const { account, sent } of results) if (sent) refresh(account);
+  return results.reduce((sum, { sent }) => sum + sent, 0);
+}
+
+function refresh(account: AccountScope): void {
+  const all = queryKeys.all(account);
+  for (const kind of ['resume', 'nextUp', 'item'])
+    void queryClient.invalidateQueries({ queryKey: [...all, kind] });
+}
