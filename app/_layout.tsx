@@ -1,1 +1,3 @@
+import '@/features';
+
 export { RootLayout as default } from '@/shell/root';

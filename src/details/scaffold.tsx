@@ -1,5 +1,4 @@
 import { isTV } from '@/theme/flags';
-import { TogetherSheetHost } from '@/together/port';
 import { useIsDrawn } from '@/ui/drawn';
 import type { DetailProps } from './page';
 import { TouchPage } from './touchPage';
@@ -12,10 +11,5 @@ const NOTHING_BELOW = { beforeRows: undefined, rows: undefined, footer: undefine
 export function DetailScaffold<Row>(props: DetailProps<Row>) {
   // The lists under the top come after it: a press is answered sooner.
   const isDrawn = useIsDrawn();
-  return (
-    <>
-      <Page {...props} {...(isDrawn ? null : NOTHING_BELOW)} />
-      <TogetherSheetHost where="item" />
-    </>
-  );
+  return <Page {...props} {...(isDrawn ? null : NOTHING_BELOW)} />;
 }

@@ -1,5 +1,5 @@
 import { useIsRestoring } from '@tanstack/react-query';
-import { useSyncExternalStore } from 'react';
+import { useEntries } from '@/registry/faces';
 import { homeSections } from '@/registry/homeSections';
 import { isTV } from '@/theme/flags';
 import { PhoneHome } from './phoneHome';
@@ -13,7 +13,7 @@ const NONE = [] as const;
 
 /** Every row of the registry in its order. The rows tell by themselves what they load, lack or couldn't get. */
 export function HomeScreen() {
-  const sections = useSyncExternalStore(homeSections.subscribe, homeSections.list, homeSections.list);
+  const sections = useEntries(homeSections);
   // For the moment until the saved cache is back: rows that began without it would flash their placeholders.
   const isRestoring = useIsRestoring();
   return <Home sections={isRestoring ? NONE : sections} />;

@@ -3,16 +3,15 @@ import { useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { useApi } from '@/accounts/session';
 import { queryClient, queryKeys } from '@/api/cache';
-import { LibraryHeaderButton } from '@/library/headerButton';
 import { OfflineBanner } from '@/navigation/offlineBanner';
 import { useRootScreenOptions } from '@/navigation/screenOptions';
 import { useTabBottomPadding } from '@/navigation/tabBar';
 import { RefreshControl } from '@/platform/refreshControl';
+import { homeButtons, homeCards, useEntries } from '@/registry/faces';
 import type { HomeSectionEntry } from '@/registry/homeSections';
 import { useLayout } from '@/theme/layout';
 import { useTheme } from '@/theme/theme';
 import { sizes, spacing } from '@/theme/tokens';
-import { homeTogether, NearbyHomeCard, TogetherHeaderButton, TogetherSheetHost } from '@/together/port';
 import { Avatar } from '@/ui/avatar';
 import { useIsDrawn } from '@/ui/drawn';
 import { usePullRefresh } from '@/ui/refresh';
@@ -28,6 +27,7 @@ const FIRST_SECTIONS = 5;
 export function PhoneHome({ sections }: { sections: readonly HomeSectionEntry[] }) {
   const { c } = useTheme();
   const { scope } = useApi();
+  const cards = useEntries(homeCards);
   const [menuOpen, setMenuOpen] = useState(false);
   const { refreshing, onRefresh } = usePullRefresh(() =>
     queryClient.invalidateQueries({ queryKey: queryKeys.all(scope) }),
@@ -48,11 +48,12 @@ export function PhoneHome({ sections }: { sections: readonly HomeSectionEntry[] 
         maintainVisibleContentPosition={KEEP_PLACE}
       >
         <OfflineBanner entries />
-        {homeTogether && <NearbyHomeCard />}
+        {cards.map(({ id, component: Card }) => (
+          <Card key={id} />
+        ))}
         {sections.length > 0 && <Rows sections={sections} />}
       </ScrollView>
       <ProfileMenu visible={menuOpen} onClose={() => setMenuOpen(false)} />
-      {homeTogether && <TogetherSheetHost where="hub" />}
     </>
   );
 }
@@ -70,10 +71,12 @@ function Rows({ sections }: { sections: readonly HomeSectionEntry[] }) {
 function HeaderRow({ openMenu }: { openMenu(): void }) {
   const { session } = useApi();
   const { gutter } = useLayout();
+  const buttons = useEntries(homeButtons);
   return (
     <View style={[styles.header, { marginRight: gutter }]}>
-      <LibraryHeaderButton />
-      {homeTogether && <TogetherHeaderButton />}
+      {buttons.map(({ id, component: HeaderButton }) => (
+        <HeaderButton key={id} />
+      ))}
       <Touchable
         kind="icon"
         radius={sizes.avatarSmall / 2}

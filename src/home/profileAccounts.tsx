@@ -11,8 +11,8 @@ import { Avatar } from '@/ui/avatar';
 import { Icon } from '@/ui/icon';
 import { makeSheetStyles, SheetRow } from '@/ui/sheet';
 import { Touchable } from '@/ui/touchable';
+import { connectionPlace } from './connectionPlace';
 import type { RunAfterMenu } from './profileMenu';
-import { connectionPlace } from './profileRows';
 
 /** Who is signed in and how the server is reached; opens the list of accounts. */
 export function AccountHeader({ open, onPress }: { open: boolean; onPress(): void }) {

@@ -1,30 +1,16 @@
-import { useQuery } from '@tanstack/react-query';
-import { router } from 'expo-router';
 import { useState } from 'react';
 import { Text, View } from 'react-native';
-import { useApi } from '@/accounts/session';
-import { adminSupported, openAdmin } from '@/admin/port';
-import { scopeKey } from '@/api/cache';
-import { isAdministrator } from '@/api/server';
-import { downloadsSupported, useDownloadsStore } from '@/downloads/port';
-import { extensionsSupported } from '@/extensions/port';
-import { countPendingInvites, inviteAdminKey, invitesSupported, openInvite } from '@/invites/port';
-import { openTabRoot } from '@/navigation/tabRoots';
-import { openRemote, remoteSupported } from '@/remote/port';
-import { signOutUser } from '@/servers/accountFlows';
+import { type ProfileRow, profileRows, useShown } from '@/registry/faces';
 import { font, scaled } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
 import { iconSize, spacing, type } from '@/theme/tokens';
-import { homeTogether, openTogetherSheet, useTogetherStore } from '@/together/port';
 import { TvScrollView } from '@/tvfocus/scroll';
 import { Icon } from '@/ui/icon';
 import { makeSheetStyles, Sheet, SheetRow } from '@/ui/sheet';
 import { AccountHeader, AccountList } from './profileAccounts';
-import { type MenuRow, type MenuRowId, menuRows, roomPeople } from './profileRows';
 
 /** Until the sheet is on its way out: what opens next mustn't come up behind it. */
 const ACTION_DELAY_MS = 180;
-const CHECK_STALE_MS = 60_000;
 
 /** Runs an action once the menu has closed. */
 export type RunAfterMenu = (action: () => void) => void;
@@ -54,72 +40,18 @@ function Menu({ run, close }: { run: RunAfterMenu; close(): void }) {
   );
 }
 
-function useMenuRows(): MenuRow[] {
-  const { api, scope, session } = useApi();
-  const admin = useQuery({
-    queryKey: inviteAdminKey(scope),
-    queryFn: () => isAdministrator(api),
-    staleTime: CHECK_STALE_MS,
-  }).data;
-  const pendingInvites = useQuery({
-    queryKey: [...scopeKey(scope), 'invite', 'pending'],
-    queryFn: () => countPendingInvites(api, session.serverId),
-    staleTime: CHECK_STALE_MS,
-    enabled: admin === true,
-  }).data;
-  const records = Object.values(useDownloadsStore((state) => state.records));
-  const rows = menuRows({
-    admin: admin ?? null,
-    pendingInvites: pendingInvites ?? null,
-    together: homeTogether,
-    roomPeople: useTogetherStore(roomPeople),
-    remote: remoteSupported,
-    downloads: downloadsSupported,
-    downloadCount: records.filter(({ state }) => state === 'completed').length,
-    active: records
-      .filter(({ state }) => state === 'downloading' || state === 'queued' || state === 'preparing')
-      .map(({ bytesDone = 0, bytesTotal }) => ({ done: bytesDone, total: bytesTotal })),
-  });
-  const isThere: Partial<Record<MenuRowId, boolean>> = {
-    admin: adminSupported,
-    invite: invitesSupported,
-    extensions: extensionsSupported,
-  };
-  return rows.filter(({ id }) => isThere[id] !== false);
-}
-
 function MenuRows({ run }: { run: RunAfterMenu }) {
-  const { scope } = useApi();
-  const { serverId } = scope;
-  const inRoom = useTogetherStore(roomPeople) !== null;
-  const rows = useMenuRows();
-  const actions: Record<MenuRowId, () => void> = {
-    invite: () => openInvite({ serverId }),
-    together: () => openTogetherSheet(inRoom ? 'room' : 'hub'),
-    remote: () => openRemote(),
-    downloads: () => openTabRoot('downloads'),
-    admin: () => openAdmin(serverId),
-    extensions: () => router.push('/(tabs)/(home)/extensions'),
-    settings: () => router.push('/(tabs)/(home)/settings'),
-    signout: () => void signOutUser(scope),
-  };
+  const rows = useShown(profileRows);
   return (
     <View style={useStyles(makeSheetStyles).group}>
       {rows.map((row) => (
-        <Row key={row.id} {...row} last={row === rows.at(-1)} onPress={() => run(actions[row.id])} />
+        <Row key={row.label} {...row} last={row === rows.at(-1)} onPress={() => run(row.onPress)} />
       ))}
     </View>
   );
 }
 
-function Row({
-  label,
-  icon,
-  detail,
-  destructive,
-  last,
-  onPress,
-}: MenuRow & { last: boolean; onPress(): void }) {
+function Row({ label, icon, detail, destructive, last, onPress }: ProfileRow & { last: boolean }) {
   const { c } = useTheme();
   const styles = useStyles(makeStyles);
   const { rowText } = useStyles(makeSheetStyles);

@@ -3,15 +3,14 @@ import { LinearGradient } from 'expo-linear-gradient';
 import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { TileCaption, TileFocusFill, TvArtRing, tvTileRadius } from '@/browse/tvCaption';
+import type { TilePlace } from '@/registry/faces';
 import { isTV } from '@/theme/flags';
 import { font, scaled } from '@/theme/text';
 import { mediaColors, motion, radius, sizes, type } from '@/theme/tokens';
 import { Icon } from '@/ui/icon';
 import { Touchable } from '@/ui/touchable';
 
-export type GridTile = { width: number; preferredFocus: boolean };
-
-type AppTileProps = GridTile & {
+type AppTileProps = TilePlace & {
   title: string;
   sub?: string | null;
   accessibilityLabel: string;

@@ -6,6 +6,7 @@ import { useLayout } from '@/theme/layout';
 import { scaled } from '@/theme/text';
 import { spacing } from '@/theme/tokens';
 import { isTvModern } from '@/theme/tvLook';
+import { TvButtonRow } from '@/tvfocus/page';
 import { Chip, chipRowTV } from '@/ui/chip';
 import type { IconName } from '@/ui/icon';
 import { type ChoiceOption, OptionSheet } from '@/ui/optionSheet';
@@ -161,17 +162,18 @@ function Controls({ children }: { children: ReactNode }) {
       </View>
     );
   return (
-    <ScrollView
-      horizontal
-      showsHorizontalScrollIndicator={false}
-      style={{ flexGrow: 0, marginHorizontal: -gutter, marginBottom: scaled(spacing.md) }}
-      contentContainerStyle={[
-        { gap: spacing.sm, paddingHorizontal: gutter, paddingVertical: spacing.xs },
-        chipRowTV(),
-      ]}
-    >
-      {children}
-    </ScrollView>
+    <TvButtonRow style={{ marginHorizontal: -gutter, marginBottom: scaled(spacing.md) }}>
+      <ScrollView
+        horizontal
+        showsHorizontalScrollIndicator={false}
+        contentContainerStyle={[
+          { gap: spacing.sm, paddingHorizontal: gutter, paddingVertical: spacing.xs },
+          chipRowTV(),
+        ]}
+      >
+        {children}
+      </ScrollView>
+    </TvButtonRow>
   );
 }
 

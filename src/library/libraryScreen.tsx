@@ -3,11 +3,11 @@ import { useViews } from '@/api/hooks';
 import { ItemGrid } from '@/browse/itemGrid';
 import { useRootScreenOptions } from '@/navigation/screenOptions';
 import { useTabRootPlace } from '@/navigation/tabRoots';
+import { libraryTiles, useShown } from '@/registry/faces';
 import { useLayout } from '@/theme/layout';
 import { isTvModern } from '@/theme/tvLook';
 import { GridSkeleton } from '@/ui/skeletons';
 import { EmptyState, ErrorState } from '@/ui/states';
-import { useAppEntries } from './appTiles';
 import { isSupportedView } from './kinds';
 
 /** The server's libraries, and places of the app's own behind them. */
@@ -25,14 +25,17 @@ export function LibraryScreen() {
 
 function Libraries() {
   const views = useViews();
-  const entries = useAppEntries();
+  const tiles = useShown(libraryTiles);
   const { height } = useLayout();
   if (views.isPending) return <GridSkeleton shape="thumb" />;
   if (!views.data) return <ErrorState error={views.error} onRetry={views.refetch} />;
   return (
     <ItemGrid
-      items={[...views.data.filter(isSupportedView), ...entries.map(({ item }) => item)]}
-      renderTile={({ Id }, tile) => entries.find(({ item }) => item.Id === Id)?.draw(tile) ?? null}
+      items={[
+        ...views.data.filter(isSupportedView),
+        ...tiles.map(({ id, name }) => ({ Id: id, Name: name, Type: 'UserView' as const })),
+      ]}
+      renderTile={({ Id }, place) => tiles.find(({ id }) => id === Id)?.draw(place) ?? null}
       shape="thumb"
       itemMenu={false}
       artOnly={isTvModern}

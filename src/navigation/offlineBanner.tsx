@@ -5,7 +5,7 @@ import { useLayout } from '@/theme/layout';
 import { font, scaled } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
 import { iconSize, radius, spacing, type } from '@/theme/tokens';
-import { nearbySupported, openTogetherSheet, TogetherSheetHost } from '@/together/port';
+import { openTogetherSheet } from '@/together/port';
 import { Button } from '@/ui/button';
 import { Icon } from '@/ui/icon';
 import { Touchable } from '@/ui/touchable';
@@ -51,7 +51,6 @@ export function OfflineBanner({
           {entries && <OfflineEntryLinks />}
         </View>
       )}
-      {entries && nearbySupported && <TogetherSheetHost where="join" />}
     </>
   );
 }

@@ -3,10 +3,10 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { usePlayerStore } from '@/playback/store';
+import { playerPills, useEntries } from '@/registry/faces';
 import { spacing } from '@/theme/tokens';
 import { u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
-import { openTogetherSheet, TogetherPill } from '@/together/port';
 import { BottomBar } from './bottomBar';
 import { usePlayerInsets } from './metrics';
 import { screenState } from './screenState';
@@ -18,6 +18,7 @@ import { Transport } from './transport';
 export function Controls({ crowded = false }: { crowded?: boolean }) {
   const { side, top } = usePlayerInsets();
   const [barHeight, setBarHeight] = useState(top + player.closeSize);
+  const pills = useEntries(playerPills);
   const failed = usePlayerStore(({ status }) => status === 'error');
   // Settled as the controls come up: later the focus is where the user brought it.
   const [focusAt] = useState(() => {
@@ -29,11 +30,9 @@ export function Controls({ crowded = false }: { crowded?: boolean }) {
     <>
       <Scrims />
       {!isTvModern && <TopBar onHeight={setBarHeight} />}
-      <TogetherPill
-        top={isTvModern ? top : barHeight + spacing.sm}
-        left={side}
-        onPress={() => openTogetherSheet('player')}
-      />
+      {pills.map(({ id, component: Pill }) => (
+        <Pill key={id} top={isTvModern ? top : barHeight + spacing.sm} left={side} />
+      ))}
       {!failed && !crowded && <Transport takesFocus={focusAt === 'play'} />}
       <BottomBar takesFocus={focusAt === 'bar'} />
     </>

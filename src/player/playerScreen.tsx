@@ -20,7 +20,6 @@ import { darkTheme, ThemeContext } from '@/theme/theme';
 import { mediaColors, motion, spacing } from '@/theme/tokens';
 import { u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
-import { TogetherSheetHost } from '@/together/port';
 import { TvFocusGuide } from '@/tvfocus/page';
 import { useTvBack, useTvRemote } from '@/tvfocus/remote';
 import { ToastHost } from '@/ui/toastHost';
@@ -66,7 +65,6 @@ export function PlayerScreen() {
         <ToastHost overlay offset={narrow ? TOAST_OFFSET + spacing.xxl : TOAST_OFFSET} />
       </Frame>
       <OptionSheets />
-      <TogetherSheetHost where="player" />
     </ThemeContext>
   );
 }

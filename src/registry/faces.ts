@@ -1,5 +1,11 @@
 import type { Href } from 'expo-router';
-import { type ComponentType, type ReactElement, useState, useSyncExternalStore } from 'react';
+import {
+  type ComponentType,
+  type EffectCallback,
+  type ReactElement,
+  useState,
+  useSyncExternalStore,
+} from 'react';
 import type { TabGroup } from '@/navigation/tabs';
 import type { IconName } from '@/ui/icon';
 import { createRegistry, type Entry, type Registry } from './registry';
@@ -25,7 +31,7 @@ export const playerPills = createRegistry<Drawn<{ top: number; left: number }>>(
 export const settingsSections = createRegistry<Drawn>();
 
 /** Begins with the app and anew after each change of account, or with each account that signs in. */
-export const services = createRegistry<Entry & { signedIn: boolean; start(): undefined | (() => void) }>();
+export const services = createRegistry<Entry & { signedIn: boolean; start: EffectCallback }>();
 
 /** An entry whose hook tells what shows now: nothing, one thing or several. */
 type Told<T> = Entry & { useShown(): T | readonly T[] | null };

@@ -12,6 +12,3 @@ export function NotHereYet() {
     />
   );
 }
-
-/** What the menus leave out until its first page is built: tabs by their group, other entries by their key. */
-export const NOT_HERE_YET: ReadonlySet<string> = new Set(['(music)', '(search)', 'music', 'search', 'live']);

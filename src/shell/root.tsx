@@ -6,7 +6,6 @@ import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { setUnauthorizedHandler } from '@/accounts/client';
 import { useSession } from '@/accounts/session';
 import { endDeadSession } from '@/accounts/unauthorized';
-import { ItemMenuHost } from '@/actions/itemMenu';
 import {
   CACHE_BUSTER,
   CACHE_MAX_AGE,
@@ -20,7 +19,7 @@ import { useNoAccountStore } from '@/navigation/offlineMode';
 import { TV_PAGE_BG } from '@/navigation/screenOptions';
 import { probeSystemInfo } from '@/net/connection';
 import { keepFirstPage } from '@/platform/history';
-import { AddToPlaylistHost } from '@/playlists/addSheet';
+import { hosts, useEntries } from '@/registry/faces';
 import { isTV } from '@/theme/flags';
 import { useTheme } from '@/theme/theme';
 import { mediaColors } from '@/theme/tokens';
@@ -87,6 +86,7 @@ const overTabs = {
 function Root({ signedIn }: { signedIn: boolean }) {
   const { c } = useTheme();
   const offlineOpen = useNoAccountStore(({ open }) => open);
+  const sheets = useEntries(hosts);
   useStartup(signedIn);
   const backgroundColor = isTV ? TV_PAGE_BG : c.bg;
   return (
@@ -128,8 +128,11 @@ function Root({ signedIn }: { signedIn: boolean }) {
           <Stack.Screen name="offline" />
         </Stack.Protected>
       </Stack>
-      {signedIn && <ItemMenuHost />}
-      {signedIn && <AddToPlaylistHost />}
+      {sheets
+        .filter((host) => signedIn || !host.signedIn)
+        .map(({ id, component: Host }) => (
+          <Host key={id} />
+        ))}
       <ToastHost />
     </View>
   );

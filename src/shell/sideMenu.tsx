@@ -8,9 +8,9 @@ import { useOpenInTab } from '@/navigation/groups';
 import { TvVisibility } from '@/platform/nativeModules';
 import { activePlayback, openFullPlayer } from '@/playback/player';
 import { usePlayerStore } from '@/playback/store';
+import type { MenuDestination } from '@/registry/faces';
 import { isTvModern } from '@/theme/tvLook';
 import { TvFocusGuide } from '@/tvfocus/page';
-import { type MenuDestination, SETTINGS_DESTINATION, useMenuDestinations } from './menuDestinations';
 import { nowPlayingFocus } from './nowPlayingFocus';
 import { classicMenu } from './sideMenuClassic';
 import { modernMenu } from './sideMenuModern';
@@ -22,13 +22,18 @@ const { railWidth, menuWidth, Backdrop, Entries, MenuEntry, NowPlayingEntry } = 
 const SLIDE = menuWidth - railWidth;
 
 /** The TV's menu: a rail of icons that widens while it has the focus. */
-export function SideMenu({ content }: { content: RefObject<View | null> }) {
+export function SideMenu({
+  content,
+  destinations,
+}: {
+  content: RefObject<View | null>;
+  destinations: readonly MenuDestination[];
+}) {
   const menu = useMenu(content);
   const { progress, wide } = menu;
-  const destinations = useMenuDestinations();
   const pathname = usePathname();
   const [current, setCurrent] = useState<View | null>(null);
-  const pageOpen = destinations.some((entry) => entry.name === null && entry.path === pathname);
+  const pageOpen = destinations.some(({ path }) => path === pathname);
 
   // The visible part widens while the icons stay where they are.
   const panel = useAnimatedStyle(() => ({ transform: [{ translateX: (progress.get() - 1) * SLIDE }] }));
@@ -36,22 +41,21 @@ export function SideMenu({ content }: { content: RefObject<View | null> }) {
 
   const item = (destination: MenuDestination) => (
     <MenuItem
-      key={destination.key}
+      key={destination.path ?? destination.group}
       destination={destination}
       menu={menu}
-      isCurrent={destination.name === null ? destination.path === pathname : !pageOpen}
+      isCurrent={destination.path ? destination.path === pathname : !pageOpen}
       onSelected={setCurrent}
     />
   );
-  const isSettings = ({ key }: MenuDestination) => key === SETTINGS_DESTINATION.key;
   return (
     <TvFocusGuide destinations={[current]} role="menu" aria-label="Menu" style={styles.rail}>
       <Backdrop progress={progress} open={wide} />
       <Animated.View style={[styles.panel, panel]}>
         <Animated.View style={[styles.inner, { width: wide ? menuWidth : railWidth }, inner]}>
-          <Entries bottom={destinations.filter(isSettings).map(item)}>
+          <Entries bottom={destinations.filter(({ bottom }) => bottom).map(item)}>
             <NowPlayingItem menu={menu} />
-            {destinations.filter((entry) => !isSettings(entry)).map(item)}
+            {destinations.filter(({ bottom }) => !bottom).map(item)}
           </Entries>
         </Animated.View>
       </Animated.View>
@@ -71,20 +75,20 @@ function MenuItem({
   isCurrent: boolean;
   onSelected: (view: View | null) => void;
 }) {
-  const { name, href, label, icon } = destination;
+  const { group, href, path, label, icon } = destination;
   const view = useRef<View>(null);
   const [focused, setFocused] = useState(false);
   const open = useOpenInTab();
-  const { trigger, switchTab } = useTabTrigger({ name: name ?? '' });
+  const { trigger, switchTab } = useTabTrigger({ name: group });
   const tab = trigger?.type === 'internal' ? trigger : null;
-  const selected = isCurrent && (name === null || !!tab?.isFocused);
+  const selected = isCurrent && (!!path || !!tab?.isFocused);
   useEffect(() => {
     if (selected) onSelected(view.current);
   }, [selected, onSelected]);
 
   const pick = () => {
-    if (destination.name === null) {
-      open(destination.group, href, 'navigate');
+    if (path) {
+      open(group, href, 'navigate');
       return menu.doneSoon();
     }
     if (!tab) return;
@@ -95,14 +99,14 @@ function MenuItem({
       return menu.doneSoon();
     }
     if (!TvVisibility || !state || hasPushed) {
-      switchTab(destination.name, { resetOnFocus: hasPushed });
+      switchTab(group, { resetOnFocus: hasPushed });
       return menu.doneSoon();
     }
     // The tab is there: it shows at once, and the navigation follows when it is drawn.
     useTvChrome.setState({ shownTab: route });
     menu.done();
     setTimeout(() => {
-      switchTab(destination.name, { resetOnFocus: false });
+      switchTab(group, { resetOnFocus: false });
       setTimeout(() => {
         useTvChrome.setState({ shownTab: null });
         menu.done();

@@ -1,22 +1,25 @@
 import { useEffect } from 'react';
 import { storage } from '@/accounts/stores';
 import { applyLiteQueryCache } from '@/api/cache';
-import '@/audio/port';
-import { startDownloads } from '@/downloads/port';
-import { setChannelLiteCheck, startIptvSync } from '@/iptv/port';
 import { setNoAccountOpen } from '@/navigation/offlineMode';
 import { startDiagLog } from '@/playback/diag';
-import { audioPlayback } from '@/playback/players';
-import { startRemoteTarget } from '@/remote/port';
+import { services } from '@/registry/faces';
 import { liteNow, useLite } from '@/settings/lite';
 import { usePlaybackSettings } from '@/settings/playback';
-import { loadSavedRoom } from '@/together/port';
-import { startOtaChecks, startUpdateChecks } from '@/updates/port';
 import { setLiteCheck, setPassthroughCheck } from '@/video/buffers';
 import { startOfflineServices } from './offlineServices';
 import { prefetchVideo } from './videoOnDemand';
 
 const PREFETCH_AFTER_MS = 4000;
+
+/** Starts the services of the app, or those of an account. Returns what ends them. */
+function begin(signedIn: boolean): () => void {
+  const begun = services.list().filter((service) => service.signedIn === signedIn);
+  const stops = begun.map(({ start }) => start());
+  return () => {
+    for (const stop of stops) stop?.();
+  };
+}
 
 /**
  * Starts the services of the app. This runs anew for each account: what must start only once sees to that itself.
@@ -27,27 +30,24 @@ export function useStartup(signedIn: boolean): void {
   }, [signedIn]);
 
   useEffect(() => {
-    startDownloads();
-    startUpdateChecks();
-    startOtaChecks();
     const stopLog = startDiagLog(storage);
-    setChannelLiteCheck(liteNow);
     setLiteCheck(liteNow);
     setPassthroughCheck(() => usePlaybackSettings.getState().audioPassthrough);
     return stopLog;
   }, []);
+  useEffect(() => begin(false), []);
 
   const lite = useLite();
   useEffect(() => applyLiteQueryCache(lite), [lite]);
-  useEffect(loadSavedRoom, []);
 
   useEffect(() => {
     if (!signedIn) return;
     startOfflineServices();
-    audioPlayback().restore();
-    startIptvSync();
-    startRemoteTarget();
+    const stop = begin(true);
     const prefetch = setTimeout(prefetchVideo, PREFETCH_AFTER_MS);
-    return () => clearTimeout(prefetch);
+    return () => {
+      stop();
+      clearTimeout(prefetch);
+    };
   }, [signedIn]);
 }

@@ -1,9 +1,9 @@
 import { NativeTabs } from 'expo-router/unstable-native-tabs';
+import type { PhoneTab } from '@/registry/faces';
 import { useTheme } from '@/theme/theme';
 import { type } from '@/theme/tokens';
 import { tabBarMinimizeBehavior, useTabBarSettings } from '@/ui/appearance';
 import { ANDROID_SYMBOLS } from '@/ui/icon';
-import type { PhoneTab } from './tabList';
 
 /** The tabs with the system's own bar. */
 export function TabBar({ tabs }: { tabs: PhoneTab[] }) {

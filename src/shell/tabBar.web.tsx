@@ -1,15 +1,14 @@
-import type { Href } from 'expo-router';
 import { TabList, TabSlot, Tabs, TabTrigger } from 'expo-router/ui';
 import { StyleSheet, Text, View } from 'react-native';
 import Animated from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { TAB_BAR_HEIGHT } from '@/navigation/tabBar';
 import { Pressable } from '@/platform/tv';
+import type { PhoneTab } from '@/registry/faces';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
 import { motion, type } from '@/theme/tokens';
 import { Icon } from '@/ui/icon';
 import { TabLinks } from './tabLinks';
-import type { PhoneTab } from './tabList';
 
 /** The tabs with a bar like the one that Android draws. It stands below the pages, as the system's does. */
 export function TabBar({ tabs }: { tabs: PhoneTab[] }) {
@@ -30,7 +29,7 @@ export function TabBar({ tabs }: { tabs: PhoneTab[] }) {
         </View>
         <TabList style={styles.none}>
           {tabs.map(({ group, href }) => (
-            <TabTrigger key={group} name={group} href={href as Href} />
+            <TabTrigger key={group} name={group} href={href} />
           ))}
         </TabList>
       </Tabs>
@@ -51,7 +50,7 @@ function BarItem({ tab, isFocused = false, ...press }: { tab: PhoneTab; isFocuse
             <Animated.View
               style={[styles.indicator, !isFocused && (pressed ? styles.pressed : styles.indicatorOff)]}
             />
-            <Icon name={isFocused ? tab.selectedIcon : tab.icon} size={24} color={color} />
+            <Icon name={(isFocused && tab.selectedIcon) || tab.icon} size={24} color={color} />
             {tab.badge && (
               <View style={styles.badge}>
                 <Text style={styles.badgeText}>{tab.badge}</Text>

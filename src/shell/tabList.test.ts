@@ -1,22 +1,23 @@
-import { expect, test } from 'vitest';
+import { renderHook } from '@testing-library/react';
+import { expect, test, vi } from 'vitest';
+import '@/home/faces';
+import '@/library/faces';
+import '@/music/faces';
+import '@/search/faces';
 import type { PagePlacement } from '@/navigation/placement';
-import { hiddenTriggers } from './tabList';
+import { phoneTabs } from '@/registry/faces';
+import { usePhoneTabs } from './tabList';
 
-const placement = (replaces: PagePlacement['replaces']): PagePlacement => ({
-  tab: replaces && { extId: 'e', pageId: 'p', title: 'Page', extensionName: 'E', icon: 'circle' },
-  replaces,
-  library: [],
-  tvMenu: [],
-});
+let replaced: PagePlacement['replaces'] = null;
+vi.mock('@/navigation/placement', () => ({ useReplacedTab: () => replaced }));
 
-test.each([
-  [null, '(home) (library) (music) (saved) (search)'],
-  ['(music)', '(home) (library) (ext) (saved) (search)'],
-  ['(library)', '(home) (music) (ext) (saved) (search)'],
-  ['(saved)', '(home) (library) (music) (ext) (search)'],
-  ['(search)', '(home) (library) (music) (ext) (saved)'],
-] as const)('with %s replaced a phone has the five tabs %s', (replaced, expected) => {
-  const hidden = hiddenTriggers(placement(replaced), { downloads: true, liveTab: false });
-  const groups = Object.keys(hidden) as (keyof typeof hidden)[];
-  expect(groups.filter((group) => !hidden[group]).join(' ')).toBe(expected);
+test('a phone has its tabs in their order, without the one whose place a page has taken', () => {
+  const page = { group: '(ext)', href: '/ext-tab', label: 'Page', icon: 'circle' } as const;
+  phoneTabs.register({ id: 'page', order: 40, useShown: () => ({ ...page, hidden: !replaced }) });
+  const { result, rerender } = renderHook(usePhoneTabs);
+  const shown = () => result.current.flatMap(({ label, hidden }) => (hidden ? [] : label)).join(' ');
+  expect(shown()).toBe('Home Library Music Search');
+  replaced = '(music)';
+  rerender();
+  expect(shown()).toBe('Home Library Page Search');
 });

@@ -7,6 +7,7 @@ import { useTvChrome } from '@/browse/billboard';
 import { clearImageMemory } from '@/platform/imageCache';
 import { TvVisibility } from '@/platform/nativeModules';
 import { FloatingMiniPlayer } from '@/player/miniPlayer';
+import { tvMenu, useShown } from '@/registry/faces';
 import { useLite } from '@/settings/lite';
 import { useLayout } from '@/theme/layout';
 import { isTvModern } from '@/theme/tvLook';
@@ -14,13 +15,13 @@ import { noteRemoteKey, setContentGuide, tvPages } from '@/tvfocus/engine';
 import { tvKeyFromEvent } from '@/tvfocus/keys';
 import { TvFocusGuide } from '@/tvfocus/page';
 import { useTvRemote } from '@/tvfocus/remote';
-import { TV_TAB_DESTINATIONS } from './menuDestinations';
 import { SideMenu } from './sideMenu';
 import { classicMenu } from './sideMenuClassic';
 import { TabLinks } from './tabLinks';
 
 export function TvTabsLayout() {
   const content = useRef<View>(null);
+  const destinations = useShown(tvMenu);
   useTvRemote(true, (event) => {
     const pressed = tvKeyFromEvent(event);
     if (pressed) noteRemoteKey(pressed.key);
@@ -30,11 +31,13 @@ export function TvTabsLayout() {
       <Tabs style={styles.fill}>
         <TvContent content={content} />
         <FloatingMiniPlayer />
-        <SideMenu content={content} />
+        <SideMenu content={content} destinations={destinations} />
         <TabList style={styles.none}>
-          {TV_TAB_DESTINATIONS.map(({ name, href }) => (
-            <TabTrigger key={name} name={name} href={href} />
-          ))}
+          {destinations
+            .filter(({ path }) => !path)
+            .map(({ group, href }) => (
+              <TabTrigger key={group} name={group} href={href} />
+            ))}
         </TabList>
       </Tabs>
     </TabLinks>

@@ -31,15 +31,8 @@ const ALONE: TogetherState = {
 export const togetherState = () => ALONE;
 export const useTogetherStore = <T>(select: (state: TogetherState) => T): T => select(ALONE);
 
-/** Home's ways into a shared session: a button in its header, and the rooms found nearby. */
-export const TogetherHeaderButton = (): null => null;
-export const NearbyHomeCard = (): null => null;
-
 /** The text of the room bar above the tabs, while in a room. */
 export const useRoomLabel = (): string | null => null;
-
-/** Offers a room that was left not long ago. */
-export const loadSavedRoom = (): void => {};
 
 /** In a group, what a play button does; null outside one. `locked`: only the host may pick. */
 export const usePlayForEveryone = (): { label: string; locked: boolean } | null => null;
@@ -47,13 +40,8 @@ export const usePlayForEveryone = (): { label: string; locked: boolean } | null 
 /** Null where the item can't be played together. */
 export const useTogetherEntry = (_item: BaseItemDto): { label: string; open(): void } | null => null;
 
-/** The sheet of shared sessions shows wherever a host for that place is mounted. */
+/** Opens the sheet of shared sessions. */
 export const openTogetherSheet = (_place: 'hub' | 'join' | 'room' | 'player'): void => {};
-export const TogetherSheetHost = (_props: { where: 'hub' | 'join' | 'room' | 'item' | 'player' }): null =>
-  null;
-
-/** The state of a shared session over a player; nothing outside one. */
-export const TogetherPill = (_props: { top: number; left: number; onPress: () => void }): null => null;
 
 /** `stopAll` ends the room that is hosted here, or leaves the one that was joined. */
 export const nearby = () => ({ stopAll: async (): Promise<void> => {} });

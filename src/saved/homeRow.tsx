@@ -1,9 +1,10 @@
 import { ItemRow } from '@/browse/itemRow';
 import { shapeForList } from '@/browse/mediaTile';
-import { type DownloadedGroup, downloadsSupported, useDownloadLists } from '@/downloads/port';
+import { useDownloadLists } from '@/downloads/hooks';
+import type { DownloadedGroup } from '@/downloads/lists';
+import { useServerNames } from '@/home/serverNames';
 import { openTabRoot } from '@/navigation/tabRoots';
 import { useOffline } from '@/net/reachability';
-import { useServerNames } from './serverNames';
 
 /** Without the server the downloads are what can be watched, so they come first. */
 export const DownloadedFirst = () => useOffline() && <DownloadedRow />;
@@ -13,12 +14,12 @@ function countLabel({ type, records: { length } }: DownloadedGroup): string | fa
   return length > 1 && `${length} ${type === 'Series' ? 'episodes' : 'songs'}`;
 }
 
-export function DownloadedRow() {
+function DownloadedRow() {
   const { sections } = useDownloadLists();
   const serverName = useServerNames();
   const groups = sections.flatMap((section) => section.groups);
   const items = groups.map(({ item }) => item);
-  if (!downloadsSupported || !items.length) return null;
+  if (!items.length) return null;
   return (
     <ItemRow
       title="Downloads"

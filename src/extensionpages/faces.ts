@@ -1,0 +1,43 @@
+import { router } from 'expo-router';
+import { extensionsSupported } from '@/extensions/port';
+import { startExtensionReports } from '@/extensions/reports';
+import { pageHref, pagePathname } from '@/navigation/extensionLinks';
+import { pageIconName, usePagePlacement } from '@/navigation/placement';
+import { libraryTiles, phoneTabs, profileRows, services, tvMenu } from '@/registry/faces';
+import { usePageTiles } from './libraryTiles';
+
+function usePageTab() {
+  const { tab } = usePagePlacement();
+  return {
+    group: '(ext)',
+    href: '/ext-tab',
+    label: tab?.title ?? 'Extension',
+    icon: pageIconName(tab?.icon),
+    hidden: !tab,
+  } as const;
+}
+
+const useMenuPages = () =>
+  usePagePlacement().tvMenu.map(({ extId, pageId, title, icon }) => ({
+    group: '(library)' as const,
+    href: pageHref('(library)', extId, pageId),
+    path: pagePathname(extId, pageId),
+    label: title,
+    icon,
+  }));
+
+if (extensionsSupported) {
+  services.register({ id: 'extensionReports', order: 11, signedIn: true, start: startExtensionReports });
+  phoneTabs.register({ id: 'extension', order: 40, useShown: usePageTab });
+  tvMenu.register({ id: 'extension', order: 60, useShown: useMenuPages });
+  libraryTiles.register({ id: 'extension', order: 20, useShown: usePageTiles });
+  profileRows.register({
+    id: 'extensions',
+    order: 60,
+    useShown: () => ({
+      icon: 'square.grid.2x2',
+      label: 'Extensions',
+      onPress: () => router.push('/(tabs)/(home)/extensions'),
+    }),
+  });
+}

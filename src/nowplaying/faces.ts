@@ -1,0 +1,5 @@
+import '@/audio/port';
+import { audioPlayback } from '@/playback/players';
+import { services } from '@/registry/faces';
+
+services.register({ id: 'music', order: 20, signedIn: true, start: () => audioPlayback().restore() });

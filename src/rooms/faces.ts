@@ -1,0 +1,21 @@
+import { profileRows } from '@/registry/faces';
+import { roomPeople } from '@/together/people';
+import { homeTogether, openTogetherSheet, useTogetherStore } from '@/together/port';
+
+function detailFor(people: number | null): string | null {
+  if (people === null) return null;
+  if (people === 0) return 'In a session';
+  return `In a session · ${people} ${people === 1 ? 'person' : 'people'}`;
+}
+
+function useTogetherRow() {
+  const people = useTogetherStore(roomPeople);
+  return {
+    icon: 'person.2',
+    label: 'Together',
+    detail: detailFor(people),
+    onPress: () => openTogetherSheet(people === null ? 'hub' : 'room'),
+  } as const;
+}
+
+if (homeTogether) profileRows.register({ id: 'together', order: 20, useShown: useTogetherRow });

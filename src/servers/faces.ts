@@ -1,0 +1,15 @@
+import { useApi } from '@/accounts/session';
+import { profileRows } from '@/registry/faces';
+import { signOutUser } from './accountFlows';
+
+function useSignOutRow() {
+  const { scope } = useApi();
+  return {
+    icon: 'rectangle.portrait.and.arrow.right',
+    label: 'Sign out',
+    destructive: true,
+    onPress: () => void signOutUser(scope),
+  } as const;
+}
+
+profileRows.register({ id: 'signOut', order: 80, useShown: useSignOutRow });
