@@ -25,7 +25,10 @@ const hermesFolder = { darwin: 'osx-bin', win32: 'win64-bin' }[process.platform]
 const hermesCompiler = join(root, 'node_modules/hermes-compiler/hermesc', hermesFolder, 'hermesc');
 
 const parts = {
-  lint: async () => (await run(bin('biome'), ['ci', '--error-on-warnings', '.'], inRoot)).ok,
+  lint: async () => {
+    const floors = await run(process.execPath, ['scripts/floors.mjs'], inRoot);
+    return (await run(bin('biome'), ['ci', '--error-on-warnings', '.'], inRoot)).ok && floors.ok;
+  },
   types: async () => {
     await run(bin('expo'), ['customize', 'tsconfig.json'], { ...inRoot, stdio: 'ignore', env: { CI: '1' } });
     return (await run(bin('tsc'), ['--noEmit', '--project', '.'], inRoot)).ok;

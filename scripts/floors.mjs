@@ -1,0 +1,30 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { dirname, join, normalize, sep } from 'node:path';
+import { root } from './lib/setup.mjs';
+
+// The map in CONTRIBUTING.md lists the floors. Imports between folders go down it or sideways, and begin with `@/`.
+
+const floors = new Map();
+let floor = 0;
+for (const row of readFileSync(join(root, 'CONTRIBUTING.md'), 'utf8').matchAll(/^\|(.*?)\|(.*?)\|.*\|$/gm)) {
+  if (row[1].trim()) floor += 1;
+  for (const [, folder] of row[2].matchAll(/`(\w+)`/g)) floors.set(folder, floor);
+}
+
+const faults = new Set();
+for (const file of readdirSync(join(root, 'src'), { recursive: true })) {
+  const [folder, inside] = file.split(sep);
+  if (!inside || !/\.tsx?$/.test(file)) continue;
+  if (!floors.has(folder)) faults.add(`src/${folder} isn't on the map in CONTRIBUTING.md.`);
+  const text = readFileSync(join(root, 'src', file), 'utf8');
+  for (const [, path] of text.matchAll(/\b(?:from|import|require)\b[\s(]*'([@.][^']*)'/g)) {
+    const [, other] = /^@\/(\w+)\//.exec(path) ?? [];
+    if (other && floors.get(other) < floors.get(folder))
+      faults.add(`src/${file} imports ${path}: ${other} stands above ${folder}.`);
+    const target = path.startsWith('.') && normalize(join(dirname(file), path)).split(sep);
+    if (target && target[0] !== folder && target[0] !== '..')
+      faults.add(`src/${file} imports ${path}: between folders imports begin with @/.`);
+  }
+}
+for (const fault of faults) console.error(fault);
+process.exitCode = faults.size ? 1 : 0;
