@@ -10,12 +10,18 @@ const OF_GENRES = { enableUserData: undefined };
 
 const DISC_ORDER = ['ParentIndexNumber', 'IndexNumber', 'SortName'];
 
+/** For each entry the server looks up its files: a long playlist takes a small server its time. */
+const LONG_LIST = { timeout: 120_000 };
+
+/** `shuffle`: of a genre too big to be had whole, any part instead of its first albums. */
+type SongChoice = { parentId?: string; shuffle?: boolean };
+
 /** The songs of anything that holds songs. A genre can be narrowed to one library. */
 export async function getAudioTracks(
   api: ApiClient,
   userId: string,
   item: BaseItemDto,
-  parentId?: string,
+  { parentId, shuffle }: SongChoice = {},
 ): Promise<BaseItemDto[]> {
   const id = item.Id ?? '';
   const details = { userId, ...LIST_OPTIONS, fields: [...ITEM_FIELDS, 'MediaSources', 'Chapters', 'Genres'] };
@@ -25,7 +31,7 @@ export async function getAudioTracks(
     case 'AudioBook':
       return [item];
     case 'Playlist': {
-      const entries = await fetchItems(api, `/Playlists/${pathId(id)}/Items`, details);
+      const entries = await fetchItems(api, `/Playlists/${pathId(id)}/Items`, details, LONG_LIST);
       return entries.filter((entry) => entry.MediaType === 'Audio');
     }
     case 'MusicArtist':
@@ -41,17 +47,40 @@ export async function getAudioTracks(
         ...songs,
         parentId: parentId || undefined,
         genreIds: [id],
-        sortBy: ['Album', ...DISC_ORDER],
+        sortBy: shuffle ? ['Random'] : ['Album', ...DISC_ORDER],
       });
     default:
-      return fetchItems(api, '/Items', {
-        ...details,
-        parentId: id,
-        recursive: true,
-        mediaTypes: ['Audio'],
-        sortBy: DISC_ORDER,
-      });
+      return fetchItems(
+        api,
+        '/Items',
+        { ...details, parentId: id, recursive: true, mediaTypes: ['Audio'], sortBy: DISC_ORDER },
+        LONG_LIST,
+      );
   }
+}
+
+/** An audiobook has no item of its own: each of its files is one, and they share folder and album. */
+export async function getLaterBookParts(
+  api: ApiClient,
+  userId: string,
+  { Id, ParentId, Album }: BaseItemDto,
+): Promise<BaseItemDto[]> {
+  if (!ParentId || !Album) return [];
+  const files = await fetchItems(
+    api,
+    '/Items',
+    {
+      userId,
+      parentId: ParentId,
+      includeItemTypes: ['AudioBook'],
+      sortBy: DISC_ORDER,
+      ...LIST_OPTIONS,
+      fields: [...ITEM_FIELDS, 'MediaSources', 'Chapters', 'Genres'],
+    },
+    LONG_LIST,
+  );
+  const parts = files.filter((file) => file.Album === Album);
+  return parts.slice(parts.findIndex((file) => file.Id === Id) + 1);
 }
 
 function mixPath({ Type, Id }: BaseItemDto): string {

@@ -2,6 +2,7 @@ import { type AccountScope, findServer } from '@/accounts/book';
 import { type ApiClient, getApi } from '@/accounts/client';
 import { clientIdentity } from '@/accounts/identity';
 import { useSessionStore } from '@/accounts/session';
+import { readNetwork } from '@/platform/network';
 import type { StreamServer } from './streamAddress';
 
 /** The signed-in account as a load needs it. */
@@ -21,4 +22,13 @@ export function playContext(): PlayContext {
       addresses: findServer(accounts, serverId)?.addresses.map(({ url }) => url),
     },
   };
+}
+
+/** Which bit rate cap holds. */
+export async function onCellular(): Promise<boolean> {
+  try {
+    return (await readNetwork()).type === 'cellular';
+  } catch {
+    return false;
+  }
 }

@@ -7,6 +7,7 @@ import { chaptersOf } from '@/playback/chapters';
 import { type PlayContext, playContext } from '@/playback/context';
 import { diag, shortId } from '@/playback/diag';
 import type { PlayRequest } from '@/playback/players';
+import { refreshAfterPlayback } from '@/playback/staleLists';
 import {
   initialPlayerState,
   leavePlayer,
@@ -20,7 +21,6 @@ import { pickTrickplay } from '@/playback/trickplay';
 import { usePlaybackSettings } from '@/settings/playback';
 import { fetchExtras } from './extras';
 import { type PlannedTitle, planTitle, type TitleWish } from './planning';
-import { refreshAfterPlayback } from './staleLists';
 import { artworkUrl, loadErrorText, subtitleLine } from './titleInfo';
 import { type ReloadOptions, VideoTracks } from './tracks';
 
@@ -266,7 +266,7 @@ export abstract class VideoLoading extends VideoTracks {
     this.engine.unload();
     if (!now) return;
     await this.reports.end(positionTicks);
-    refreshAfterPlayback(now.item);
+    refreshAfterPlayback('Video', now.item);
   }
 
   /** The player is free at once; the promise settles when the server knows. */

@@ -7,6 +7,7 @@ import { diag, errorText as logText } from '@/playback/diag';
 import { controlGate, groupAutoplays, playRouter } from '@/playback/groupGates';
 import { endPlaysNext, nextUpModeOf, nextUpStartsAt } from '@/playback/nextUp';
 import { installPlayer } from '@/playback/players';
+import { refreshAfterPlayback } from '@/playback/staleLists';
 import { isLive, type NowPlaying, playerState, setPlayerState, usePlayerStore } from '@/playback/store';
 import { dolbyAudioFallback } from '@/playback/streamPlan';
 import { secondsToTicks } from '@/playback/ticks';
@@ -14,7 +15,6 @@ import { usePlaybackSettings } from '@/settings/playback';
 import { isTV } from '@/theme/flags';
 import type { EngineEvent } from './engineEvents';
 import { VideoLoading } from './loading';
-import { refreshAfterPlayback } from './staleLists';
 import { streamErrorText } from './titleInfo';
 
 const REFRESH_LATER_MS = 1500;
@@ -66,7 +66,7 @@ export class VideoSession extends VideoLoading {
   /** The player was made small: what the screens behind it show may be old. */
   refreshLists(): void {
     this.reportNow();
-    setTimeout(() => refreshAfterPlayback(playerState().now?.item), REFRESH_LATER_MS);
+    setTimeout(() => refreshAfterPlayback('Video', playerState().now?.item), REFRESH_LATER_MS);
   }
 
   /** After a failure there is nothing loaded to go on with. */

@@ -2,13 +2,15 @@ import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { useSessionStore } from '@/accounts/session';
 import { queryClient, queryKeys, scopeKey } from '@/api/cache';
 
+const CHANGED = { Video: ['nextUp', 'episodes', 'seasons', 'children'], Audio: ['played'] };
+
 /** What the server changed by playing the item is asked for again when it next shows. */
-export function refreshAfterPlayback(item: BaseItemDto | undefined): void {
+export function refreshAfterPlayback(mediaType: 'Video' | 'Audio', item: BaseItemDto | undefined): void {
   const { session } = useSessionStore.getState();
   if (!session) return;
   const stale = [
-    queryKeys.resume(session, 'Video'),
-    ...['nextUp', 'episodes', 'seasons', 'children'].map((kind) => [...scopeKey(session), kind]),
+    queryKeys.resume(session, mediaType),
+    ...CHANGED[mediaType].map((kind) => [...scopeKey(session), kind]),
     ...(item?.Id ? [queryKeys.item(session, item.Id)] : []),
   ];
   for (const queryKey of stale) void queryClient.invalidateQueries({ queryKey });
