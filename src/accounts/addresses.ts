@@ -24,7 +24,7 @@ const URL_PARTS = /^(https?):\/\/([^/?#]*)([^?#]*)/i;
 
 export function normalizeServerUrl(text: string): string | null {
   const [, scheme = '', host = '', path = ''] = URL_PARTS.exec(text.trim()) ?? [];
-  if (!/^[a-z\d.\-[\]][a-z\d.\-[\]:]*$/i.test(host)) return null;
+  if (!/^([a-z\d.-]+|\[[a-f\d:.]+\])(:\d+)?$/i.test(host)) return null;
   const base = path
     .replace(/\/+$/, '')
     .replace(/\/web(\/index\.html)?$/i, '')
@@ -76,6 +76,39 @@ export function moveAddress(addresses: readonly ServerAddress[], from: number, t
   moved.splice(to, 0, entry);
   return moved;
 }
+
+const schemeOf = (url: string) => url.slice(0, url.indexOf(':'));
+
+/**
+ * Whether the token may go there without a word of the user: any host nearby can repeat a server's public id. A found
+ * address counts as the user's own where there is an own one of its kind already; else it is only offered.
+ */
+export const isTrusted = (
+  addresses: readonly ServerAddress[],
+  { url, kind, found }: ServerAddress,
+): boolean =>
+  !found || addresses.some((it) => !it.found && it.kind === kind && schemeOf(it.url) === schemeOf(url));
+
+/** The addresses to try while the server was last reached at `lastUrl`: nothing found leads from https back to http. */
+export const addressesToTry = (
+  addresses: readonly ServerAddress[],
+  lastUrl: string | null,
+): ServerAddress[] =>
+  addresses.filter(
+    (it) =>
+      isTrusted(addresses, it) &&
+      !(it.found && schemeOf(lastUrl ?? '') === 'https' && schemeOf(it.url) === 'http'),
+  );
+
+/** With the address to which a server sends whoever asks at another of its addresses. */
+export const withMoved = (
+  addresses: readonly ServerAddress[],
+  { url, kind }: ServerAddress,
+  movedTo: string,
+): ServerAddress[] =>
+  addresses.some((it) => it.url === movedTo)
+    ? [...addresses]
+    : addresses.flatMap((it) => (it.url === url ? [{ url: movedTo, kind }, it] : it));
 
 // Which network an address belongs to
 

@@ -3,6 +3,7 @@ import {
   addAddress,
   type ConnectionMode,
   guessKind,
+  isTrusted,
   NO_WIFI_RULE,
   type ServerAddress,
   sameServerId,
@@ -54,7 +55,10 @@ export const findUser = (book: AccountBook, scope: AccountScope | null): SavedUs
   (scope && findServer(book, scope.serverId)?.users.find((user) => user.userId === scope.userId)) ?? null;
 
 export const startUrl = (server: SavedServer): string | null =>
-  (server.addresses.find((address) => address.url === server.lastUrl) ?? server.addresses[0])?.url ?? null;
+  (
+    server.addresses.find((address) => address.url === server.lastUrl) ??
+    server.addresses.find((address) => isTrusted(server.addresses, address))
+  )?.url ?? null;
 
 /** The account to fall back to: the active one, else one of the removed account's server, else any. */
 export function nextActive(book: AccountBook, removed: AccountScope | null): AccountScope | null {

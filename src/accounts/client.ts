@@ -45,7 +45,7 @@ export class ApiClient {
 const clients = new Map<string, ApiClient>();
 let onUnauthorized: ((rejected: RejectedToken) => void) | null = null;
 let onNetworkError: (() => void) | null = null;
-let onAnswer: (() => void) | null = null;
+let onAnswer: ((token: string) => void) | null = null;
 
 export const setUnauthorizedHandler = (handler: typeof onUnauthorized): void => {
   onUnauthorized = handler;
@@ -79,7 +79,7 @@ export function getApi(baseUrl: string, token: string | null): ApiClient {
 const trafficOf = (firstUrl: string, token: string | null) =>
   createTraffic(firstUrl, token, {
     unauthorized: (baseUrl) => token && onUnauthorized?.({ token, baseUrl }),
-    answered: () => token && onAnswer?.(),
+    answered: () => token && onAnswer?.(token),
     lost: () => token && onNetworkError?.(),
   });
 

@@ -5,7 +5,7 @@ import * as books from './book';
 import { type ApiClient, getApi } from './client';
 import * as probing from './probing';
 import { cacheStorage, readJson, secureStore, storage, writeJson } from './stores';
-import { noteToken } from './wrongServer';
+import { isForeign, noteToken, useSeenServers } from './wrongServer';
 
 const BOOK_KEY = 'accounts';
 const SESSION_KEY = 'session.active';
@@ -109,6 +109,8 @@ export const useSessionStore = create<SessionState & SessionActions>()((set, get
     writeJson(BOOK_KEY, accounts);
     if (session) writeJson(SESSION_KEY, { ...session, token: undefined });
     else storage.remove(SESSION_KEY);
+    // What is under way at an address that was left ends now, not when a screen next asks.
+    if (session) getApi(session.serverUrl, session.token);
     set({ accounts, session });
   }
 
@@ -231,25 +233,30 @@ export type ApiAccess = {
 let access: ApiAccess | null = null;
 
 /** Each member stays the same object as long as what it is made of does. */
-function accessOf(session: Session): ApiAccess {
-  if (access?.session === session) return access;
+function accessOf(session: Session, imageToken: string): ApiAccess {
+  if (access?.session === session && access.server.token === imageToken) return access;
   const { serverId, serverUrl: baseUrl, userId, token } = session;
   const api = getApi(baseUrl, token);
   const scope = access && isAccount(session, access.scope) ? access.scope : { serverId, userId };
   const known = access?.server;
-  const same = known?.serverId === serverId && known.baseUrl === baseUrl && known.token === token;
-  access = { api, session, userId, scope, server: same ? known : { baseUrl, token, serverId } };
+  const same = known?.serverId === serverId && known.baseUrl === baseUrl && known.token === imageToken;
+  const server = same ? known : { baseUrl, token: imageToken, serverId };
+  access = { api, session, userId, scope, server };
   return access;
+}
+
+/** Pictures load by themselves, again and again: where the server isn't known to answer, they get no token. */
+function useAccess(): ApiAccess | null {
+  const session = useSession();
+  const isStranger = useSeenServers(() => !!session && isForeign(session.serverUrl, session.token));
+  return session && accessOf(session, isStranger ? '' : session.token);
 }
 
 /** For screens that are only there while somebody is signed in. */
 export function useApi(): ApiAccess {
-  const session = useSession();
-  if (!session) throw new Error('useApi() needs a signed-in session');
-  return accessOf(session);
+  const access = useAccess();
+  if (!access) throw new Error('useApi() needs a signed-in session');
+  return access;
 }
 
-export function useImageServer(): ImageServer | null {
-  const session = useSession();
-  return session && accessOf(session).server;
-}
+export const useImageServer = (): ImageServer | null => useAccess()?.server ?? null;

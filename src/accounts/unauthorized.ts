@@ -5,6 +5,7 @@ import { findServer } from './book';
 import type { RejectedToken } from './client';
 import { buildAuthHeader, clientIdentity } from './identity';
 import { type ProbeFetch, probeOne } from './probing';
+import { probeSystemInfo } from './publicInfo';
 import { type Session, useSessionStore } from './session';
 import { noteProbe } from './wrongServer';
 
@@ -51,7 +52,7 @@ let checking = false;
  */
 export async function endDeadSession(
   { token, baseUrl }: RejectedToken,
-  probe: ProbeFetch,
+  probe: ProbeFetch = probeSystemInfo,
 ): Promise<Session | null> {
   const current = () => {
     const { session } = useSessionStore.getState();

@@ -4,37 +4,32 @@ import type {
   QuickConnectResult,
   UserDto,
 } from '@jellyfin/sdk/lib/generated-client/models';
-import axios, { type AxiosResponse, isCancel } from 'axios';
+import axios, { isCancel } from 'axios';
 import { normalizeServerUrl, serverUrlCandidates } from '@/accounts/addresses';
+import { finalAddress } from '@/accounts/answers';
 import type { ApiClient } from '@/accounts/client';
+import { INFO_PATH, infoFoundAt } from '@/accounts/publicInfo';
 
 // Finding a server
 
 const LOOKUP_TIMEOUT_MS = 8000;
-const INFO_PATH = '/System/Info/Public';
 const NOT_JELLYFIN = 'This address does not look like a Jellyfin server.';
 
 export type FoundServer = { url: string; info: PublicSystemInfo };
 
-/** The address at which the answer was found, after all redirects. */
-function finalAddress({ request }: AxiosResponse): string | null {
-  const address = request?.responseURL ?? request?.res?.responseUrl;
-  return typeof address === 'string' && address ? address : null;
-}
+const isText = (value: unknown): value is string => typeof value === 'string' && value !== '';
 
 /** The server at an address, or the one that its web pages belong to. */
 async function lookUp(url: string, signal?: AbortSignal): Promise<FoundServer | { elsewhere: string }> {
   const answer = await axios.get(url + INFO_PATH, { timeout: LOOKUP_TIMEOUT_MS, signal });
   const info = answer.data;
-  const reached = (finalAddress(answer) ?? url + INFO_PATH).replace(/[?#].*$/, '');
-  if (info?.Id && info.Version) {
-    const base = reached.toLowerCase().endsWith(INFO_PATH.toLowerCase())
-      ? normalizeServerUrl(reached.slice(0, -INFO_PATH.length))
-      : null;
-    return { url: base ?? url, info };
+  if (isText(info?.Id) && isText(info.Version)) {
+    const ServerName = isText(info.ServerName) ? info.ServerName : undefined;
+    return { url: infoFoundAt(answer) ?? url, info: { ...info, ServerName } };
   }
   if (info?.id && info.version) throw new Error('The server is still starting. Try again in a minute.');
   // A server with a base path sends whoever comes without it to its web pages.
+  const reached = finalAddress(answer)?.replace(/[?#].*$/, '') ?? '';
   const elsewhere = /\/web\/?$/.test(reached) && normalizeServerUrl(reached);
   if (!elsewhere) throw new Error(NOT_JELLYFIN);
   return { elsewhere };

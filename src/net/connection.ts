@@ -1,8 +1,15 @@
-import axios from 'axios';
 import { create } from 'zustand';
-import { type AddressKind, wifiPreference } from '@/accounts/addresses';
+import { type AddressKind, addressesToTry, wifiPreference, withMoved } from '@/accounts/addresses';
 import { findServer, type SavedServer } from '@/accounts/book';
-import { orderFor, type ProbeResult, pickAddress } from '@/accounts/probing';
+import {
+  orderFor,
+  type Pick,
+  PROBE_TIMEOUT_MS,
+  type ProbeResult,
+  pickAddress,
+  probeOne,
+} from '@/accounts/probing';
+import { probeSystemInfo } from '@/accounts/publicInfo';
 import { useSessionStore } from '@/accounts/session';
 import { noteProbe } from '@/accounts/wrongServer';
 import { askLocationPermission } from '@/platform/location';
@@ -70,44 +77,70 @@ function patchConnection(serverId: string, patch: Partial<ServerConnection>): vo
   }));
 }
 
-/** A plain request: whoever answers learns nothing of the account. */
-export async function probeSystemInfo(baseUrl: string, timeoutMs: number): Promise<{ id: string | null }> {
-  const { data } = await axios.get(`${baseUrl}/System/Info/Public`, { timeout: timeoutMs });
-  return { id: typeof data?.Id === 'string' ? data.Id : null };
+const savedServer = (serverId: string) => findServer(useSessionStore.getState().accounts, serverId);
+
+// A server that needs longer for an answer than the choice between its addresses may take
+
+const PATIENT_MS = 20_000;
+const slowServers = new Set<string>();
+
+/** Asks a server that didn't answer in time once more, without hurry, where it was last reached. */
+export async function isOnlySlow(serverId: string): Promise<boolean> {
+  const server = savedServer(serverId);
+  if (!server?.lastUrl) return false;
+  const result = await probeOne(server.lastUrl, server.id, probeSystemInfo, PATIENT_MS);
+  noteProbe(server.id, result);
+  if (result.ok && result.ms > PROBE_TIMEOUT_MS) slowServers.add(serverId);
+  return result.ok;
 }
 
-const savedServer = (serverId: string) => findServer(useSessionStore.getState().accounts, serverId);
+async function pick(server: SavedServer, wanted: AddressKind | null, serverId: string): Promise<Pick> {
+  const onResult = (result: ProbeResult) => {
+    noteProbe(server.id, result);
+    patchConnection(serverId, {
+      results: { ...connectionOf(serverId).results, [result.url]: result },
+    });
+  };
+  const order = orderFor(addressesToTry(server.addresses, server.lastUrl), server.mode, wanted);
+  const picked = await pickAddress(order, server.id, probeSystemInfo, { onResult });
+  if (picked.address || !slowServers.delete(serverId)) return picked;
+  const last = order.filter(({ url }) => url === server.lastUrl);
+  const late = await pickAddress(last, server.id, probeSystemInfo, { onResult, timeoutMs: PATIENT_MS });
+  if (late.address) slowServers.add(serverId);
+  return late;
+}
+
+/** Where to go on: a server behind an address may send everybody to another one, such as from http to https. */
+function follow(server: SavedServer, { address, results }: Pick): string | null {
+  if (!address) return null;
+  const result = results.find((it) => it.url === address.url);
+  const movedTo = result?.ok && result.movedTo;
+  const { updateServer, setServerUrl } = useSessionStore.getState();
+  if (movedTo && !server.addresses.some((it) => it.url === movedTo))
+    updateServer(server.id, { addresses: withMoved(server.addresses, address, movedTo) });
+  const url = movedTo || address.url;
+  setServerUrl(server.id, url);
+  return url;
+}
 
 async function probeAddresses(server: SavedServer, serverId: string): Promise<boolean> {
   const ruled = server.mode === 'auto' && server.wifi.enabled && networkSource.available;
   const wanted = ruled ? wifiPreference(server.wifi, await networkSource.snapshot()) : null;
-  const { address } = await pickAddress(
-    orderFor(server.addresses, server.mode, wanted),
-    server.id,
-    probeSystemInfo,
-    {
-      onResult(result) {
-        noteProbe(server.id, result);
-        patchConnection(serverId, {
-          results: { ...connectionOf(serverId).results, [result.url]: result },
-        });
-      },
-    },
-  );
-  if (address) useSessionStore.getState().setServerUrl(server.id, address.url);
-  const urls = new Set(savedServer(serverId)?.addresses.map(({ url }) => url));
+  const picked = await pick(server, wanted, serverId);
+  const url = follow(server, picked);
+  const urls = new Set(savedServer(serverId)?.addresses.map((it) => it.url));
   patchConnection(serverId, {
     checking: false,
-    status: address ? 'connected' : 'unreachable',
-    url: address?.url ?? null,
-    kind: address?.kind ?? null,
+    status: url ? 'connected' : 'unreachable',
+    url,
+    kind: picked.address?.kind ?? null,
     wanted,
     results: Object.fromEntries(
-      Object.entries(connectionOf(serverId).results).filter(([url]) => urls.has(url)),
+      Object.entries(connectionOf(serverId).results).filter(([tried]) => urls.has(tried)),
     ),
     checkedAt: Date.now(),
   });
-  return address !== null;
+  return url !== null;
 }
 
 async function checkAddresses(serverId: string): Promise<boolean> {

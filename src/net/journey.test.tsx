@@ -11,7 +11,6 @@ import { queryClient } from '@/api/cache';
 import { useViews } from '@/api/hooks';
 import { getCurrentUser, logout } from '@/api/server';
 import { type Account, startServer } from '../../tests/unit/server';
-import { probeSystemInfo } from './connection';
 import { startReachability, useOnlineStore } from './reachability';
 
 // What a user would notice, with everything between the screens and a server in place.
@@ -29,7 +28,7 @@ const savedUsers = () =>
 
 beforeAll(async () => {
   den = await startServer();
-  setUnauthorizedHandler((rejected) => void endDeadSession(rejected, probeSystemInfo));
+  setUnauthorizedHandler((rejected) => void endDeadSession(rejected));
 });
 beforeEach(async () => {
   accounts = [await den.account('guest', ''), await den.account('admin'), await den.account('family')];

@@ -1,10 +1,10 @@
 import { create } from 'zustand';
-import { setNetworkErrorHandler } from '@/accounts/client';
+import { setAnswerHandler, setNetworkErrorHandler } from '@/accounts/client';
 import { describeError } from '@/accounts/errors';
 import { useSessionStore } from '@/accounts/session';
 import { onAppState } from '@/platform/appState';
 import { onNetworkChange } from '@/platform/network';
-import { checkConnection } from './connection';
+import { checkConnection, isOnlySlow } from './connection';
 
 const TICK_MS = 10_000;
 const CHECK_EVERY_MS = 120_000;
@@ -30,17 +30,34 @@ export const useOffline = (): boolean => useOnlineStore((state) => state.reachab
 
 const sessionServer = () => useSessionStore.getState().session?.serverId;
 
-export async function checkServer(): Promise<boolean> {
-  const serverId = sessionServer();
-  if (serverId === undefined) return true;
-  const reachable = await checkConnection(serverId);
-  if (sessionServer() !== serverId) return reachable;
+const note = (reachable: boolean): void =>
   useOnlineStore.setState((state) => ({
     reachable,
     checkedAt: Date.now(),
     offlineCount: state.offlineCount + (!reachable && state.reachable !== false ? 1 : 0),
   }));
+
+export async function checkServer(): Promise<boolean> {
+  const serverId = sessionServer();
+  if (serverId === undefined) return true;
+  const reachable = await checkConnection(serverId);
+  if (sessionServer() !== serverId) return reachable;
+  const isLost = !reachable && !isOffline();
+  note(reachable);
+  if (isLost) void recheckSlow(serverId);
   return reachable;
+}
+
+async function recheckSlow(serverId: string): Promise<void> {
+  if ((await isOnlySlow(serverId)) && sessionServer() === serverId && isOffline()) await checkServer();
+}
+
+/** An answer to the account's own request says more than any probe. */
+function noteAnswer(token: string): void {
+  const { session } = useSessionStore.getState();
+  if (session?.token !== token || !isOffline()) return;
+  note(true);
+  void isOnlySlow(session.serverId);
 }
 
 /** Also true after the clock was set back: the last check may seem to lie ahead. */
@@ -61,6 +78,7 @@ export function startReachability(): void {
   started = true;
   void checkServer();
   setNetworkErrorHandler(reportNetworkError);
+  setAnswerHandler(noteAnswer);
   watchNetwork();
   useSessionStore.subscribe(({ session }, { session: before }) => {
     if (session?.serverId === before?.serverId && session?.userId === before?.userId) return;
@@ -90,7 +108,7 @@ function watchNetwork(): void {
 
 export function isNetworkError(error: unknown): boolean {
   const { kind } = describeError(error);
-  return kind === 'offline' || kind === 'timeout';
+  return kind === 'offline' || kind === 'timeout' || kind === 'unreadable';
 }
 
 /** The server's answer, or the device's own copy while the server can't be reached. */

@@ -2,8 +2,9 @@ import axios from 'axios';
 import { normalizeServerUrl, sameServerId } from '@/accounts/addresses';
 import { type SavedServer, startUrl } from '@/accounts/book';
 import { PROBE_TIMEOUT_MS, probeOne } from '@/accounts/probing';
+import { probeSystemInfo } from '@/accounts/publicInfo';
 import { findServer } from '@/api/server';
-import { connectionOf, probeSystemInfo } from '@/net/connection';
+import { connectionOf } from '@/net/connection';
 
 export const EXAMPLE_ADDRESS = 'https://jellyfin.example.com';
 const INFO_TIMEOUT_MS = 4000;

@@ -17,7 +17,6 @@ import {
 } from '@/api/cache';
 import { useNoAccountStore } from '@/navigation/offlineMode';
 import { TV_PAGE_BG } from '@/navigation/screenOptions';
-import { probeSystemInfo } from '@/net/connection';
 import { keepFirstPage } from '@/platform/history';
 import { hosts, useEntries } from '@/registry/faces';
 import { isTV } from '@/theme/flags';
@@ -44,7 +43,7 @@ export function RootLayout() {
   }, []);
   useEffect(() => {
     setUnauthorizedHandler(async (rejected) => {
-      const ended = await endDeadSession(rejected, probeSystemInfo);
+      const ended = await endDeadSession(rejected);
       if (ended) toast(`Your session on ${ended.serverName} ended. Sign in again.`);
     });
     return () => setUnauthorizedHandler(null);
