@@ -1,21 +1,12 @@
 import type { OpenFile } from './files';
 import { pathNames } from './storedPath';
-import { form } from './web/form';
+import { FOLDER, orderAnswer } from './web/fileOrders';
+import { fileAt, folderAt } from './web/folder';
 
-// The origin's private file system; it needs https or localhost. Each form of device has a folder of its own.
+// The origin's private file system; it needs https or localhost.
 
-const FOLDER = form.model.replace(/\W+/g, '-');
-
-async function folderOf(names: string[], create = false): Promise<FileSystemDirectoryHandle> {
-  let folder = await navigator.storage.getDirectory();
-  for (const name of [FOLDER, ...names]) folder = await folder.getDirectoryHandle(name, { create });
-  return folder;
-}
-
-async function handleOf(path: string, create = false): Promise<FileSystemFileHandle> {
-  const names = pathNames(path);
-  return (await folderOf(names.slice(0, -1), create)).getFileHandle(names.at(-1) ?? '', { create });
-}
+const folderOf = (names: string[], create = false) => folderAt([FOLDER, ...names], create);
+const handleOf = (path: string, create = false) => fileAt([FOLDER, ...pathNames(path)], create);
 
 const contentOf = (path: string) =>
   handleOf(path).then(
@@ -75,6 +66,8 @@ export async function namesIn(path: string): Promise<{ folders: string[]; files:
   return found;
 }
 
+let writes = 0;
+
 export async function openFile(path: string): Promise<OpenFile> {
   const handle = await handleOf(path, true);
   const { size } = await handle.getFile();
@@ -82,10 +75,11 @@ export async function openFile(path: string): Promise<OpenFile> {
     size,
     read: async (at, length) =>
       new Uint8Array(await (await handle.getFile()).slice(at, at + length).arrayBuffer()),
-    async write(at, bytes) {
-      const writer = await handle.createWritable({ keepExistingData: true });
-      await writer.write({ type: 'write', position: at, data: bytes as Uint8Array<ArrayBuffer> });
-      await writer.close();
+    write(at, bytes) {
+      writes += 1;
+      const write = writes;
+      const names = [FOLDER, ...pathNames(path)];
+      return orderAnswer({ write, names, at, bytes }, (it) => 'written' in it && it.written === write);
     },
     async close() {},
   };

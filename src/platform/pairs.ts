@@ -25,6 +25,7 @@ export type Pairs = [
   Pair<typeof import('./secure'), typeof import('./secure.web')>,
   Pair<typeof import('./share'), typeof import('./share.web')>,
   Pair<typeof import('./textInput'), typeof import('./textInput.web')>,
+  Pair<typeof import('./transfers'), typeof import('./transfers.web')>,
   Pair<typeof import('./updates'), typeof import('./updates.web')>,
   Pair<typeof import('./colorScheme'), typeof import('./colorScheme.web')>,
   Pair<typeof import('./keyInput'), typeof import('./keyInput.web')>,
