@@ -1,4 +1,4 @@
-import { AxiosError, type AxiosResponse, type InternalAxiosRequestConfig } from 'axios';
+import axios, { AxiosError, type AxiosResponse, type InternalAxiosRequestConfig } from 'axios';
 import { afterEach, expect, test, vi } from 'vitest';
 import {
   type ApiClient,
@@ -9,6 +9,7 @@ import {
   setUnauthorizedHandler,
 } from './client';
 import { describeError } from './errors';
+import { withApiKey } from './identity';
 import { noteProbe, noteToken } from './wrongServer';
 
 const HOME = 'http://192.168.1.10:8096';
@@ -90,6 +91,40 @@ test("no token goes to a stranger's server at a known address", async () => {
   noteProbe('den', { url: HOME, ok: true, ms: 5 });
   await api.get('/Items');
   expect(sent).toHaveLength(2);
+});
+
+test('at home, the first request of a run waits until the server has said who it is', async () => {
+  const whoIs = vi.spyOn(axios, 'get');
+  for (const [Id, token, requests, calls] of [
+    ['stranger', 'first', 0, 1],
+    ['attic', 'second', 1, 1],
+  ] as const) {
+    const baseUrl = `http://${token}.lan:8096`;
+    noteToken(token, 'attic');
+    expect(withApiKey(`${baseUrl}/Images`, token)).toBe(`${baseUrl}/Images`);
+    whoIs.mockResolvedValue({ data: { Id } });
+    await Promise.allSettled([1, 2].map(() => answer(getApi(baseUrl, token)).get('/Items')));
+    expect(sent.splice(0)).toHaveLength(2 * requests);
+    expect(whoIs.mock.calls.splice(0)).toHaveLength(calls);
+  }
+  expect(networkError).toHaveBeenCalled();
+});
+
+test.each([
+  ['a login page', { data: '<p>Welcome</p>', headers: { 'content-type': 'text/html' } }, 'unreadable'],
+  ['half of an answer', { data: '{"Items":[{"Na' }, 'unreadable'],
+  ['nothing', { data: '' }, 'unreadable'],
+  ['an answer of another address', { request: { responseURL: `${AWAY}/Items` }, status: 401 }, 'offline'],
+])('%s in place of the answer is a failure, and says nothing of the token', async (_, body, kind) => {
+  const api = getApi(HOME, 'misled');
+  api.http.defaults.adapter = async (config: InternalAxiosRequestConfig) => {
+    const response = { status: 200, headers: {}, config, ...body } as AxiosResponse;
+    if (response.status >= 400) throw new AxiosError('refused', undefined, config, null, response);
+    return response;
+  };
+  expect(describeError(await api.get('/Items').catch((it: unknown) => it)).kind).toBe(kind);
+  expect(networkError).toHaveBeenCalledTimes(1);
+  expect(unauthorized).not.toHaveBeenCalled();
 });
 
 test('an id stays one segment of the path', () => {

@@ -116,6 +116,10 @@ export const queryClient = new QueryClient({
   },
 });
 
+/** For the moment when a server is back: what failed on the screen doesn't wait for a press. */
+export const refetchFailed = (): Promise<void> =>
+  queryClient.refetchQueries({ type: 'active', predicate: ({ state }) => state.status === 'error' });
+
 /** Forgets every account's data, in memory and saved. */
 export function clearQueryCache(): void {
   queryClient.clear();

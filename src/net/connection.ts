@@ -103,7 +103,8 @@ async function pick(server: SavedServer, wanted: AddressKind | null, serverId: s
   };
   const order = orderFor(addressesToTry(server.addresses, server.lastUrl), server.mode, wanted);
   const picked = await pickAddress(order, server.id, probeSystemInfo, { onResult });
-  if (picked.address || !slowServers.delete(serverId)) return picked;
+  const wasSlow = slowServers.delete(serverId);
+  if (picked.address || !wasSlow) return picked;
   const last = order.filter(({ url }) => url === server.lastUrl);
   const late = await pickAddress(last, server.id, probeSystemInfo, { onResult, timeoutMs: PATIENT_MS });
   if (late.address) slowServers.add(serverId);

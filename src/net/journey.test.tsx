@@ -1,17 +1,17 @@
-import { connect, createServer } from 'node:net';
+import { connect, createServer, type Socket } from 'node:net';
 import { QueryClientProvider } from '@tanstack/react-query';
 import { renderHook, waitFor } from '@testing-library/react';
 import type { ReactNode } from 'react';
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { getApi, setUnauthorizedHandler } from '@/accounts/client';
 import { useSessionStore } from '@/accounts/session';
 import { endDeadSession } from '@/accounts/unauthorized';
 import { getLibraryPage, getNextUp, getResume, getViews } from '@/api/browse';
-import { queryClient } from '@/api/cache';
+import { queryClient, refetchFailed } from '@/api/cache';
 import { useViews } from '@/api/hooks';
 import { getCurrentUser, logout } from '@/api/server';
 import { type Account, startServer } from '../../tests/unit/server';
-import { startReachability, useOnlineStore } from './reachability';
+import { checkServer, startReachability, useOnlineStore } from './reachability';
 
 // What a user would notice, with everything between the screens and a server in place.
 
@@ -71,41 +71,110 @@ test('a library that was withdrawn ends nobody’s session', async () => {
   expect(store().session).toBe(session);
 });
 
-/** Another way to the same server. */
-async function secondAddress() {
-  const far = new URL(den.url);
-  const way = createServer((near) => {
-    const onward = connect(Number(far.port), far.hostname);
-    near.pipe(onward).pipe(near);
-    for (const end of [near, onward]) end.on('error', () => [near, onward].map((it) => it.destroy()));
-    way.once('close', () => near.destroy());
+const openWays = new Set<() => void>();
+afterEach(() => {
+  for (const close of openWays) close();
+  openWays.clear();
+});
+
+async function way(connected: (near: Socket) => void) {
+  const near = new Set<Socket>();
+  const server = createServer((socket) => {
+    near.add(socket);
+    socket.on('error', () => socket.destroy());
+    connected(socket);
   });
-  await new Promise<void>((resolve) => way.listen(0, '127.0.0.1', resolve));
-  const address = way.address();
-  const port = typeof address === 'object' ? address?.port : 0;
-  return { url: `http://127.0.0.1:${port}`, close: () => way.emit('close') && way.close() };
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  const close = () => {
+    for (const socket of near) socket.destroy();
+    server.close();
+  };
+  openWays.add(close);
+  const address = server.address();
+  return { url: `http://127.0.0.1:${typeof address === 'object' ? address?.port : 0}`, close };
 }
 
-test('away from home, the app goes on by the internet address without a touch', async () => {
-  const home = await secondAddress();
-  const { session } = current();
-  store().updateServer(session.serverId, {
+/** Another way to the same server. */
+const passage = () =>
+  way((near) => {
+    const far = new URL(den.url);
+    const onward = connect(Number(far.port), far.hostname);
+    near.pipe(onward).pipe(near);
+    near.on('close', () => onward.destroy());
+    onward.on('error', () => near.destroy()).on('close', () => near.destroy());
+  });
+
+/** A proxy that sends everybody to the server's newer address. */
+const signpost = () =>
+  way((near) =>
+    near.on('data', (request) => {
+      const [, path] = String(request).split(' ');
+      const head = `HTTP/1.1 301 Moved\r\nLocation: ${den.url}${path}\r\nContent-Length: 0\r\n\r\n`;
+      near.write(head);
+    }),
+  );
+
+const addresses = (internal: string, external: string) =>
+  store().updateServer(current().session.serverId, {
+    lastUrl: internal,
     addresses: [
-      { url: home.url, kind: 'internal' },
-      { url: den.url, kind: 'external' },
+      { url: internal, kind: 'internal' },
+      { url: external, kind: 'external' },
     ],
   });
-  startReachability();
-  await waitFor(() => expect(current().session.serverUrl).toBe(home.url));
-  await waitFor(() => expect(useOnlineStore.getState().reachable).toBe(true));
 
-  useOnlineStore.setState({ checkedAt: Date.now() - 60_000 });
-  home.close();
-  const wrapper = ({ children }: { children: ReactNode }) => (
-    <QueryClientProvider client={queryClient}>{children}</QueryClientProvider>
-  );
-  const { result } = renderHook(useViews, { wrapper });
-  await waitFor(() => expect(result.current.data?.length).toBeGreaterThan(3), { timeout: 4000 });
-  expect(result.current.failureCount).toBe(0);
+const wrapper = ({ children }: { children: ReactNode }) => (
+  <QueryClientProvider client={queryClient}>{children}</QueryClientProvider>
+);
+const showLibraries = () =>
+  renderHook(
+    () => {
+      const { data, isError } = useViews();
+      return { data, isError };
+    },
+    { wrapper },
+  ).result;
+
+test('a server that begins to send everybody to another address loses no account', async () => {
+  const { url } = await signpost();
+  store().updateServer(current().session.serverId, { addresses: [{ url, kind: 'external' }] });
+  expect(current().session.serverUrl).toBe(url);
+  await Promise.allSettled([
+    getViews(current().api, current().session.userId),
+    getCurrentUser(current().api),
+  ]);
+  startReachability();
+  await checkServer();
   expect(current().session.serverUrl).toBe(den.url);
+  expect(savedUsers()).toEqual(['guest', 'admin', 'family']);
+  expect((await getCurrentUser(current().api)).Name).toBe('family');
+});
+
+test('away from home, the app goes on by the internet address without a touch', async () => {
+  const home = await passage();
+  addresses(home.url, den.url);
+  await checkServer();
+  expect(current().session.serverUrl).toBe(home.url);
+  // The address is there, but nobody answers any more.
+  home.close();
+  const silent = await way(() => {});
+  addresses(silent.url, den.url);
+  useOnlineStore.setState({ checkedAt: 0 });
+  queryClient.clear();
+  const libraries = showLibraries();
+  void checkServer();
+  await waitFor(() => expect(libraries.current.data?.length).toBeGreaterThan(3), { timeout: 5000 });
+  expect(current().session.serverUrl).toBe(den.url);
+});
+
+test('a page that failed shows its content once the server is back', async () => {
+  await den.fail({ path: '.', status: 502 });
+  await checkServer();
+  queryClient.clear();
+  queryClient.setDefaultOptions({ queries: { ...queryClient.getDefaultOptions().queries, retry: false } });
+  const libraries = showLibraries();
+  await waitFor(() => expect(libraries.current.isError).toBe(true));
+  await den.heal();
+  await refetchFailed();
+  await waitFor(() => expect(libraries.current.data?.length).toBeGreaterThan(3));
 });
