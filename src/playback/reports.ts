@@ -63,6 +63,7 @@ export class ProgressReporter {
   private fields: PlayFields | null = null;
   private handle: unknown;
   private sent: Promise<void> = Promise.resolve();
+  private newest = 0;
 
   constructor(
     private readonly transport: ReportTransport,
@@ -85,13 +86,20 @@ export class ProgressReporter {
   }
 
   tick(event: ProgressEvent): void {
-    if (this.state === 'active') void this.send((report) => this.transport.progress(report, event));
+    if (this.state !== 'active') return;
+    const number = ++this.newest;
+    void this.send(async (report) => {
+      // Where a slow server let several wait, the newest says it all.
+      const isOld = event === 'TimeUpdate' && number < this.newest;
+      if (!isOld) await this.transport.progress(report, event);
+    });
   }
 
   /** Settles once this and every earlier report has been delivered or has failed. */
   stop(last: Partial<PlaySnapshot> = {}): Promise<void> {
     if (this.state !== 'active') return this.sent;
     this.state = 'stopped';
+    this.newest++;
     this.timer.stop(this.handle);
     return this.send((report) => this.transport.stopped(report), last);
   }

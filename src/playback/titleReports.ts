@@ -4,6 +4,7 @@ import type { ApiClient } from '@/accounts/client';
 import { describeError } from '@/accounts/errors';
 import { reportPlaybackProgress, reportPlaybackStart, reportPlaybackStopped } from '@/api/playback';
 import { subscribeSocket } from '@/api/socket';
+import { isPlayedAt } from '@/outbox/rules';
 import type { PlayContext } from './context';
 import {
   outboxOnly,
@@ -34,6 +35,7 @@ export class TitleReports {
   private visit: Visit | null = null;
   /** The last stop report: the server ends whatever it thinks is playing, so no start may overtake it. */
   private told: Promise<void> = Promise.resolve();
+  private place: { itemId: string | undefined; positionTicks: number } | null = null;
   private presence: { api: ApiClient; end(): void } | null = null;
 
   /** `log`: the part of the app that a failure is noted for. */
@@ -44,7 +46,8 @@ export class TitleReports {
 
   begin(context: PlayContext, item: BaseItemDto, stream: Stream): void {
     this.stay(context.api);
-    this.visit = { itemId: item.Id, played: false, left: false, untold: false };
+    // A title that goes on in another stream plays already, and nothing will say so again.
+    this.visit = { itemId: item.Id, played: !this.snapshot().isPaused, left: false, untold: false };
     this.follow(this.transport(context, item, this.visit), item, stream);
   }
 
@@ -79,15 +82,29 @@ export class TitleReports {
 
   /** Settles when the server has heard of the stop, or can't. */
   end(positionTicks: number): Promise<void> {
-    if (this.visit) this.visit.left = true;
-    if (this.reporter) this.told = this.reporter.stop({ positionTicks, isPaused: true });
+    const { visit, reporter } = this;
+    if (visit) visit.left = true;
+    if (reporter) {
+      const place = visit?.played ? { itemId: visit.itemId, positionTicks } : null;
+      this.place = place;
+      this.told = reporter.stop({ positionTicks, isPaused: true }).then(() => {
+        if (this.place === place) this.place = null;
+      });
+    }
     this.reporter = null;
     return this.told;
   }
 
-  /** Until the server knows where this item was left, it would tell an old position. */
-  async settled(itemId: string | undefined, anyItem: boolean): Promise<void> {
-    if (anyItem || itemId === this.visit?.itemId) await this.told;
+  /** Until then the server would tell old positions. */
+  settled(): Promise<void> {
+    return this.told;
+  }
+
+  /** Where the item was left just now, for as long as the server may not know. In ticks; 0 after its end. */
+  placeIn({ Id, RunTimeTicks }: BaseItemDto): number | null {
+    if (!this.place || this.place.itemId !== Id) return null;
+    const { positionTicks } = this.place;
+    return isPlayedAt(positionTicks, RunTimeTicks) ? 0 : positionTicks;
   }
 
   /**

@@ -90,6 +90,7 @@ const server = vi.hoisted(() => ({
   stop: async () => {},
   text: async (_url: string) => '',
 }));
+vi.mock('@/net/connection', () => ({ checkConnection: async () => false, isOnlySlow: async () => false }));
 vi.mock('@/api/socket', () => ({ subscribeSocket: () => () => {} }));
 vi.mock('@/api/browse', () => ({
   getItem: async (_api: unknown, _user: string, id: string) => server.items[id],

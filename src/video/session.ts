@@ -1,34 +1,42 @@
 import { useSessionStore } from '@/accounts/session';
+import { useDownloadsStore } from '@/downloads/store';
 import type { ExternalPlayRequest, LivePlayRequest } from '@/iptv/playRequests';
-import { reportNetworkError, useOnlineStore } from '@/net/reachability';
+import { useOnlineStore } from '@/net/reachability';
 import { onAppState } from '@/platform/appState';
 import { keepRunning, onMustPause } from '@/platform/notInFront';
-import { diag, errorText as logText } from '@/playback/diag';
-import { controlGate, groupAutoplays, playRouter } from '@/playback/groupGates';
+import { controlGate, groupAutoplays, inGroupPlay, togglePauses } from '@/playback/groupGates';
 import { endPlaysNext, nextUpModeOf, nextUpStartsAt } from '@/playback/nextUp';
-import { installPlayer } from '@/playback/players';
+import { installPlayer, type PlayRequest, type VideoPlayback } from '@/playback/players';
+import type { ProgressEvent } from '@/playback/reports';
 import { refreshAfterPlayback } from '@/playback/staleLists';
 import { isLive, type NowPlaying, playerState, setPlayerState, usePlayerStore } from '@/playback/store';
-import { dolbyAudioFallback } from '@/playback/streamPlan';
 import { secondsToTicks } from '@/playback/ticks';
 import { usePlaybackSettings } from '@/settings/playback';
 import { isTV } from '@/theme/flags';
+import { AutoSkip } from './autoSkip';
+import { getEngine } from './engine';
 import type { EngineEvent } from './engineEvents';
-import { VideoLoading } from './loading';
-import { streamErrorText } from './titleInfo';
+import { videoPosition } from './snapshot';
+import type { VideoSource } from './source';
+import { ExternalTitle } from './sources/externalTitle';
+import { LiveChannel } from './sources/liveChannel';
+import { LocalFile } from './sources/localFile';
+import { ServerTitle } from './sources/serverTitle';
+import { Stage } from './stage';
 
+/** A seek never lands on the very end, where the title would be over. */
+const END_GAP_S = 0.5;
 const REFRESH_LATER_MS = 1500;
-/** After more than this nobody waits any more for a title that broke: it must not start in the night. */
-const GOES_ON_WITHIN_MS = 120_000;
 
-/** Plays all that is watched, and keeps the player store and the server up to date. */
-export class VideoSession extends VideoLoading {
+/** The controls of all that is watched, and what happens by itself while it plays. */
+export class VideoSession implements VideoPlayback {
+  private readonly engine = getEngine();
+  private readonly stage = new Stage();
+  private readonly autoSkip = new AutoSkip((seconds) => this.moveTo(this.beforeEnd(seconds)));
   private dismissal: { itemId: string | undefined; at: number } | null = null;
-  /** The stream address after whose failure the title was already asked for anew. */
-  private recovered: string | null = null;
+  private stall: ReturnType<typeof setTimeout> | undefined;
 
   constructor() {
-    super();
     this.engine.subscribe((event) => this.onEngine(event));
     onAppState((state) => {
       if (state !== 'background') return;
@@ -37,45 +45,169 @@ export class VideoSession extends VideoLoading {
       this.reportNow('Background');
     });
     onMustPause(() => this.pause());
-    usePlayerStore.subscribe(({ playing, status }) =>
-      keepRunning('video', playing || status === 'loading' || status === 'buffering'),
-    );
+    usePlayerStore.subscribe(({ playing, status }) => {
+      keepRunning('video', playing || status === 'loading' || status === 'buffering');
+      this.watchStall(playing && status === 'buffering');
+    });
     useSessionStore.subscribe(({ session }, { session: before }) => {
       const moved = session?.serverId === before?.serverId && session?.serverUrl !== before?.serverUrl;
-      if (moved) this.followServer();
+      if (moved) this.stage.followServer();
     });
     useOnlineStore.subscribe(({ reachable }, before) => {
-      if (reachable && before.reachable === false) this.followServer();
+      if (reachable && before.reachable === false) this.stage.followServer();
+    });
+    useDownloadsStore.subscribe(({ records }, before) => {
+      const id = playerState().now?.item.Id;
+      if (id && records[id] !== before.records[id]) this.switchToDownload();
     });
   }
 
-  // Live channels and titles of other providers: none can be added yet, so there is never one to move in
+  // Starting: each kind of title has its source, and a new kind needs no more than to be started
 
-  async playLive(_request: LivePlayRequest): Promise<void> {
-    throw new Error('Live TV does not play in this version yet.');
+  start(source: VideoSource): Promise<void> {
+    return this.stage.start(source);
   }
-  async playExternal(_request: ExternalPlayRequest): Promise<void> {
-    throw new Error('This does not play in this version yet.');
+  play(request: PlayRequest): Promise<void> {
+    return this.stage.start(new ServerTitle(request), { autoplay: request.autoplay });
   }
-  /** To the channel so many places on. */
-  zap(_step: number): void {}
-  playChannelAt(_index: number): void {}
-  /** Null for the stream's own. */
-  setExternalQuality(_id: string | null): void {}
-
-  /** The player was made small: what the screens behind it show may be old. */
-  refreshLists(): void {
-    this.reportNow();
-    setTimeout(() => refreshAfterPlayback('Video', playerState().now?.item), REFRESH_LATER_MS);
+  async playLive(request: LivePlayRequest): Promise<void> {
+    await this.start(new LiveChannel(request));
+  }
+  async playExternal(request: ExternalPlayRequest): Promise<void> {
+    await this.start(new ExternalTitle(request));
   }
 
-  /** After a failure there is nothing loaded to go on with. */
-  override resume(): void {
+  stop(): Promise<void> {
+    return this.stage.stop();
+  }
+  retry(): void {
+    this.stage.retry();
+  }
+
+  /** A title that streams goes on from its file once that is here. */
+  private switchToDownload(): void {
+    const { now, status, presentation } = playerState();
+    if (!now || !this.stage.source?.hasMoved || status === 'error' || status === 'ended' || inGroupPlay())
+      return;
+    const { item, queue } = now;
+    const request = { item, queue, startPositionTicks: secondsToTicks(videoPosition()) };
+    if (!LocalFile.of(item, request, () => null)) return;
+    void this.stage.start(new ServerTitle(request), { presentation, autoplay: this.engine.wantsPlay });
+  }
+
+  // Controls. A group may take over those that it must hear of
+
+  /** Controls that no group can take over: with them the group drives this device. */
+  readonly direct = {
+    play: () => this.engine.play(),
+    pause: () => this.engine.pause(),
+    seek: (seconds: number) => this.moveTo(seconds),
+    rate: (rate: number) => {
+      this.engine.setRate(rate);
+      setPlayerState({ rate });
+    },
+    position: videoPosition,
+  };
+
+  togglePlay(): void {
+    if (togglePauses(playerState().playing)) this.pause();
+    else this.resume();
+  }
+
+  resume(): void {
+    // After a failure there is nothing loaded to go on with.
     if (playerState().status === 'error') this.retry();
-    else super.resume();
+    else if (!controlGate.intercept({ action: 'play' })) this.direct.play();
   }
 
-  // The next title
+  pause(): void {
+    if (!controlGate.intercept({ action: 'pause' })) this.direct.pause();
+  }
+
+  seekTo(seconds: number): void {
+    if (isLive(playerState().now)) return;
+    const target = Math.max(0, this.beforeEnd(seconds));
+    if (controlGate.intercept({ action: 'seek', position: target })) return;
+    this.moveTo(target);
+    this.autoSkip.sought(target);
+  }
+
+  skip(seconds: number): void {
+    this.seekTo(videoPosition() + seconds);
+  }
+
+  setRate(rate: number): void {
+    if (!controlGate.intercept({ action: 'rate', rate })) this.direct.rate(rate);
+  }
+
+  setMuted(muted: boolean): void {
+    if (muted === playerState().muted) return;
+    this.engine.setMuted(muted);
+    setPlayerState({ muted });
+    this.reportNow('VolumeChange');
+  }
+
+  toggleMuted(): void {
+    this.setMuted(!playerState().muted);
+  }
+
+  startPip(): void {
+    this.engine.startPip();
+  }
+
+  get pipSupported(): boolean {
+    return this.engine.pipSupported;
+  }
+
+  private beforeEnd(seconds: number): number {
+    const { duration } = playerState();
+    return duration > 0 ? Math.min(seconds, duration - END_GAP_S) : seconds;
+  }
+
+  private moveTo(position: number): void {
+    setPlayerState({ position });
+    if (!this.stage.moveAlong(position)) this.engine.seekTo(position);
+    this.reportNow('Seek');
+  }
+
+  // What is seen and heard of the title
+
+  async selectAudio(index: number): Promise<void> {
+    const plan = playerState().now?.plan;
+    if (!plan || plan.audioIndex === index) return;
+    if (!this.stage.source?.tracks.selectAudio?.(index)) await this.stage.reload({ audioIndex: index });
+    this.reportNow('AudioTrackChange');
+  }
+
+  selectSubtitle(index: number | null): Promise<void> {
+    return this.stage.subtitles.select(index);
+  }
+
+  selectEmbeddedAudio(id: string): void {
+    this.stage.source?.tracks.selectEmbeddedAudio?.(id);
+  }
+
+  selectEmbeddedSubtitle(id: string | null): void {
+    this.stage.source?.tracks.selectEmbeddedSubtitle?.(id);
+  }
+
+  /** Bits per second; null for what the settings allow. */
+  async setQuality(bitrateChoice: number | null): Promise<void> {
+    const { now } = playerState();
+    if (now && now.bitrateChoice !== bitrateChoice) await this.stage.reload({ bitrateChoice });
+  }
+
+  /** One of the qualities that a provider's title names; null for its own. */
+  async setExternalQuality(qualityId: string | null): Promise<void> {
+    const { external } = playerState().now ?? {};
+    if (!external) return;
+    const { qualities = [], mainQuality = null } = external;
+    const isKnown = qualityId === null || qualities.some(({ id }) => id === qualityId);
+    const isOther = (external.qualityId ?? mainQuality) !== (qualityId ?? mainQuality);
+    if (isKnown && isOther) await this.stage.reload({ qualityId });
+  }
+
+  // Before and after the title
 
   next(): void {
     void this.playNext();
@@ -83,7 +215,24 @@ export class VideoSession extends VideoLoading {
 
   /** Only channels have one before them. */
   previous(): void {
-    if (playerState().now?.live) this.zap(-1);
+    this.zapTo(this.stage.source?.previous?.());
+  }
+
+  /** To the channel so many places on. */
+  zap(step: number): void {
+    const { live } = playerState().now ?? {};
+    if (!live || live.channels.length < 2) return;
+    const { length } = live.channels;
+    this.playChannelAt((((live.index + step) % length) + length) % length);
+  }
+
+  playChannelAt(index: number): void {
+    const { live } = playerState().now ?? {};
+    if (live && index !== live.index) this.zapTo(new LiveChannel({ ...live, index }));
+  }
+
+  private zapTo(source: VideoSource | null | undefined): void {
+    if (source) void this.stage.start(source, { presentation: playerState().presentation });
   }
 
   dismissNext(at: number): void {
@@ -93,19 +242,18 @@ export class VideoSession extends VideoLoading {
 
   async playNext(): Promise<void> {
     const { now, duration, presentation } = playerState();
-    if (now?.live) this.zap(1);
-    if (!now?.next) return;
-    const { item, next, queue, segments, continues } = now;
-    const rest = queue[0]?.Id === next.Id ? queue.slice(1) : [];
-    const request = playRouter.route({ item: next, queue: rest, startPositionTicks: 0 }, 'next');
-    if (!request) return;
-    const credits = nextUpModeOf(now) === 'credits' ? nextUpStartsAt(segments, duration) : null;
-    const watched = credits !== null && this.position() >= credits;
-    const watchedTicks = watched ? item.RunTimeTicks : null;
-    await this.start(request, { watchedTicks, continues, presentation });
+    const next = this.stage.source?.next();
+    if (!now || !next) return;
+    const credits = nextUpModeOf(now) === 'credits' ? nextUpStartsAt(now.segments, duration) : null;
+    const isWatched = credits !== null && videoPosition() >= credits;
+    await this.stage.start(next, { watchedTicks: isWatched ? now.item.RunTimeTicks : null, presentation });
   }
 
   private onEnded(now: NowPlaying): void {
+    if (this.stage.source?.endless) {
+      this.stage.broke('ended');
+      return;
+    }
     const { duration } = playerState();
     const mode = nextUpModeOf(now);
     const playsNext = endPlaysNext({
@@ -123,6 +271,18 @@ export class VideoSession extends VideoLoading {
     if (!controlGate.active) void this.stop();
   }
 
+  // Reports
+
+  reportNow(event: ProgressEvent = 'TimeUpdate'): void {
+    this.stage.source?.tick?.(event);
+  }
+
+  /** The player was made small: what the screens behind it show may be old. */
+  refreshLists(): void {
+    this.reportNow();
+    setTimeout(() => refreshAfterPlayback('Video', playerState().now?.item), REFRESH_LATER_MS);
+  }
+
   // What the engine tells
 
   private onEngine(event: EngineEvent): void {
@@ -130,10 +290,15 @@ export class VideoSession extends VideoLoading {
     if (!now) return;
     switch (event.type) {
       case 'status':
-        if (event.status === 'error') this.onError(event.error);
+        if (event.status === 'error') this.stage.broke('error', event.error);
         else if (status === 'error') return;
-        else if (event.status === 'ready') setPlayerState({ status: 'ready' });
-        else if (event.status === 'loading' && status !== 'loading') setPlayerState({ status: 'buffering' });
+        else if (event.status === 'ready') {
+          this.stage.begun();
+          setPlayerState({ status: 'ready' });
+        } else if (event.status === 'loading' && status !== 'loading') {
+          setPlayerState({ status: 'buffering' });
+          this.stage.moveAlong();
+        }
         return;
       case 'playing':
         if (event.playing === playing) return;
@@ -142,14 +307,13 @@ export class VideoSession extends VideoLoading {
         return;
       case 'time':
         setPlayerState({ position: event.position, buffered: event.buffered });
-        this.autoSkipAt(event.position);
+        this.autoSkip.at(event.position);
         return;
       case 'duration':
         if (event.duration > 0 && !isLive(now)) setPlayerState({ duration: event.duration });
         return;
       case 'embedded':
-        if (now.live || now.external) this.streamTracks.onTracks(event.tracks);
-        else this.onFileTracks(event.tracks);
+        this.stage.source?.tracks.found(event.tracks);
         return;
       case 'ended':
         this.onEnded(now);
@@ -168,44 +332,13 @@ export class VideoSession extends VideoLoading {
     }
   }
 
-  // A stream that breaks
-
-  private onError(message: string | undefined): void {
-    diag('video', 'error', { message: message ? logText(message) : '' });
-    if (this.recoverAfterAddressSwitch() || this.retryWithAacAudio()) return;
-    if (this.engine.wantsPlay) this.failedAt = Date.now();
-    setPlayerState({ status: 'error', error: streamErrorText(), playing: false });
-    void this.reports.end(secondsToTicks(this.position()));
-    // The server may have moved: the session then takes its new address, and the title goes on from there.
-    reportNetworkError();
-  }
-
-  /** The server answers again, or at another address. What plays well goes on; what stands still is asked for anew. */
-  private followServer(): void {
-    const { now, status } = playerState();
-    if (now?.kind === 'audio') return;
-    if (status === 'error') {
-      if (Date.now() - this.failedAt < GOES_ON_WITHIN_MS) this.retry();
-    } else if (now && (status === 'loading' || status === 'buffering')) this.recoverAfterAddressSwitch();
-    else if (status === 'loading') this.retry();
-  }
-
-  private recoverAfterAddressSwitch(): boolean {
-    const { url, isLocal } = playerState().now?.plan ?? {};
-    const { session } = useSessionStore.getState();
-    if (!url || isLocal || !session || url.startsWith(`${session.serverUrl}/`)) return false;
-    if (this.recovered === url) return false;
-    this.recovered = url;
-    void this.reload();
-    return true;
-  }
-
-  private retryWithAacAudio(): boolean {
-    const { now } = playerState();
-    if (!now?.item.Id || this.aacAudioItem === now.item.Id || !dolbyAudioFallback(now.plan)) return false;
-    this.aacAudioItem = now.item.Id;
-    void this.reload();
-    return true;
+  private watchStall(stands: boolean): void {
+    const patience = this.stage.source?.patienceMs;
+    if (stands && patience) this.stall ??= setTimeout(() => this.stage.broke('stalled'), patience);
+    else {
+      clearTimeout(this.stall);
+      this.stall = undefined;
+    }
   }
 }
 

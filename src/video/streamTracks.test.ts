@@ -1,14 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
 import { useSessionStore } from '@/accounts/session';
-import type { ExternalPlayRequest, LivePlayRequest } from '@/iptv/playRequests';
-import {
-  type EmbeddedTrack,
-  type EmbeddedTracks,
-  type NowPlaying,
-  playerState,
-  setPlayerState,
-} from '@/playback/store';
-import type { NativeEngine } from './engine';
+import { type EmbeddedTrack, type EmbeddedTracks, playerState } from '@/playback/store';
+import { trackKeyOf } from './sources/externalTitle';
+import { LiveChannel } from './sources/liveChannel';
 import { StreamTracks } from './streamTracks';
 import { EMPTY_TRACK_PREFS, saveTrackPrefs } from './trackPreferences';
 
@@ -34,35 +28,26 @@ const choose = (list: 'audioId' | 'subtitleId') => (id: string | null) => {
   playing = { ...playing, [list]: id };
 };
 let playing: EmbeddedTracks = offered;
-const tracks = new StreamTracks({
-  embedded: { selectAudio: choose('audioId'), selectSubtitle: choose('subtitleId') },
-} as unknown as NativeEngine);
+const engine = { embedded: { selectAudio: choose('audioId'), selectSubtitle: choose('subtitleId') } };
+let tracks = new StreamTracks(engine, '');
 
-const resolve = () => Promise.reject(new Error('not asked'));
-const episode = (id: string): Partial<NowPlaying> => {
-  const items: ExternalPlayRequest['items'] = [{ id, kind: 'episode', title: id, poster: null, seriesId: 'series' }];
-  const source = { providerId: 'p', label: 'IPTV', resolve };
-  return { external: { items, index: 0, source, live: false } };
-};
-const channel = (
-  providerId: string,
-  titleOf?: LivePlayRequest['source']['titleOf'],
-): Partial<NowPlaying> => ({
-  live: {
-    channels: [{ id: titleOf ? 'p|7' : '7', name: 'News', group: '', logo: null, number: null }],
+const episode = (id: string) =>
+  trackKeyOf('p', { id, kind: 'episode', title: id, poster: null, seriesId: 'series' });
+const channel = (providerId: string, id: string, titleOf?: () => { providerId: string; channelId: string }) =>
+  new LiveChannel({
+    channels: [{ id, name: 'News', group: '', logo: null, number: null }],
     index: 0,
-    source: { providerId, resolve, titleOf },
-  },
-});
+    source: { providerId, resolve: () => Promise.reject(new Error('not asked')), titleOf },
+  }).trackKey;
 
 /** The stream of a title loads, and its player lists the tracks. */
-function load(title: Partial<NowPlaying>): (string | null)[] {
-  setPlayerState({ now: title as NowPlaying });
+function load(key: string): (string | null)[] {
+  tracks = new StreamTracks(engine, key);
   tracks.reset();
   chosen.length = 0;
   playing = offered;
-  tracks.onTracks(playing);
-  tracks.onTracks(playing);
+  tracks.found(playing);
+  tracks.found(playing);
   return [...chosen];
 }
 
@@ -73,17 +58,17 @@ beforeEach(() => {
 
 test('a picked track comes back with the next episode and the same channel, and is never applied twice', () => {
   expect(load(episode('1'))).toEqual([]);
-  tracks.selectAudio('a-de');
-  tracks.selectSubtitle('s-en');
-  tracks.selectSubtitle('gone');
+  tracks.selectEmbeddedAudio('a-de');
+  tracks.selectEmbeddedSubtitle('s-en');
+  tracks.selectEmbeddedSubtitle('gone');
   expect(chosen).toEqual(['a-de', 's-en']);
   expect(playerState().embedded).toMatchObject({ audioId: 'a-de', subtitleId: 's-en' });
 
   expect(load(episode('2'))).toEqual(['a-de', 's-en']);
-  load(channel('p'));
-  tracks.selectSubtitle(null);
-  tracks.selectAudio('a-en');
+  load(channel('p', '7'));
+  tracks.selectEmbeddedSubtitle(null);
+  tracks.selectEmbeddedAudio('a-en');
   expect(load(episode('3'))).toEqual(['a-de', 's-en']);
   // The same channel, found in the list that joins all providers.
-  expect(load(channel('*all', () => ({ providerId: 'p', channelId: '7' })))).toEqual([]);
+  expect(load(channel('*all', 'p|7', () => ({ providerId: 'p', channelId: '7' })))).toEqual([]);
 });

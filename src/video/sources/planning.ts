@@ -1,8 +1,7 @@
 import type { BaseItemDto, MediaSourceInfo } from '@jellyfin/sdk/lib/generated-client/models';
 import { getPlaybackInfo } from '@/api/playback';
-import { readNetwork } from '@/platform/network';
 import { switchesFileTracks } from '@/platform/video';
-import type { PlayContext } from '@/playback/context';
+import { onCellular, type PlayContext } from '@/playback/context';
 import { buildDeviceProfile, mediaCapabilities } from '@/playback/deviceProfile';
 import {
   audioSwitchNeedsStream,
@@ -14,7 +13,7 @@ import {
 } from '@/playback/streamPlan';
 import { secondsToTicks } from '@/playback/ticks';
 import { bitrateFor, usePlaybackSettings } from '@/settings/playback';
-import { playableAudioInstead } from './audioTracks';
+import { playableAudioInstead } from '../audioTracks';
 
 /** How a title is to be played. Track indexes are the server's. */
 export type TitleWish = {
@@ -32,14 +31,6 @@ export type TitleWish = {
 };
 
 export type PlannedTitle = { plan: StreamPlan; source: MediaSourceInfo; bitrate: number };
-
-async function onCellular(): Promise<boolean> {
-  try {
-    return (await readNetwork()).type === 'cellular';
-  } catch {
-    return false;
-  }
-}
 
 /** Asks the server how it will send the title. Fails with a text for the user. */
 export async function planTitle(

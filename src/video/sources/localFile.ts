@@ -1,0 +1,139 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { useSessionStore } from '@/accounts/session';
+import { getItem } from '@/api/browse';
+import { findDownload, localExtraUri, localFileFor, readLocalText } from '@/downloads/lookups';
+import type { DownloadRecord } from '@/downloads/records';
+import { isOffline } from '@/net/reachability';
+import { outboxPosition } from '@/outbox/outbox';
+import { chaptersOf } from '@/playback/chapters';
+import { playContext } from '@/playback/context';
+import type { PlayRequest } from '@/playback/players';
+import { isForeignDownload, type ProgressEvent } from '@/playback/reports';
+import { refreshAfterPlayback } from '@/playback/staleLists';
+import { audioOptions, type StreamPlan, type SubtitleOption } from '@/playback/streamPlan';
+import { ticksToSecondsExact } from '@/playback/ticks';
+import { pickTrickplay } from '@/playback/trickplay';
+import { FileTracks } from '../fileTracks';
+import { videoReports } from '../snapshot';
+import { type Still, type Stream, Unplayable, type VideoSource, type Wish } from '../source';
+import { streamErrorText, subtitleLine } from '../titleInfo';
+
+/** For so long a title that is on the device waits for what the server knows of it. */
+const SERVER_PATIENCE_MS = 3000;
+
+/** Saved from a server that isn't the one signed in to: what is played reaches it later. */
+const isForeign = (record: DownloadRecord) => {
+  const { session } = useSessionStore.getState();
+  return !session || isForeignDownload(record, session.serverId);
+};
+
+/** A download. It plays without its server. */
+export class LocalFile implements VideoSource {
+  readonly picked: BaseItemDto;
+  readonly tracks = new FileTracks();
+  readonly fixed = true;
+
+  private constructor(
+    private readonly record: DownloadRecord,
+    private readonly request: PlayRequest,
+    readonly next: () => VideoSource | null,
+  ) {
+    this.picked = record.item;
+  }
+
+  /** The item's finished download; null when there is none. */
+  static of(item: BaseItemDto, request: PlayRequest, next: () => VideoSource | null): LocalFile | null {
+    const record = findDownload(item.Id);
+    return record && localFileFor(record.itemId) ? new LocalFile(record, request, next) : null;
+  }
+
+  async open(wish: Wish, still: Still): Promise<Stream> {
+    const { record, request } = this;
+    const { queue = [], startPositionTicks } = request;
+    const fresh = still(await this.askServer());
+    const item = fresh ? { ...record.item, ...fresh } : record.item;
+    const url = localFileFor(record.itemId);
+    if (!url) throw new Error('The downloaded file is missing. Download it again.');
+    const plan = localPlan(record, url);
+    const startTicks = startPositionTicks ?? videoReports.placeIn(item) ?? this.savedPlace(item, !fresh);
+    return {
+      facts: {
+        item,
+        plan,
+        queue,
+        next: queue[0] ?? null,
+        chapters: chaptersOf(item.Chapters, ticksToSecondsExact(item.RunTimeTicks)),
+        trickplay: fresh ? pickTrickplay(item.Trickplay, plan.mediaSourceId) : null,
+      },
+      startSeconds: wish.startSeconds ?? ticksToSecondsExact(startTicks),
+      subtitle: subtitleLine(item),
+      subtitleIndex: plan.subtitles.find(({ isDefault }) => isDefault)?.index,
+      loaded: () => {
+        if (isForeign(record)) videoReports.beginOffline(record, item);
+        else videoReports.begin(playContext(), item, plan);
+      },
+    };
+  }
+
+  /** The place that the user has reached by now, on whatever device. */
+  private async askServer(): Promise<Partial<BaseItemDto> | null> {
+    const { record } = this;
+    if (isOffline() || isForeign(record)) return null;
+    const { api, scope } = playContext();
+    const answer = await Promise.race([
+      getItem(api, scope.userId, record.itemId).catch(() => null),
+      new Promise<null>((resolve) => setTimeout(resolve, SERVER_PATIENCE_MS, null)),
+    ]);
+    if (!answer) return null;
+    const { UserData, Chapters, Trickplay } = answer;
+    return { UserData, Trickplay, Chapters: Chapters ?? record.item.Chapters };
+  }
+
+  private savedPlace({ UserData }: BaseItemDto, alone: boolean): number | undefined {
+    const { serverId, userId, itemId } = this.record;
+    const waiting = alone ? outboxPosition(serverId, userId, itemId) : null;
+    return waiting ?? UserData?.PlaybackPositionTicks;
+  }
+
+  recover(): Unplayable {
+    return new Unplayable(streamErrorText());
+  }
+
+  async subtitleText({ index }: SubtitleOption): Promise<string> {
+    const saved = this.record.subtitles.find((it) => it.index === index);
+    return (saved && (await readLocalText(this.record, saved.file))) ?? '';
+  }
+
+  tick(event: ProgressEvent): void {
+    videoReports.tick(event);
+  }
+
+  async ended(positionTicks: number): Promise<void> {
+    await videoReports.end(positionTicks);
+    refreshAfterPlayback('Video', this.record.item);
+  }
+}
+
+function localPlan(record: DownloadRecord, url: string): StreamPlan {
+  const [source] = record.item.MediaSources ?? [];
+  const audio = source && record.method === 'original' ? audioOptions(source) : [];
+  return {
+    url,
+    isHls: false,
+    playMethod: 'DirectPlay',
+    mediaSourceId: record.mediaSourceId,
+    playSessionId: null,
+    audio,
+    subtitles: record.subtitles.map(({ file, ...subtitle }) => ({
+      ...subtitle,
+      isText: true,
+      url: localExtraUri(record, file),
+      isExternal: true,
+    })),
+    audioIndex: (audio.find(({ isDefault }) => isDefault) ?? audio[0])?.index ?? null,
+    subtitleIndex: null,
+    burnedSubtitle: false,
+    original: null,
+    isLocal: true,
+  };
+}

@@ -1,0 +1,29 @@
+import type { StreamChoice } from '@/iptv/playRequests';
+import type { StreamPlan } from '@/playback/streamPlan';
+
+// What channels and the titles of providers have in common.
+
+export const NOTHING_TO_TRY: StreamChoice = { candidates: [], userAgent: null, unsupported: null };
+
+/** A stream of which nothing is known but its address. */
+export const NO_PLAN: StreamPlan = {
+  url: '',
+  isHls: false,
+  playMethod: 'DirectPlay',
+  mediaSourceId: '',
+  playSessionId: null,
+  audio: [],
+  subtitles: [],
+  audioIndex: null,
+  subtitleIndex: null,
+  burnedSubtitle: false,
+  original: null,
+};
+
+/** What a player says of a failure, unless it tells an address: logins of providers stand in there. */
+export const speakable = (text: string | undefined): string | null =>
+  text && !/https?:|\/\//i.test(text) ? text : null;
+
+/** Other apps show the picture of what plays: no address of this device's own. */
+export const webAddress = (url: string | null | undefined): string | null =>
+  url && /^https?:\/\//i.test(url) ? url : null;

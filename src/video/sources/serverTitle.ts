@@ -1,0 +1,206 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { useSessionStore } from '@/accounts/session';
+import { getItem } from '@/api/browse';
+import { queryClient, queryKeys } from '@/api/cache';
+import { getText, resolvePlayable, stopEncoding } from '@/api/playback';
+import { isNetworkError } from '@/net/reachability';
+import { chaptersOf } from '@/playback/chapters';
+import { type PlayContext, playContext } from '@/playback/context';
+import { playRouter } from '@/playback/groupGates';
+import type { PlayRequest } from '@/playback/players';
+import type { ProgressEvent } from '@/playback/reports';
+import { refreshAfterPlayback } from '@/playback/staleLists';
+import { playerState } from '@/playback/store';
+import { currentAddress } from '@/playback/streamAddress';
+import { dolbyAudioFallback, type SubtitleOption } from '@/playback/streamPlan';
+import { secondsToTicks, ticksToSecondsExact } from '@/playback/ticks';
+import { pickTrickplay } from '@/playback/trickplay';
+import { FileTracks } from '../fileTracks';
+import { videoPosition, videoReports } from '../snapshot';
+import { type Still, type Stream, Unplayable, type VideoSource, type Wish } from '../source';
+import { artworkUrl, streamErrorText, subtitleLine } from '../titleInfo';
+import { fetchExtras } from './extras';
+import { LocalFile } from './localFile';
+import { type PlannedTitle, planTitle } from './planning';
+
+const CONTAINERS: (string | undefined)[] = ['Series', 'Season', 'BoxSet'];
+
+/** The item whose Dolby sound this device doesn't take out of a stream. */
+let aacAudioItem: string | null = null;
+
+type Playing = {
+  item: BaseItemDto;
+  context: PlayContext;
+  planned: PlannedTitle;
+  /** The chosen audio track sounds only because the server was made to prepare a stream. */
+  forced: boolean;
+};
+
+/** A title of the signed-in server, which decides how it is sent. */
+export class ServerTitle implements VideoSource {
+  readonly picked: BaseItemDto;
+  readonly tracks = new FileTracks();
+  /** What the player has of the title. */
+  private playing: Playing | null = null;
+
+  /** `continues`: what follows in the queue are parts of the same film. */
+  constructor(
+    private readonly request: PlayRequest,
+    private readonly continues = false,
+  ) {
+    this.picked = request.item;
+  }
+
+  open(wish: Wish, still: Still): Promise<Stream | VideoSource> {
+    return this.playing ? this.change(this.playing, wish) : this.find(still);
+  }
+
+  // The first stream
+
+  private async find(still: Still): Promise<Stream | VideoSource> {
+    const { item, queue = [] } = this.request;
+    const saved = this.savedCopy(item);
+    if (saved) return saved;
+    if (CONTAINERS.includes(item.Type)) still(await videoReports.settled());
+    const context = playContext();
+    const { api, scope } = context;
+    const playable = still(await resolvePlayable(api, scope.userId, item));
+    if (!playable?.Id) throw new Error('Nothing to play here yet.');
+    const savedPart = this.savedCopy(playable);
+    if (savedPart) return savedPart;
+    const { title, planned, startSeconds } = await this.fetch(context, playable.Id, still);
+    const { subtitles, mediaSourceId } = planned.plan;
+    const version = title.MediaSources?.find(({ Id }) => Id === mediaSourceId);
+    const usual = subtitles.find(
+      ({ index, isText }) => isText && index === version?.DefaultSubtitleStreamIndex,
+    );
+    const stream = this.streamOf({ item: title, context, planned, forced: false }, startSeconds);
+    const chapters = chaptersOf(title.Chapters, ticksToSecondsExact(title.RunTimeTicks));
+    const continues = this.continues && queue.length > 0;
+    return {
+      ...stream,
+      facts: { ...stream.facts, queue, next: queue[0] ?? null, chapters, continues },
+      subtitleIndex: usual?.index,
+      extras: () => fetchExtras(context, title, planned, queue.length > 0),
+    };
+  }
+
+  private savedCopy = (item: BaseItemDto): LocalFile | null => LocalFile.of(item, this.request, nextTitle);
+
+  /** A title whose page was open needs its files only confirmed: both requests then go out at once. */
+  private async fetch(context: PlayContext, itemId: string, still: Still) {
+    const { api, scope } = context;
+    const startOf = (item: BaseItemDto) =>
+      ticksToSecondsExact(
+        this.request.startPositionTicks ?? videoReports.placeIn(item) ?? item.UserData?.PlaybackPositionTicks,
+      );
+    const plan = (item: BaseItemDto) =>
+      planTitle(context, item, {
+        startSeconds: startOf(item),
+        bitrateChoice: null,
+        noDolbyHlsAudio: aacAudioItem === itemId,
+      });
+    const known = queryClient.getQueryData<BaseItemDto>(queryKeys.item(scope, itemId));
+    const early =
+      known?.MediaSources &&
+      plan(known).catch((failure) => {
+        // A server that hangs would only let the viewer wait twice.
+        if (isNetworkError(failure)) throw failure;
+        return null;
+      });
+    const [title, confirmed] = still(await Promise.all([getItem(api, scope.userId, itemId), early]));
+    return { title, planned: confirmed || still(await plan(title)), startSeconds: startOf(title) };
+  }
+
+  // Another stream of the same title
+
+  private async change({ item, forced }: Playing, wish: Wish): Promise<Stream> {
+    const { now } = playerState();
+    if (!now) throw new Error('Nothing plays.');
+    const { plan } = now;
+    const { audioIndex = plan.audioIndex, subtitleIndex = plan.subtitleIndex } = wish;
+    const { bitrateChoice = now.bitrateChoice, startSeconds = videoPosition() } = wish;
+    const forceStream = this.tracks.needStream(plan, audioIndex, forced);
+    const context = playContext();
+    const planned = await planTitle(context, item, {
+      startSeconds,
+      mediaSourceId: plan.mediaSourceId,
+      audioIndex,
+      subtitleIndex,
+      bitrateChoice,
+      burnSubtitle: plan.subtitles.some(({ index, url }) => index === subtitleIndex && !url),
+      forceStream,
+      noDolbyHlsAudio: aacAudioItem === item.Id,
+    });
+    const stream = this.streamOf({ item, context, planned, forced: forceStream }, startSeconds);
+    return { ...stream, facts: { ...stream.facts, bitrateChoice } };
+  }
+
+  private streamOf(playing: Playing, startSeconds: number): Stream {
+    const { item, context, planned } = playing;
+    const { plan, source, bitrate } = planned;
+    return {
+      facts: { item, plan, bitrate, trickplay: pickTrickplay(item.Trickplay, plan.mediaSourceId) },
+      startSeconds,
+      subtitle: subtitleLine(item),
+      artworkUri: artworkUrl(item, context),
+      loadsAhead: !source.IsInfiniteStream && item.Type !== 'TvChannel',
+      loaded: () => {
+        const before = this.playing;
+        this.playing = playing;
+        const ended = videoReports.end(secondsToTicks(videoPosition()));
+        videoReports.begin(context, item, plan);
+        if (before) void ended.then(() => endConversion(before));
+      },
+    };
+  }
+
+  hasMoved(): boolean {
+    const { session } = useSessionStore.getState();
+    const { scope, server } = this.playing?.context ?? {};
+    return !!server && session?.serverId === scope?.serverId && session?.serverUrl !== server.baseUrl;
+  }
+
+  recover(): 'again' | Unplayable {
+    const { now } = playerState();
+    if (this.hasMoved()) return 'again';
+    if (now?.item.Id && now.item.Id !== aacAudioItem && dolbyAudioFallback(now.plan)) {
+      aacAudioItem = now.item.Id;
+      return 'again';
+    }
+    return new Unplayable(streamErrorText());
+  }
+
+  next = nextTitle;
+
+  async subtitleText({ url }: SubtitleOption, timeoutMs: number): Promise<string> {
+    const { api, server } = playContext();
+    return getText(api, currentAddress(server, url ?? ''), { timeoutMs });
+  }
+
+  tick(event: ProgressEvent): void {
+    videoReports.tick(event);
+  }
+
+  async ended(positionTicks: number): Promise<void> {
+    await videoReports.end(positionTicks);
+    refreshAfterPlayback('Video', this.playing?.item);
+  }
+}
+
+/** The player may have asked for a last piece of the old stream, which would start its conversion again. */
+async function endConversion({ context, planned: { plan } }: Playing): Promise<void> {
+  const { playMethod, playSessionId } = plan;
+  if (playMethod === 'Transcode' && playSessionId)
+    await stopEncoding(context.api, context.server.deviceId, playSessionId);
+}
+
+/** What was queued behind the title, or comes after it in its series. A group may take it. */
+function nextTitle(): ServerTitle | null {
+  const { now } = playerState();
+  if (!now?.next) return null;
+  const { next, queue, continues } = now;
+  const rest = queue[0]?.Id === next.Id ? queue.slice(1) : [];
+  const request = playRouter.route({ item: next, queue: rest, startPositionTicks: 0 }, 'next');
+  return request && new ServerTitle(request, continues);
+}

@@ -1,0 +1,246 @@
+import { describeError } from '@/accounts/errors';
+import { createGate } from '@/net/gates';
+import { checkServer } from '@/net/reachability';
+import { diag, errorText as logText, shortId } from '@/playback/diag';
+import {
+  initialPlayerState,
+  isLive,
+  leavePlayer,
+  type NowPlaying,
+  type PlayerState,
+  playerState,
+  setPlayerState,
+} from '@/playback/store';
+import { secondsToTicks, ticksToSecondsExact } from '@/playback/ticks';
+import { usePlaybackSettings } from '@/settings/playback';
+import { getEngine } from './engine';
+import { SideSubtitles } from './sideSubtitles';
+import { videoPosition, videoReports } from './snapshot';
+import { type Facts, type Stream, type Trouble, Unplayable, type VideoSource, type Wish } from './source';
+import { NO_PLAN } from './sources/providerStreams';
+import { loadErrorText } from './titleInfo';
+
+/** After more than this nobody waits any more for a title that broke: it must not start in the night. */
+const GOES_ON_WITHIN_MS = 120_000;
+
+/** How a title comes to play. */
+type Entrance = {
+  /** The length of the title that is left, when it counts as watched to its end. */
+  watchedTicks?: number | null;
+  /** How the player shows; a small one stays small from one title to the next. */
+  presentation?: PlayerState['presentation'];
+  autoplay?: boolean;
+};
+
+const nowPlaying = (before: NowPlaying | null, facts: Facts): NowPlaying => ({
+  kind: 'video',
+  queue: [],
+  plan: NO_PLAN,
+  segments: [],
+  chapters: [],
+  trickplay: null,
+  bitrateChoice: null,
+  bitrate: 0,
+  next: null,
+  ...before,
+  ...facts,
+});
+
+/** Where one title plays at a time: brings it on, keeps it going and takes it off, whatever kind it is. */
+export class Stage {
+  source: VideoSource | null = null;
+  readonly subtitles = new SideSubtitles(this);
+  private readonly engine = getEngine();
+  /** Each load takes a number. What an older one still waits for has no effect any more. */
+  private readonly loads = createGate();
+  /** As it was picked, before another source took its place. */
+  private picked: { source: VideoSource; entrance: Entrance } | null = null;
+  /** What reloads under way are to change: a newer one must not lose it. */
+  private wish: Wish = {};
+  private playsAgain = false;
+  /** The stream has played, or could. */
+  private hasBegun = false;
+  /** When a title that was to play last broke, in milliseconds since 1970. */
+  private failedAt = 0;
+
+  async start(source: VideoSource, entrance: Entrance = {}): Promise<void> {
+    const load = this.loads.begin();
+    const { watchedTicks, presentation = 'full', autoplay } = entrance;
+    const { picked, early, keepsRate } = source;
+    diag('video', 'play', { id: load, item: shortId(picked.Id), type: picked.Type ?? null });
+    void this.leave(watchedTicks);
+    this.source = source;
+    this.picked = { source, entrance: { presentation, autoplay } };
+    this.wish = {};
+    this.playsAgain = false;
+    setPlayerState({
+      ...initialPlayerState,
+      owner: 'video',
+      status: 'loading',
+      presentation,
+      picked,
+      now: early ? nowPlaying(null, early) : null,
+      ...(keepsRate && { rate: playerState().rate }),
+    });
+    try {
+      const stream = await this.open(load, {});
+      this.put(stream, stream.startSeconds, autoplay);
+      void this.furnish(stream);
+    } catch (failure) {
+      if (this.loads.current(load)) this.fail('play', failure);
+    }
+  }
+
+  private async open(load: number, wish: Wish): Promise<Stream> {
+    const still = <T>(answer: T): T => {
+      if (this.loads.current(load)) return answer;
+      throw new Error('Another title was picked meanwhile.');
+    };
+    for (;;) {
+      if (!this.source) throw new Error('Nothing was picked.');
+      const opened = still(await this.source.open(wish, still));
+      if (!('open' in opened)) return opened;
+      this.source = opened;
+    }
+  }
+
+  private put(stream: Stream, startSeconds: number, autoplay?: boolean): void {
+    const { facts, subtitle, artworkUri, headers, userAgent, readAhead, loadsAhead, loaded } = stream;
+    const before = playerState();
+    const now = nowPlaying(before.now, facts);
+    const duration = isLive(now) ? 0 : ticksToSecondsExact(now.item.RunTimeTicks) || before.duration;
+    setPlayerState({ now, status: 'loading', error: null, position: startSeconds, duration, video: null });
+    this.source?.tracks.reset();
+    this.hasBegun = false;
+    this.engine.load({
+      uri: now.plan.url,
+      isHls: now.plan.isHls,
+      startSeconds,
+      title: now.item.Name || 'Video',
+      subtitle,
+      artworkUri,
+      headers,
+      userAgent,
+      readAhead,
+      autoplay,
+      loadAhead:
+        loadsAhead && usePlaybackSettings.getState().loadWholeVideo ? { durationSeconds: duration } : null,
+    });
+    if (before.rate !== 1) this.engine.setRate(before.rate);
+    loaded?.();
+  }
+
+  private async furnish({ facts, subtitleIndex, extras }: Stream): Promise<void> {
+    if (subtitleIndex !== undefined) void this.subtitles.select(subtitleIndex);
+    const found = await extras?.();
+    const { now } = playerState();
+    if (found && now?.item === facts.item) setPlayerState({ now: { ...now, ...found } });
+  }
+
+  /** Asks for another stream of the same title. The old one plays until it is there. */
+  async reload(change: Wish = {}): Promise<void> {
+    const { now, status } = playerState();
+    const hasFailed = status === 'error';
+    if (!now || !this.source || (this.source.fixed && !hasFailed)) return;
+    const load = this.loads.begin();
+    this.wish = { ...this.wish, ...change };
+    if (hasFailed) {
+      this.playsAgain = true;
+      setPlayerState({ status: 'loading', error: null });
+    }
+    try {
+      const stream = await this.open(load, this.wish);
+      const startSeconds = isLive(now) ? 0 : (this.wish.startSeconds ?? videoPosition());
+      const plays = this.playsAgain || this.engine.wantsPlay;
+      this.wish = {};
+      this.playsAgain = false;
+      this.put(stream, startSeconds, plays);
+    } catch (failure) {
+      if (!this.loads.current(load)) return;
+      this.wish = {};
+      this.fail('reload', failure);
+    }
+  }
+
+  retry(): void {
+    if (playerState().now?.plan.url) void this.reload();
+    else if (this.picked) {
+      const { source, entrance } = this.picked;
+      void this.start(source, { ...entrance, presentation: playerState().presentation });
+    }
+  }
+
+  // Trouble
+
+  begun(): void {
+    this.hasBegun = true;
+  }
+
+  broke(kind: Trouble['kind'], message?: string): void {
+    diag('video', 'error', { kind, message: message ? logText(message) : '' });
+    const answer = this.source?.recover({ kind, message, began: this.hasBegun });
+    if (answer === 'again') void this.reload();
+    else if (answer instanceof Unplayable) this.fail('stream', answer);
+    else if (answer) this.put(answer, videoPosition(), this.engine.wantsPlay);
+  }
+
+  private fail(step: 'play' | 'reload' | 'stream', failure: unknown): void {
+    const { kind, status = null } = describeError(failure);
+    console.warn(`[player] ${step} failed`);
+    diag('video', 'failed', { step, kind, status, message: logText(failure) });
+    const position = videoPosition();
+    if (this.engine.wantsPlay || !playerState().now) this.failedAt = Date.now();
+    this.engine.pause();
+    const error = loadErrorText(failure);
+    setPlayerState({ status: 'error', error, playing: false });
+    void this.source?.ended?.(secondsToTicks(position));
+    // It may have moved: the session then takes its new address, and the title goes on from there.
+    if (this.source?.hasMoved) void checkServer();
+    if (failure instanceof Unplayable) void this.explain(failure);
+  }
+
+  private async explain({ message, reason }: Unplayable): Promise<void> {
+    const { source } = this;
+    const text = await reason.catch(() => null);
+    if (text && source === this.source && playerState().error === message) setPlayerState({ error: text });
+  }
+
+  /** The server answers again, or at another address. What plays well goes on; what stands still is asked for anew. */
+  followServer(): void {
+    const { now, status } = playerState();
+    if (!this.source?.hasMoved) return;
+    if (status === 'error') {
+      if (Date.now() - this.failedAt < GOES_ON_WITHIN_MS) this.retry();
+    } else if (now && (status === 'loading' || status === 'buffering')) this.moveAlong();
+    else if (status === 'loading') this.retry();
+  }
+
+  /** The address that the stream comes from may lead nowhere by now: then a load would never end. */
+  moveAlong(startSeconds?: number): boolean {
+    const hasMoved = this.source?.hasMoved?.() ?? false;
+    if (hasMoved) void this.reload(startSeconds === undefined ? {} : { startSeconds });
+    return hasMoved;
+  }
+
+  // Leaving a title
+
+  private async leave(watchedTicks?: number | null): Promise<void> {
+    const { source } = this;
+    const positionTicks = watchedTicks ?? secondsToTicks(videoPosition());
+    this.engine.clear();
+    if (playerState().now) await source?.ended?.(positionTicks);
+  }
+
+  /** The player is free at once; the promise settles when the server knows. */
+  async stop(): Promise<void> {
+    diag('video', 'stop');
+    const stop = this.loads.begin();
+    const left = this.leave();
+    this.engine.unload();
+    this.source = null;
+    this.picked = null;
+    leavePlayer('video');
+    await left;
+    if (this.loads.current(stop)) videoReports.leave();
+  }
+}
