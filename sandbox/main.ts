@@ -12,6 +12,7 @@ const wanted =
     : ([
         { port: 8096, name: 'Den', size },
         { port: 8097, name: 'Barn', size: 'small' },
+        { port: 8098, name: 'Aerial', size },
       ] as const);
 
 for (const options of wanted) {

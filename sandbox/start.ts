@@ -1,13 +1,14 @@
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { getRequestListener } from '@hono/node-server';
+import { createProvider } from './iptv/server';
 import { createJellyfin } from './jellyfin/server';
 import type { Size } from './seed/build';
 
 export type SandboxOptions = {
   /** 0, the default, takes a free one. */
   port?: number;
-  /** Den, Barn or any other; the name decides the server's id. */
+  /** Den, Barn or any other; the name decides the server's id. Aerial is no Jellyfin server but an IPTV provider. */
   name?: string;
   size?: Size;
   /** Another text is the same server set up anew: same titles, other ids. */
@@ -26,11 +27,14 @@ export const startSandbox = async ({
   installation = '',
 }: SandboxOptions = {}): Promise<Sandbox> => {
   let url = '';
-  const jellyfin = createJellyfin({ name, size, installation }, () => url);
-  const answerCall = getRequestListener(jellyfin.fetch);
+  const app =
+    name === 'Aerial'
+      ? createProvider(size, () => url)
+      : createJellyfin({ name, size, installation }, () => url);
+  const answerCall = getRequestListener(app.fetch);
   const servers: Server[] = [];
   const close = async () => {
-    jellyfin.close();
+    app.close();
     await Promise.all(
       servers.splice(0).map((server) => {
         const closed = new Promise((resolve) => server.close(resolve));
@@ -43,7 +47,7 @@ export const startSandbox = async ({
   let taken = port;
   for (const host of HOSTS) {
     const server = createServer(answerCall);
-    server.on('upgrade', jellyfin.upgrade);
+    server.on('upgrade', app.upgrade);
     const failure = await listen(server, taken, host);
     if (!failure) {
       servers.push(server);

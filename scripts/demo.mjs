@@ -25,5 +25,7 @@ console.log(`
   Servers   Den   http://localhost:8096   admin / admin, family / family, guest without a password
             Barn  http://localhost:8097   admin / admin
 
+  Live TV   Aerial  http://localhost:8098   aerial / aerial
+
   Ctrl-C ends it.
 `);

@@ -58,11 +58,7 @@ const GROUPS: [string, Genre, string][] = [
   ],
   ['Kids', 'kids', 'Pocket;Puddle;Tinker;Moonbeam Junior;Hopscotch;Dino Club;Bedtime'],
   ['Music', 'music', 'Hifi;Backbeat;Encore;Vinyl Hour;Bass Line;Campfire Sessions;Opera Box'],
-  [
-    'Living',
-    'living',
-    'Kitchen Table;Home Made;Green Thumb;Wander;Atelier;Market Day;Slow Food;Tiny Houses',
-  ],
+  ['Living', 'living', 'Kitchen Table;Home Made;Green Thumb;Wander;Atelier;Market Day;Slow Food;Tiny Houses'],
   ['Slow TV', 'slow', 'Fireplace;Night Train;Aquarium;Rain on Glass;Mountain Cam;Harbour Cam'],
   ['Deutschland', 'general', 'Nordwind TV;Kiebitz;Drei Linden;Heimspiel;Abendblick;Kinderzimmer;Küstenfunk'],
   ['France', 'general', 'Canal Mistral;Belvédère;Télé Lavande;La Une du Soir;Ciné Étoile;Grand Large'],

@@ -31,7 +31,11 @@ const TITLES: Record<Genre, [string, number, string][]> = {
   ],
   film: [
     ['Meridian Nine', 135, 'A relay station receives its own distress call, sent eleven days from now.'],
-    ['The Glass Harvest', 110, 'A glassblower’s daughter inherits a debt and a furnace that must never go out.'],
+    [
+      'The Glass Harvest',
+      110,
+      'A glassblower’s daughter inherits a debt and a furnace that must never go out.',
+    ],
     ['Two Tickets to Vell', 95, 'Strangers share a compartment, then a secret, then a name.'],
     ['A Lantern for Ivo', 100, 'A boy who is afraid of the dark befriends what lives in it.'],
     ['Midnight on Canal Street', 105, 'A retired safe-breaker is asked to put something back.'],
@@ -41,7 +45,11 @@ const TITLES: Record<Genre, [string, number, string][]> = {
   ],
   drama: [
     ['Black Spruce', 60, 'The sheriff finds a second set of tracks, and they are her own.'],
-    ['Counter Clockwise', 30, 'A customer brings in a watch that runs an hour ahead. He insists that it is right.'],
+    [
+      'Counter Clockwise',
+      30,
+      'A customer brings in a watch that runs an hour ahead. He insists that it is right.',
+    ],
     ['The Ninth Juror', 50, 'The verdict is in. One of the twelve was never summoned.'],
     ['Harrow & Daughters', 55, 'The undertakers take on an unusual apprentice.'],
     ['Lower Deck', 45, 'Storm warning, and the cook has locked the galley.'],
@@ -49,10 +57,18 @@ const TITLES: Record<Genre, [string, number, string][]> = {
     ['The Orchard Road Murders', 90, 'The gardener did not do it. He is the only one who can prove who did.'],
   ],
   sport: [
-    ['Cycling: Tour of the Nine Valleys', 180, 'Stage 6, to the pass at Grauhorn. Expect snow on the descent.'],
+    [
+      'Cycling: Tour of the Nine Valleys',
+      180,
+      'Stage 6, to the pass at Grauhorn. Expect snow on the descent.',
+    ],
     ['Football: Northport v Vell Rovers', 120, 'The derby. Last season it ended four all.'],
     ['The Warm-up', 30, 'Line-ups, form and a look at the pitch.'],
-    ['Tennis: Lakeside Open, Quarter-finals', 180, 'The champion meets the qualifier who beat her as a junior.'],
+    [
+      'Tennis: Lakeside Open, Quarter-finals',
+      180,
+      'The champion meets the qualifier who beat her as a junior.',
+    ],
     ['Harbour Swim Live', 90, 'Two hundred swimmers, eleven degrees, one seal.'],
     ['Classic Finals', 60, 'The penalty shoot-out that took three days.'],
     ['Sailing: The Lighthouse Race', 120, ''],
