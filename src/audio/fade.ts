@@ -22,7 +22,11 @@ export function continuousAlbum(a: BaseItemDto, b: BaseItemDto): boolean {
 
 export type FadeRules = { seconds: number; longForm: boolean; repeatOne: boolean; together: boolean };
 
-export function fadeBetween(a: Song, b: Song, { seconds, longForm, repeatOne, together }: FadeRules): boolean {
+export function fadeBetween(
+  a: Song,
+  b: Song,
+  { seconds, longForm, repeatOne, together }: FadeRules,
+): boolean {
   if (seconds <= 0 || longForm || repeatOne || together || !a || !b) return false;
   return !continuousAlbum(a, b);
 }
@@ -62,5 +66,8 @@ export function fadeGain({ position, duration, seconds, fadeIn, fadeOut }: FadeP
 /** Whether the volume moves, or is about to within a second. */
 export function inFadeWindow(point: FadePoint): boolean {
   const { position, duration, seconds, fadeOut } = point;
-  return fadeGain(point) < 1 || (fadeOut && duration > 0 && duration - position <= fadeLength(seconds, duration) + 1);
+  return (
+    fadeGain(point) < 1 ||
+    (fadeOut && duration > 0 && duration - position <= fadeLength(seconds, duration) + 1)
+  );
 }

@@ -1,5 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { audioResumeTicks } from '@/audio/port';
+import { audioResumeTicks } from '@/audio/places';
 import { formatClock, playedFraction } from '@/ui/format';
 
 const RESUMED: (string | undefined)[] = ['Movie', 'Episode', 'Video', 'MusicVideo'];

@@ -1,4 +1,4 @@
-import '@/audio/port';
+import '@/audio/onDemand';
 import { audioPlayback } from '@/playback/players';
 import { services } from '@/registry/faces';
 

@@ -16,6 +16,7 @@ export type Pairs = [
   Pair<typeof import('./keyboard'), typeof import('./keyboard.web')>,
   Pair<typeof import('./kv'), typeof import('./kv.web')>,
   Pair<typeof import('./location'), typeof import('./location.web')>,
+  Pair<typeof import('./music'), typeof import('./music.web')>,
   Pair<typeof import('./nativeModules'), typeof import('./nativeModules.web')>,
   Pair<typeof import('./network'), typeof import('./network.web')>,
   Pair<typeof import('./notInFront'), typeof import('./notInFront.web')>,

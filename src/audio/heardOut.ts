@@ -1,0 +1,26 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import type { AccountScope } from '@/accounts/book';
+import { getApi } from '@/accounts/client';
+import { useSessionStore } from '@/accounts/session';
+import { setPlayed } from '@/api/userData';
+import { findDownload, isOtherServerDownload } from '@/downloads/lookups';
+import { isOffline } from '@/net/reachability';
+import { addToOutbox } from '@/outbox/outbox';
+import { positions } from './places';
+
+/** An audiobook or the like was heard to its end: it has no place any more, and counts as played. */
+export async function heardOut(item: BaseItemDto): Promise<void> {
+  const { Id: itemId = '', RunTimeTicks: runTimeTicks } = item;
+  positions.forget(itemId);
+  const later = ({ serverId, userId }: AccountScope) =>
+    addToOutbox({ serverId, userId, itemId, positionTicks: 0, runTimeTicks, played: true, at: Date.now() });
+  const download = isOtherServerDownload(itemId) ? findDownload(itemId) : null;
+  const { session } = useSessionStore.getState();
+  if (download) later(download);
+  else if (!session) console.warn('[audio] mark played failed: nobody is signed in');
+  else if (isOffline()) later(session);
+  else {
+    const api = getApi(session.serverUrl, session.token);
+    await setPlayed(api, session.userId, itemId, true).catch(() => later(session));
+  }
+}

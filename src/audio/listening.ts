@@ -1,0 +1,84 @@
+import { useSessionStore } from '@/accounts/session';
+import { findDownload, isOtherServerDownload } from '@/downloads/lookups';
+import { playContext } from '@/playback/context';
+import { type PlaySnapshot, type ProgressEvent, REPORT_QUEUE_MAX } from '@/playback/reports';
+import { type NowPlaying, playerState } from '@/playback/store';
+import { secondsToTicks, ticksToSecondsExact } from '@/playback/ticks';
+import { TitleReports } from '@/playback/titleReports';
+import { reportVolume } from '@/playback/volume';
+import { keepPlace } from './lastPlace';
+import { positions } from './places';
+import type { QueueEntry } from './queue';
+import { audioState } from './store';
+
+const KEEP_EVERY_MS = 5000;
+
+/** Remembers what is heard and how far it is: on the server, and on this device for the next start. */
+export class Listening {
+  /** Set while a group's queue plays, which isn't this device's to keep. */
+  shared: { reports: boolean } | null = null;
+  private readonly reports = new TitleReports(() => this.snapshot(), 'audio');
+  private heard: { entry: QueueEntry; longForm: boolean } | null = null;
+  private keptAt = 0;
+
+  constructor(private readonly position: () => number) {}
+
+  /** Null after the entry was left. */
+  get entry(): QueueEntry | null {
+    return this.heard?.entry ?? null;
+  }
+
+  begin(entry: QueueEntry, { plan }: NowPlaying): void {
+    const { item, key } = entry;
+    this.heard = { entry, longForm: audioState().longForm };
+    if (!this.shared) keepPlace(key, this.position());
+    else if (!this.shared.reports) return;
+    const download = isOtherServerDownload(item.Id) ? findDownload(item.Id) : null;
+    if (download) this.reports.beginOffline(download, item);
+    else if (useSessionStore.getState().session) this.reports.begin(playContext(), item, plan);
+  }
+
+  tell(event: ProgressEvent): void {
+    this.reports.tick(event);
+  }
+
+  /** `at`: where it was left, in seconds. Settles when the server knows, or can't. */
+  leave(at = this.position()): Promise<void> {
+    this.keep(at);
+    this.heard = null;
+    return this.reports.end(secondsToTicks(at));
+  }
+
+  /** Nothing is left on the player: the server may take this device for gone. */
+  end(): void {
+    this.reports.leave();
+  }
+
+  keep(at = this.position()): void {
+    const { heard, shared } = this;
+    if (!heard) return;
+    const { entry, longForm } = heard;
+    this.keptAt = Date.now();
+    if (!shared) keepPlace(entry.key, at);
+    const duration = playerState().duration || ticksToSecondsExact(entry.item.RunTimeTicks);
+    if (longForm) positions.save(entry.item.Id, at, duration);
+  }
+
+  /** For every position that the player tells. */
+  follow(position: number): void {
+    if (Math.abs(Date.now() - this.keptAt) > KEEP_EVERY_MS) this.keep(position);
+  }
+
+  private snapshot(): PlaySnapshot {
+    const { playing, muted, rate } = playerState();
+    return {
+      positionTicks: secondsToTicks(this.position()),
+      isPaused: !playing,
+      ...reportVolume(muted),
+      playbackRate: rate,
+      queue: audioState()
+        .queue.entries.slice(0, REPORT_QUEUE_MAX)
+        .map(({ item }) => item.Id),
+    };
+  }
+}

@@ -1,0 +1,44 @@
+import { chaptersOf } from '@/playback/chapters';
+import type { NowPlaying } from '@/playback/store';
+import { ticksToSecondsExact } from '@/playback/ticks';
+import { type AudioQueue, type QueueEntry, upcomingEntries, upcomingEntry } from './queue';
+import type { SongStream } from './streams';
+
+/** The whole queue stands in the audio store: what reads the player store isn't to be drawn anew for it. */
+const MOST_LISTED = 50;
+
+export function audioNowPlaying(
+  entry: QueueEntry,
+  queue: AudioQueue,
+  stream: SongStream | undefined,
+  bitrate: number,
+): NowPlaying {
+  const { item } = entry;
+  const next = upcomingEntry(queue);
+  return {
+    kind: 'audio',
+    item,
+    queue: upcomingEntries(queue)
+      .slice(0, MOST_LISTED)
+      .map((it) => it.item),
+    plan: {
+      url: stream?.url ?? '',
+      isHls: false,
+      playMethod: stream?.playMethod ?? 'DirectPlay',
+      mediaSourceId: item.MediaSources?.[0]?.Id || item.Id,
+      playSessionId: stream?.playSessionId ?? null,
+      audio: [],
+      subtitles: [],
+      audioIndex: null,
+      subtitleIndex: null,
+      burnedSubtitle: false,
+      original: null,
+    },
+    segments: [],
+    chapters: chaptersOf(item.Chapters, ticksToSecondsExact(item.RunTimeTicks)),
+    trickplay: null,
+    bitrateChoice: null,
+    bitrate,
+    next: next && next.key !== entry.key ? next.item : null,
+  };
+}

@@ -1,0 +1,46 @@
+import { createGate } from '@/net/gates';
+import { type AudioPlayback, installPlayer } from '@/playback/players';
+import { leavePlayer } from '@/playback/store';
+import { lastPlace } from './lastPlace';
+
+// The first screen loads no music player. It comes soon after, or with the first song, and then takes this one's place.
+
+const BRING_BACK_AFTER_MS = 500;
+const PREFETCH_AFTER_MS = 4000;
+
+const load = async () => (await import('./session')).audioSession();
+const picks = createGate();
+const nothing = () => {};
+
+async function start(play: (session: AudioPlayback) => Promise<void>): Promise<void> {
+  const pick = picks.begin();
+  const session = await load();
+  if (picks.current(pick)) await play(session);
+}
+async function stop(): Promise<void> {
+  picks.cancel();
+  leavePlayer('audio');
+}
+
+const onDemand: AudioPlayback = {
+  play: (request) => start((session) => session.play(request)),
+  playNext: (item) => start((session) => session.playNext(item)),
+  addToQueue: (item) => start((session) => session.addToQueue(item)),
+  instantMix: (item) => start((session) => session.instantMix(item)),
+  restore() {
+    const after = lastPlace() ? BRING_BACK_AFTER_MS : PREFETCH_AFTER_MS;
+    setTimeout(() => load().then((session) => session.restore(), nothing), after);
+  },
+  stop,
+  stopForVideo: stop,
+  togglePlay: nothing,
+  resume: nothing,
+  pause: nothing,
+  next: nothing,
+  previous: nothing,
+  skip: nothing,
+  seekTo: nothing,
+  setMuted: nothing,
+  reportNow: nothing,
+};
+installPlayer('audio', () => onDemand);

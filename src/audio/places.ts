@@ -1,0 +1,96 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { useSessionStore } from '@/accounts/session';
+import { storage } from '@/accounts/stores';
+import { secondsToTicks, ticksToSecondsExact } from '@/playback/ticks';
+import { isObject } from '@/sync/stamped';
+import { isLongFormItem } from './longForm';
+
+// Where audiobooks and other long recordings were left, on this device.
+
+const KEY = 'audio.positions';
+export const MAX_POSITIONS = 400;
+const MIN_RESUME_SECONDS = 10;
+/** Less than this is left: it counts as heard. */
+const FINISHED_TAIL_SECONDS = 30;
+
+/** Seconds; `at` in milliseconds since 1970; `owner`: the account that listened. */
+export type PositionEntry = { seconds: number; duration: number; at: number; owner?: string };
+
+const isWorthIt = (seconds: number, duration: number) =>
+  seconds >= MIN_RESUME_SECONDS && !(duration > 0 && seconds >= duration - FINISHED_TAIL_SECONDS);
+
+/** Where to go on, of this device's place and the server's; 0 for the beginning. */
+export function resumeSeconds(entry: PositionEntry | null, serverSeconds: number, duration: number): number {
+  const furthest = Math.max(entry?.seconds ?? 0, serverSeconds);
+  return isWorthIt(furthest, duration) ? furthest : 0;
+}
+
+type TextStore = { getString(key: string): string | undefined; set(key: string, text: string): void };
+
+export class PositionStore {
+  private entries: Map<string, PositionEntry> | null = null;
+
+  constructor(
+    private readonly store: TextStore,
+    private readonly owner: () => string | undefined,
+  ) {}
+
+  all(): Map<string, PositionEntry> {
+    this.entries ??= this.read();
+    return this.entries;
+  }
+  private read(): Map<string, PositionEntry> {
+    try {
+      const saved: unknown = JSON.parse(this.store.getString(KEY) ?? '');
+      return new Map(isObject(saved) ? (Object.entries(saved) as [string, PositionEntry][]) : []);
+    } catch {
+      return new Map();
+    }
+  }
+
+  get(itemId: string): PositionEntry | null {
+    const entry = this.all().get(itemId);
+    return entry && (!entry.owner || entry.owner === this.owner()) ? entry : null;
+  }
+
+  save(itemId: string, seconds: number, duration: number, at = Date.now()): void {
+    if (!isWorthIt(seconds, duration)) {
+      this.forget(itemId);
+      return;
+    }
+    const entries = this.all();
+    const owner = this.owner();
+    entries.set(itemId, { seconds, duration, at, ...(owner && { owner }) });
+    const excess = entries.size - MAX_POSITIONS;
+    const oldestFirst = excess > 0 ? [...entries].sort(([, a], [, b]) => (a.at || 0) - (b.at || 0)) : [];
+    for (const [id] of oldestFirst.slice(0, Math.max(0, excess))) entries.delete(id);
+    this.write();
+  }
+
+  forget(itemId: string): void {
+    if (this.get(itemId) && this.all().delete(itemId)) this.write();
+  }
+
+  private write(): void {
+    this.store.set(KEY, JSON.stringify(Object.fromEntries(this.all())));
+  }
+}
+
+export const positions = new PositionStore(storage, () => {
+  const { session } = useSessionStore.getState();
+  return session ? `${session.serverId}:${session.userId}` : undefined;
+});
+
+export const resumeSecondsOf = (item: BaseItemDto): number =>
+  resumeSeconds(
+    positions.get(item.Id ?? ''),
+    ticksToSecondsExact(item.UserData?.PlaybackPositionTicks),
+    ticksToSecondsExact(item.RunTimeTicks),
+  );
+
+/** Where an audiobook or another long recording was left; null for anything else. */
+export function audioResumeTicks(item: BaseItemDto): number | null {
+  const isAudio = item.MediaType === 'Audio' || item.Type === 'Audio' || item.Type === 'AudioBook';
+  if (!item.Id || !isAudio || !isLongFormItem(item)) return null;
+  return secondsToTicks(resumeSecondsOf(item)) || null;
+}

@@ -1,0 +1,81 @@
+import type { BaseItemDto, LyricDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { getItem } from '@/api/browse';
+import { getLyrics } from '@/api/music';
+import { findDownload, isOtherServerDownload, localImageUri, readLocalText } from '@/downloads/lookups';
+import { isOffline } from '@/net/reachability';
+import { playContext } from '@/playback/context';
+import { formatLine } from '@/playback/labels';
+import { hasCodecInfo } from '@/playback/songStream';
+import { ticksToSecondsExact } from '@/playback/ticks';
+import { resolveImage } from '@/ui/imageRules';
+import type { LockScreenInfo } from './deck';
+import { fromLyricDto, mayHaveLyrics } from './lyrics';
+import { currentEntry } from './queue';
+import { artistLine, type SlimItem, slimItem } from './slimItem';
+import { audioState, setAudioState } from './store';
+
+// What is shown of a song beside its name. It comes after the sound, and only while the song still plays.
+
+const plays = ({ Id }: BaseItemDto) => currentEntry(audioState().queue)?.item.Id === Id;
+const downloadOf = ({ Id }: BaseItemDto) => {
+  const download = findDownload(Id);
+  return download?.state === 'completed' ? download : null;
+};
+
+const ARTWORK = { width: 600, height: 600 };
+const LYRICS_FILE = 'lyrics.json';
+
+/** Without the token: other apps can read it, and the server gives item pictures to everybody. */
+function artworkOf(item: SlimItem): string | null {
+  const saved = isOffline() ? localImageUri(downloadOf(item), 'primary') : null;
+  if (saved) return saved;
+  const { server, scope } = playContext();
+  const image = resolveImage(item, 'square', ARTWORK, {
+    baseUrl: server.baseUrl,
+    token: '',
+    serverId: scope.serverId,
+  });
+  return image.kind === 'remote' && !image.crop ? image.uri : null;
+}
+
+export const lockScreenInfo = (item: SlimItem): LockScreenInfo => ({
+  title: item.Name || 'Audio',
+  artist: artistLine(item),
+  album: item.Album ?? null,
+  artwork: artworkOf(item),
+  duration: ticksToSecondsExact(item.RunTimeTicks),
+});
+
+async function lyricsOf(item: SlimItem): Promise<LyricDto | null> {
+  const download = downloadOf(item);
+  const saved = download && (await readLocalText(download, LYRICS_FILE).catch(() => null));
+  if (saved) return JSON.parse(saved);
+  if (isOtherServerDownload(item.Id) || !mayHaveLyrics(item)) return null;
+  return getLyrics(playContext().api, item.Id);
+}
+
+export async function loadLyrics(item: SlimItem): Promise<void> {
+  const { lyrics: known } = audioState();
+  const itemId = item.Id;
+  if (known?.itemId === itemId && known.status !== 'loading') return;
+  setAudioState({ lyrics: { itemId, status: 'loading' } });
+  const lyrics = await lyricsOf(item)
+    .then(fromLyricDto)
+    .catch(() => null);
+  if (plays(item))
+    setAudioState({ lyrics: lyrics ? { itemId, status: 'ready', lyrics } : { itemId, status: 'none' } });
+}
+
+/** Lists often tell no codec. Answers with the whole item when it had to be asked for. */
+export async function loadFormat(item: SlimItem): Promise<SlimItem | null> {
+  if (hasCodecInfo(item) || isOtherServerDownload(item.Id) || isOffline()) return null;
+  try {
+    const { api, scope } = playContext();
+    const whole = slimItem(await getItem(api, scope.userId, item.Id));
+    if (!plays(item) || !hasCodecInfo(whole)) return null;
+    setAudioState({ format: formatLine(whole) });
+    return whole;
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,115 @@
+import type { BaseItemDto, PlayMethod } from '@jellyfin/sdk/lib/generated-client/models';
+import { sameServerId } from '@/accounts/addresses';
+import { useSessionStore } from '@/accounts/session';
+import { accountRights } from '@/api/rights';
+import { localFileFor } from '@/downloads/lookups';
+import { fillRandom } from '@/platform/random';
+import { onCellular, playContext } from '@/playback/context';
+import { audioCapabilities, buildDeviceProfile } from '@/playback/deviceProfile';
+import { predictPlayMethod, universalAudioUrl } from '@/playback/songStream';
+import { secondsToTicks } from '@/playback/ticks';
+import { bitrateFor, usePlaybackSettings } from '@/settings/playback';
+import type { SharedQueue } from './controls';
+import type { DeckTrack } from './deck';
+import type { QueueEntry } from './queue';
+
+/** From where an entry plays: the server, a file of this device, or one that the group shares. */
+export type SongStream = {
+  source: 'stream' | 'download' | 'shared';
+  url: string;
+  playMethod: PlayMethod;
+  playSessionId: string;
+};
+
+/** Below this a converted stream begins with the song. */
+const SHORTEST_OFFSET_S = 0.5;
+
+const newPlaySessionId = () =>
+  Array.from(fillRandom(new Uint8Array(16)), (byte) => byte.toString(16).padStart(2, '0')).join('');
+
+/** Items of an older server name none. */
+const isOfSessionServer = ({ ServerId }: BaseItemDto): boolean => {
+  const { session } = useSessionStore.getState();
+  return !!session && (!ServerId || sameServerId(ServerId, session.serverId));
+};
+
+/** The addresses of songs, by the key of their queue entry. */
+export class SongStreams {
+  private readonly made = new Map<string, SongStream>();
+  /** Set while a group's queue plays. */
+  shared: SharedQueue['addressOf'] | null = null;
+  /** The cap of the network in use, in bits per second. */
+  bitrate = 0;
+  private mayConvert = true;
+
+  of(key: string): SongStream | undefined {
+    return this.made.get(key);
+  }
+  forget(key: string): void {
+    this.made.delete(key);
+  }
+  forgetAll(): void {
+    this.made.clear();
+  }
+
+  /** Learns what addresses depend on: the network, and what the account may do. */
+  async prepare(item: BaseItemDto): Promise<void> {
+    this.bitrate = bitrateFor(usePlaybackSettings.getState(), await onCellular());
+    const { session } = useSessionStore.getState();
+    if (!session || localFileFor(item.Id)) return;
+    const { api, scope } = playContext();
+    const learnt = accountRights(api, scope).then(({ convertAudio }) => {
+      this.mayConvert = convertAudio;
+    });
+    // Only a song that would be converted has to wait for the answer.
+    if (this.methodOf(item) === 'Transcode') await learnt;
+  }
+
+  private profile() {
+    return buildDeviceProfile(audioCapabilities(), {
+      maxBitrate: this.bitrate || bitrateFor(usePlaybackSettings.getState(), false),
+    });
+  }
+
+  private methodOf(item: BaseItemDto): PlayMethod {
+    const profile = this.profile();
+    const cap = profile.MaxStreamingBitrate ?? this.bitrate;
+    // To an account that may not have it converted, the server sends the song as it is.
+    return this.mayConvert ? predictPlayMethod(item, profile, cap) : 'DirectPlay';
+  }
+
+  /** The server's own record tells more of a song than a list did. */
+  correct(key: string, item: BaseItemDto): void {
+    const stream = this.made.get(key);
+    if (stream?.source === 'stream') this.made.set(key, { ...stream, playMethod: this.methodOf(item) });
+  }
+
+  /** Null for a song that this device has no way to. `start` in seconds. */
+  trackFor({ key, item }: QueueEntry, start = 0, playSessionId = newPlaySessionId()): DeckTrack | null {
+    const keep = (
+      source: SongStream['source'],
+      url: string,
+      playMethod: PlayMethod = 'DirectPlay',
+      offset = 0,
+    ): DeckTrack => {
+      this.made.set(key, { source, url, playMethod, playSessionId });
+      return { key, uri: url, offset };
+    };
+    const address = this.shared?.(item);
+    if (address) return keep('shared', address);
+    const file = localFileFor(item.Id);
+    if (file) return keep('download', file);
+    if (!isOfSessionServer(item)) return null;
+
+    const { scope, server } = playContext();
+    const playMethod = this.methodOf(item);
+    const offset = playMethod === 'Transcode' && start > SHORTEST_OFFSET_S ? start : 0;
+    const url = universalAudioUrl(server, item.Id, this.profile(), {
+      userId: scope.userId,
+      maxBitrate: this.bitrate,
+      playSessionId,
+      startTicks: secondsToTicks(offset),
+    });
+    return keep('stream', url, playMethod, offset);
+  }
+}

@@ -1,0 +1,55 @@
+import type { ButtonPress, LockScreen, LockScreenSong, MusicPlayer, MusicStatus } from './music';
+import { WebMusicPlayer } from './web/musicPlayer';
+
+const SKIP_S = 15;
+
+let shown: { player: MusicPlayer; song: LockScreenSong } | null = null;
+let press: (button: ButtonPress) => void = () => {};
+
+/** Of the whole song, as the browser's own controls show it. */
+function follow(player: MusicPlayer, { time, duration: heard, playing }: MusicStatus): void {
+  if (shown?.player !== player) return;
+  const session = navigator.mediaSession;
+  const { offset, duration = 0 } = shown.song;
+  const length = duration || heard + offset;
+  session.playbackState = playing ? 'playing' : 'paused';
+  if (length > 0) session.setPositionState({ duration: length, position: Math.min(time + offset, length) });
+}
+
+export function createMusicPlayer(): MusicPlayer | null {
+  const player = new WebMusicPlayer();
+  player.addListener('status', (status) => follow(player, status));
+  return player;
+}
+
+export const lockScreen: LockScreen = {
+  show(player, song, buttons) {
+    shown = { player, song };
+    const session = navigator.mediaSession;
+    const { title, artist, album, artwork } = song;
+    session.metadata = new MediaMetadata({
+      title,
+      artist: artist ?? '',
+      album: album ?? '',
+      artwork: artwork ? [{ src: artwork }] : [],
+    });
+    const isList = buttons === 'tracks';
+    const skip = (by: number) => () =>
+      press({ name: 'seek', seconds: Math.max(0, player.status().time + song.offset + by) });
+    session.setActionHandler('play', () => press({ name: 'play' }));
+    session.setActionHandler('pause', () => press({ name: 'pause' }));
+    session.setActionHandler('seekto', ({ seekTime }) => press({ name: 'seek', seconds: seekTime ?? 0 }));
+    session.setActionHandler('nexttrack', isList ? () => press({ name: 'next' }) : null);
+    session.setActionHandler('previoustrack', isList ? () => press({ name: 'previous' }) : null);
+    session.setActionHandler('seekforward', isList ? null : skip(SKIP_S));
+    session.setActionHandler('seekbackward', isList ? null : skip(-SKIP_S));
+  },
+  hide() {
+    shown = null;
+    navigator.mediaSession.metadata = null;
+    navigator.mediaSession.playbackState = 'none';
+  },
+  onButton(listener) {
+    press = listener;
+  },
+};
