@@ -165,6 +165,15 @@ export function inScope(queryKey: QueryKey, scope: AccountScope | null): boolean
 export const shouldPersistQuery = (queryKey: QueryKey): boolean =>
   queryKey[3] !== 'search' && queryKey[3] !== 'remoteSessions';
 
+/** Leaves nothing of what was loaded for the account; what is on the screen loads anew. */
+export function discardData(scope: AccountScope | null): void {
+  persisterFor(scope).removeClient();
+  if (!scope) return;
+  const queryKey = scopeKey(scope);
+  queryClient.removeQueries({ queryKey, type: 'inactive' });
+  void queryClient.resetQueries({ queryKey });
+}
+
 /** Leaves nothing of another account in memory. */
 export function dropOtherScopes(scope: AccountScope | null): void {
   queryClient.removeQueries({ predicate: ({ queryKey }) => !inScope(queryKey, scope) });

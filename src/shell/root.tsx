@@ -22,6 +22,7 @@ import { hosts, useEntries } from '@/registry/faces';
 import { isTV } from '@/theme/flags';
 import { useTheme } from '@/theme/theme';
 import { mediaColors } from '@/theme/tokens';
+import { boundaryLayout, PageBoundary } from '@/ui/pageBoundary';
 import { toast } from '@/ui/toast';
 import { ToastHost } from '@/ui/toastHost';
 import { NOBODY, useSettledAccount } from './accountChange';
@@ -68,7 +69,9 @@ export function RootLayout() {
       >
         <AppThemeProvider>
           <TvSafeArea>
-            <Root signedIn={scope !== null} />
+            <PageBoundary>
+              <Root signedIn={scope !== null} />
+            </PageBoundary>
           </TvSafeArea>
         </AppThemeProvider>
       </PersistQueryClientProvider>
@@ -96,6 +99,7 @@ function Root({ signedIn }: { signedIn: boolean }) {
           contentStyle: { backgroundColor },
           ...(isTV && { animation: 'none' }),
         }}
+        screenLayout={boundaryLayout}
       >
         <Stack.Protected guard={signedIn}>
           <Stack.Screen name="(tabs)" />

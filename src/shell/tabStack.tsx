@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { OwnTab, type TabGroup } from '@/navigation/groups';
 import { useStackOptions } from '@/navigation/screenOptions';
 import { tvScreenLayout } from '@/tvfocus/page';
+import { PageBoundary } from '@/ui/pageBoundary';
 
 /** The pages of one tab. The system's tab bar mounts all tabs at once: each waits here for its first visit. */
 function TabStack({ group }: { group: TabGroup }) {
@@ -12,10 +13,16 @@ function TabStack({ group }: { group: TabGroup }) {
   return visited && <Pages group={group} />;
 }
 
+/** What goes wrong on a page leaves the others and the tabs as they are. */
+function pageLayout(props: Parameters<NonNullable<typeof tvScreenLayout>>[0]) {
+  const page = <PageBoundary>{props.children}</PageBoundary>;
+  return tvScreenLayout ? tvScreenLayout({ ...props, children: page }) : page;
+}
+
 function Pages({ group }: { group: TabGroup }) {
   return (
     <OwnTab value={group}>
-      <Stack screenOptions={useStackOptions()} screenLayout={tvScreenLayout} />
+      <Stack screenOptions={useStackOptions()} screenLayout={pageLayout} />
     </OwnTab>
   );
 }
