@@ -6,8 +6,6 @@ import { useSessionStore } from '@/accounts/session';
 /** What the TV's menu and the pages tell each other. */
 export const useTvChrome = create(() => ({
   menuOpen: false,
-  /** The tab to show before the navigation has switched to it. */
-  shownTab: null as string | null,
   /** How often the focus has moved among the rows of Home. */
   moves: 0,
 }));

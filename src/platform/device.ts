@@ -22,7 +22,7 @@ export const device: DeviceFacts = {
   manufacturer: Device.manufacturer,
   brand: Device.brand,
   totalMemory: Device.totalMemory || null,
-  heapLimit: quorvaneAndroid?.heapLimit?.() ?? null,
+  heapLimit: quorvaneAndroid?.heapLimit() ?? null,
   appVersion: Application.nativeApplicationVersion,
   buildNumber: Application.nativeBuildVersion,
 };

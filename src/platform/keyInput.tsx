@@ -1,8 +1,7 @@
-import { requireNativeView } from 'expo';
+import { requireNativeView, requireOptionalNativeModule } from 'expo';
 import type { ReactNode } from 'react';
 import { type StyleProp, View, type ViewStyle } from 'react-native';
 import { isNativeTV } from './device';
-import { quorvaneNative } from './nativeModules';
 
 /** `key` is named as browsers do: "ArrowLeft", " ", "k", "Escape". */
 export type HardwareKey = { key: string; shift: boolean; alt: boolean; repeat: boolean };
@@ -14,7 +13,7 @@ export type KeyInputViewProps = {
 };
 
 /** On a TV the remote's keys would come here, and its focus would stand still. */
-export const hasKeyInput: boolean = quorvaneNative !== null && !isNativeTV;
+export const hasKeyInput: boolean = !isNativeTV && requireOptionalNativeModule('QuorvaneNative') !== null;
 
 type NativeProps = Omit<KeyInputViewProps, 'onKey'> & {
   onHardwareKey: (event: { nativeEvent: HardwareKey }) => void;

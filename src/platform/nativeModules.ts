@@ -1,29 +1,19 @@
-import { requireNativeView, requireOptionalNativeModule } from 'expo';
-import type { ComponentType, ReactNode } from 'react';
-import type { ViewProps } from 'react-native';
+import { requireOptionalNativeModule } from 'expo';
 
-// The app's own native modules. Each may be missing from a build, and so may its single calls: what needs one
-// does without it.
+// The app's own native modules, in modules/quorvane. What needs one does without it in a build that lacks it.
 
 export type QuorvaneAndroid = {
   /** Codec name to what its decoders can do, beside "hdr" (list of formats) and "sdk" (platform version). */
-  decoders?(): unknown;
-  setAutoPictureInPicture?(on: boolean): void;
+  decoders(): unknown;
   /** How many bytes the app's own memory may take, a player's buffers included. */
-  heapLimit?(): number;
+  heapLimit(): number;
+  /** False once a key has moved the focus, until the next touch. */
+  isInTouchMode(): boolean;
+  /** Before Android 12: does leaving the app open the small window? */
+  setAutoPictureInPicture(on: boolean): void;
   /** Needs the headless task "QuorvaneKeepRunning". */
-  keepRunning?(on: boolean): void;
-  addListener?(event: 'onSmallWindowClosed' | 'onHeadphonesOut', listener: () => void): { remove(): void };
-  /** True when the player now sends Dolby sound undecoded. */
-  setAudioPassthrough?(on: boolean): boolean;
-  /** Rewrites the file in place; "done" or "failed". */
-  makeSeekableMp4?(path: string): Promise<string>;
-};
-
-export type QuorvaneNative = {
-  isHardwareDecodeSupported?(codec: string): boolean;
-  excludeFromBackup?(path: string): boolean;
-  makeSeekableMp4?(path: string): Promise<string>;
+  keepRunning(on: boolean): void;
+  addListener(event: 'onSmallWindowClosed' | 'onHeadphonesOut', listener: () => void): { remove(): void };
 };
 
 export type NetworkInterface = { name?: string; address: string; prefix?: number | string; netmask?: string };
@@ -34,40 +24,4 @@ export type QuorvaneDiscovery = {
   interfaces(): NetworkInterface[];
 };
 
-export type TsBridgeStart = {
-  ok: boolean;
-  id?: string;
-  playlistUrl?: string;
-  code?: string;
-  message?: string;
-  httpStatus?: number;
-};
-export type QuorvaneTsBridge = {
-  start(
-    url: string,
-    headers?: Record<string, string>,
-    options?: Record<string, unknown>,
-  ): Promise<TsBridgeStart>;
-  stop(id: string): Promise<void>;
-  stopAll(): Promise<void>;
-  addListener(event: 'onStatus', listener: (payload: unknown) => void): { remove(): void };
-};
-
-/** `randomBytes` answers base64 text of that many bytes. */
-export type QuorvaneTogether = { randomBytes?(count: number): string };
-
 export const quorvaneAndroid = requireOptionalNativeModule<QuorvaneAndroid>('QuorvaneAndroid');
-export const quorvaneNative = requireOptionalNativeModule<QuorvaneNative>('QuorvaneNative');
-export const quorvaneTsBridge = requireOptionalNativeModule<QuorvaneTsBridge>('QuorvaneTsBridge');
-export const quorvaneTogether = requireOptionalNativeModule<QuorvaneTogether>('QuorvaneTogether');
-
-function optionalView<Props extends ViewProps>(name: string): ComponentType<Props> | null {
-  return requireOptionalNativeModule(name) ? requireNativeView<Props>(name) : null;
-}
-
-/** Takes its child out of sight and keeps it mounted. */
-export const TvVisibility = optionalView<ViewProps & { hidden: boolean; children: ReactNode }>(
-  'QuorvaneTvVisibility',
-);
-/** The device's own media volume slider. */
-export const SystemVolumeView = optionalView<ViewProps & { color: string }>('QuorvaneVolume');

@@ -13,11 +13,11 @@ export function keepRunning(reason: Reason, on: boolean): void {
   if (on === reasons.has(reason)) return;
   if (on) reasons.add(reason);
   else reasons.delete(reason);
-  quorvaneAndroid?.keepRunning?.(reasons.size > 0);
+  quorvaneAndroid?.keepRunning(reasons.size > 0);
 }
 
 /** Headphones were pulled out, or the small window was closed: nobody wants to hear more. */
 export function onMustPause(listener: () => void): void {
-  quorvaneAndroid?.addListener?.('onHeadphonesOut', listener);
-  quorvaneAndroid?.addListener?.('onSmallWindowClosed', listener);
+  quorvaneAndroid?.addListener('onHeadphonesOut', listener);
+  quorvaneAndroid?.addListener('onSmallWindowClosed', listener);
 }

@@ -10,6 +10,7 @@ import {
   type View,
 } from 'react-native';
 import { isNativeTV } from './device';
+import { quorvaneAndroid } from './nativeModules';
 
 export { useTVEventHandler } from 'react-native';
 
@@ -17,7 +18,7 @@ export const Pressable: ComponentType<PressableProps & { ref?: Ref<View> }> = Na
 export const TVFocusGuideView: ComponentType<FocusGuideProps & { ref?: Ref<View & FocusGuideMethods> }> =
   NativeTVFocusGuideView;
 
-/** A key of the remote. `eventKeyAction`: 0 down, 1 up. */
+/** A key of the remote, told when it is let go; held, it is told as "longUp" and the like when that begins (0) and ends (1). */
 export type TvEvent = HWEvent;
 
 export function onTvEvent(listener: (event: TvEvent) => void): () => void {
@@ -25,20 +26,11 @@ export function onTvEvent(listener: (event: TvEvent) => void): () => void {
   return () => subscription?.remove();
 }
 
-const ARROW = /^(up|down|left|right)$/;
-/** Whoever pressed an arrow this recently moves by keys (ms). */
-const KEYS_COUNT_MS = 5000;
-let arrowAt = Number.NEGATIVE_INFINITY;
-if (!isNativeTV)
-  onTvEvent(({ eventType }) => {
-    if (ARROW.test(eventType)) arrowAt = performance.now();
-  });
-
 /**
  * Whether a control that gains the focus got it from the user. When a text field goes away that had the focus, Android
  * gives it to the first control it finds, also where fingers do the work.
  */
-export const isFocusWanted = (): boolean => isNativeTV || performance.now() - arrowAt < KEYS_COUNT_MS;
+export const isFocusWanted = (): boolean => isNativeTV || quorvaneAndroid?.isInTouchMode() === false;
 
 /**
  * For a view under which the app itself acts on the remote's media keys. Without one on screen, Android gives them

@@ -1,6 +1,5 @@
 import { readDecoders } from '@/platform/decoders';
-import { hasKeyInput } from '@/platform/keyInput';
-import { quorvaneAndroid, quorvaneNative } from '@/platform/nativeModules';
+import { quorvaneAndroid } from '@/platform/nativeModules';
 import { isObject } from '@/sync/stamped';
 
 /** What the device does with one codec. Numbers are 0 where it doesn't tell. */
@@ -55,32 +54,6 @@ export function androidDecoders(): DecoderReport | null {
   };
 }
 
-export const hasNativeKeyInput: boolean = hasKeyInput;
-
-export function isHardwareDecodeSupported(codec: string): boolean {
-  const answer = attempt(() => quorvaneNative?.isHardwareDecodeSupported?.(codec), undefined);
-  return answer ?? codec !== 'av1';
-}
-
-/** Keeps a file or folder out of the device's backups. */
-export const excludeFromBackup = (path: string): boolean =>
-  attempt(() => quorvaneNative?.excludeFromBackup?.(path) ?? false, false);
-
 /** Whether leaving the app goes on in a small window. */
 export const setAutoPictureInPicture = (on: boolean): void =>
-  attempt(() => quorvaneAndroid?.setAutoPictureInPicture?.(on), undefined);
-
-/** True only when the player took the setting. */
-export const setAudioPassthrough = (on: boolean): boolean =>
-  attempt(() => quorvaneAndroid?.setAudioPassthrough?.(on) === true, false);
-
-/** Rewrites an MP4 file in place so that a player can seek in it. */
-export async function makeSeekableMp4(path: string): Promise<'done' | 'failed' | 'skipped'> {
-  const native = quorvaneAndroid?.makeSeekableMp4 ? quorvaneAndroid : quorvaneNative;
-  try {
-    const answer = await native?.makeSeekableMp4?.(path);
-    return answer === 'done' || answer === 'failed' ? answer : 'skipped';
-  } catch {
-    return 'failed';
-  }
-}
+  attempt(() => quorvaneAndroid?.setAutoPictureInPicture(on), undefined);

@@ -3,9 +3,7 @@ import { useTabTrigger } from 'expo-router/ui';
 import { type RefObject, useEffect, useRef, useState } from 'react';
 import { StyleSheet, type View } from 'react-native';
 import Animated, { useAnimatedStyle } from 'react-native-reanimated';
-import { useTvChrome } from '@/browse/billboard';
 import { useOpenInTab } from '@/navigation/groups';
-import { TvVisibility } from '@/platform/nativeModules';
 import { activePlayback, openFullPlayer } from '@/playback/player';
 import { usePlayerStore } from '@/playback/store';
 import type { MenuDestination } from '@/registry/faces';
@@ -87,31 +85,11 @@ function MenuItem({
   }, [selected, onSelected]);
 
   const pick = () => {
-    if (path) {
-      open(group, href, 'navigate');
-      return menu.doneSoon();
-    }
-    if (!tab) return;
-    const { state, name: route } = tab.route;
-    const hasPushed = (state?.index ?? 0) > 0;
-    if (tab.isFocused) {
-      if (hasPushed) router.dismissTo(href);
-      return menu.doneSoon();
-    }
-    if (!TvVisibility || !state || hasPushed) {
-      switchTab(group, { resetOnFocus: hasPushed });
-      return menu.doneSoon();
-    }
-    // The tab is there: it shows at once, and the navigation follows when it is drawn.
-    useTvChrome.setState({ shownTab: route });
-    menu.done();
-    setTimeout(() => {
-      switchTab(group, { resetOnFocus: false });
-      setTimeout(() => {
-        useTvChrome.setState({ shownTab: null });
-        menu.done();
-      });
-    }, 16);
+    const hasPushed = (tab?.route.state?.index ?? 0) > 0;
+    if (path) open(group, href, 'navigate');
+    else if (!tab?.isFocused) switchTab(group, { resetOnFocus: hasPushed });
+    else if (hasPushed) router.dismissTo(href);
+    menu.doneSoon();
   };
 
   return (

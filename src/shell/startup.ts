@@ -4,9 +4,7 @@ import { applyLiteQueryCache } from '@/api/cache';
 import { setNoAccountOpen } from '@/navigation/offlineMode';
 import { startDiagLog } from '@/playback/diag';
 import { services } from '@/registry/faces';
-import { liteNow, useLite } from '@/settings/lite';
-import { usePlaybackSettings } from '@/settings/playback';
-import { setLiteCheck, setPassthroughCheck } from '@/video/buffers';
+import { useLite } from '@/settings/lite';
 import { startOfflineServices } from './offlineServices';
 import { prefetchVideo } from './videoOnDemand';
 
@@ -29,12 +27,7 @@ export function useStartup(signedIn: boolean): void {
     if (signedIn) setNoAccountOpen(false);
   }, [signedIn]);
 
-  useEffect(() => {
-    const stopLog = startDiagLog(storage);
-    setLiteCheck(liteNow);
-    setPassthroughCheck(() => usePlaybackSettings.getState().audioPassthrough);
-    return stopLog;
-  }, []);
+  useEffect(() => startDiagLog(storage), []);
   useEffect(() => begin(false), []);
 
   const lite = useLite();

@@ -3,9 +3,7 @@ import { TabList, TabSlot, Tabs, TabTrigger } from 'expo-router/ui';
 import { type ComponentProps, memo, type RefObject, useEffect, useRef, useState } from 'react';
 import { StyleSheet, type View } from 'react-native';
 import { Screen } from 'react-native-screens';
-import { useTvChrome } from '@/browse/billboard';
 import { clearImageMemory } from '@/platform/imageCache';
-import { TvVisibility } from '@/platform/nativeModules';
 import { FloatingMiniPlayer } from '@/player/miniPlayer';
 import { tvMenu, useShown } from '@/registry/faces';
 import { useLite } from '@/settings/lite';
@@ -77,7 +75,7 @@ function TvContent({ content }: { content: RefObject<View | null> }) {
         { paddingTop: isFullHeight ? 0 : safe.y, paddingLeft: isTvModern ? 0 : classicMenu.railWidth },
       ]}
     >
-      <TabSlot detachInactiveScreens={!TvVisibility} renderFn={renderTab} />
+      <TabSlot detachInactiveScreens renderFn={renderTab} />
     </TvFocusGuide>
   );
 }
@@ -89,23 +87,18 @@ const renderTab: RenderTab = (descriptor, { isFocused }) => (
   <Tab key={descriptor.route.key} descriptor={descriptor} isFocused={isFocused} />
 );
 
-function Tab({ descriptor, isFocused }: TabProps) {
-  const { name } = descriptor.route;
-  const shownTab = useTvChrome((state) => state.shownTab);
+function Tab({ descriptor, isFocused: shown }: TabProps) {
   const lite = useLite();
-  const shown = shownTab ? name === shownTab : isFocused;
   const [visited, setVisited] = useState(false);
   if (shown && !visited) setVisited(true);
   if (!shown && (lite || !visited)) return null;
-  const screen = <TabScreen descriptor={descriptor} shown={shown} />;
-  const style = [StyleSheet.absoluteFill, { zIndex: shown ? 1 : -1 }];
-  return TvVisibility ? (
-    <TvVisibility hidden={!shown} style={style}>
-      {screen}
-    </TvVisibility>
-  ) : (
-    <Screen enabled activityState={shown ? 2 : 0} style={style}>
-      {screen}
+  return (
+    <Screen
+      enabled
+      activityState={shown ? 2 : 0}
+      style={[StyleSheet.absoluteFill, { zIndex: shown ? 1 : -1 }]}
+    >
+      <TabScreen descriptor={descriptor} shown={shown} />
     </Screen>
   );
 }

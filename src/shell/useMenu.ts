@@ -67,7 +67,6 @@ export function useMenu(content: RefObject<View | null>) {
     /** Drawn at full width, with labels. */
     wide: phase !== 'closed',
     progress,
-    done,
     doneSoon() {
       clearTimeout(pickTimer.current);
       pickTimer.current = setTimeout(done, CLOSE_AFTER_PICK_MS);

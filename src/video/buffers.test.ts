@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { audioOutputMode, nativeBufferOptions, previewBufferOptions } from './buffers';
+import { nativeBufferOptions, previewBufferOptions } from './buffers';
 import { normalizeSubtitleAppearance, subtitleBottom, subtitleTextStyle } from './subtitleAppearance';
 
 const GIB = 1024 ** 3;
@@ -24,12 +24,10 @@ test.each([
   expect(options.prioritizeTimeOverSizeThreshold).toBe(mib ? false : undefined);
 });
 
-test('previews and sound', () => {
+test('previews load little; all of it fits into the memory that the app may take', () => {
   expect(previewBufferOptions('android')).toMatchObject({ maxBufferBytes: 8_388_608 });
-  expect([audioOutputMode('android', true, false), audioOutputMode('android', true, true)]).toEqual([
-    'system',
-    'passthrough',
-  ]);
+  const options = nativeBufferOptions(whole, 'android', 8 * GIB, false, 384 * 1024 ** 2);
+  expect(options.maxBufferBytes).toBe(128 * 1024 ** 2);
 });
 
 test('how subtitles look', () => {

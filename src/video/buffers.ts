@@ -8,42 +8,6 @@ export const SMALL_DEVICE_BUFFER_BYTES = 40 * MIB;
 export const MID_DEVICE_BUFFER_BYTES = 64 * MIB;
 const STREAMING_SECONDS = 20;
 
-// Checks of the settings, installed at start
-
-const no = () => false;
-let liteCheck = no;
-let passthroughCheck = no;
-
-export const setLiteCheck = (check: () => boolean): void => {
-  liteCheck = check;
-};
-export const liteFlag = (): boolean => liteCheck();
-
-export const setPassthroughCheck = (check: () => boolean): void => {
-  passthroughCheck = check;
-};
-export function passthroughChoice(): boolean {
-  try {
-    return passthroughCheck();
-  } catch {
-    return false;
-  }
-}
-
-export const offersAudioPassthrough = (platform: string): boolean => platform === 'android';
-
-/** Tells the log how sound goes out: `applied` is whether the player took the setting. */
-export function audioOutputMode(
-  platform: string,
-  chosen: boolean,
-  applied: boolean,
-): 'system' | 'passthrough' | 'pcm' {
-  if (platform !== 'android' || !applied) return 'system';
-  return chosen ? 'passthrough' : 'pcm';
-}
-
-// How much a player may buffer
-
 export type BufferInput = {
   /** Load the video to its end while it plays. */
   wholeVideo: boolean;

@@ -1,4 +1,5 @@
-import { device } from '@/platform/device';
+import { currentAppState, onAppState } from '@/platform/appState';
+import { device, isNativeTV } from '@/platform/device';
 import {
   createVideoPlayer,
   isPictureInPictureSupported,
@@ -6,9 +7,9 @@ import {
   type VideoPlayerStatus,
   type VideoViewHandle,
 } from '@/platform/video';
-import { diag } from '@/playback/diag';
-import { setAudioPassthrough, setAutoPictureInPicture } from '@/playback/nativeBridge';
-import { audioOutputMode, bufferInputOf, liteFlag, nativeBufferOptions, passthroughChoice } from './buffers';
+import { setAutoPictureInPicture } from '@/playback/nativeBridge';
+import { liteNow } from '@/settings/lite';
+import { bufferInputOf, nativeBufferOptions } from './buffers';
 import { fromPlayerTracks, playerTrackId } from './embeddedTracks';
 import { type EngineEvent, type EngineSource, videoInfo } from './engineEvents';
 import { sourceHeaders } from './streamHeaders';
@@ -17,6 +18,8 @@ const PLATFORM = 'android';
 const TIME_EVERY_S = 0.5;
 /** A player this near to the wanted start is left where it stands. */
 const START_TOLERANCE_S = 0.5;
+/** So long after the app was left its small window is open, if it opens at all. */
+const SMALL_WINDOW_OPENS_MS = 1000;
 const STATUS = { idle: 'idle', loading: 'loading', readyToPlay: 'ready', error: 'error' } as const;
 
 /** Drives the platform's one video player, and tells what it does. */
@@ -35,6 +38,27 @@ export class NativeEngine {
   /** Not between two titles, when the player has nothing to tell. */
   private loaded = false;
   private mountedView: VideoViewHandle | null = null;
+  private isSmall = false;
+  /** Until where the source is loaded. */
+  private buffered = 0;
+  /** The audio track that was chosen for this source. */
+  private audioId: string | null = null;
+
+  constructor() {
+    if (isNativeTV) onAppState((state) => state === 'background' && this.onLeft());
+  }
+
+  /**
+   * A TV's start page covers the picture, and from there the remote can't stop the sound. Some TVs say that they have a
+   * small window, and open none.
+   */
+  private onLeft(): void {
+    const pause = () => {
+      if (!this.isSmall && currentAppState() !== 'active') this.pause();
+    };
+    if (this.pipSupported) setTimeout(pause, SMALL_WINDOW_OPENS_MS);
+    else pause();
+  }
 
   subscribe(listener: (event: EngineEvent) => void): () => void {
     this.listeners.add(listener);
@@ -51,6 +75,8 @@ export class NativeEngine {
     const { uri, isHls, startSeconds, title, subtitle, artworkUri } = source;
     const headers = sourceHeaders(source);
     this.loaded = true;
+    this.audioId = null;
+    this.buffered = startSeconds;
     this.pendingStart = startSeconds;
     this.playing = false;
     this.playWanted = source.autoplay !== false;
@@ -59,7 +85,7 @@ export class NativeEngine {
       bufferInputOf(source),
       PLATFORM,
       device.totalMemory,
-      liteFlag(),
+      liteNow(),
       device.heapLimit,
     );
     player.replace({
@@ -72,14 +98,16 @@ export class NativeEngine {
     if (startSeconds > START_TOLERANCE_S) player.currentTime = startSeconds;
   }
 
-  /** Takes a title off before the next one. Android would not let an app behind others begin with a new player. */
+  /**
+   * Takes a title off before the next one. Behind other apps Android lets a player go on, but none begin: so it stays, and
+   * isn't even paused. Pause it if no next title comes.
+   */
   clear(): void {
     this.loaded = false;
     this.pendingStart = null;
     this.playWanted = false;
     this.playing = false;
     this.updateAutoPip();
-    this.player?.pause();
     this.player?.replace(null);
   }
 
@@ -127,6 +155,7 @@ export class NativeEngine {
   seekTo(seconds: number): void {
     const to = Math.max(0, seconds);
     if (this.pendingStart !== null) this.pendingStart = to;
+    if (to < this.position || to > this.buffered) this.buffered = to;
     if (this.player) this.player.currentTime = to;
   }
 
@@ -160,7 +189,9 @@ export class NativeEngine {
     selectAudio: (id: string): void => {
       const { player } = this;
       const track = player?.availableAudioTracks.find((it, place) => playerTrackId(it, place) === id);
-      if (player && track) player.audioTrack = track;
+      if (!player || !track) return;
+      this.audioId = id;
+      player.audioTrack = track;
     },
     selectSubtitle: (id: string | null): void => {
       const { player } = this;
@@ -186,7 +217,15 @@ export class NativeEngine {
     this.updateAutoPip();
   }
 
+  /** Android keeps the screen on for the views that it had when the player began to play. */
+  pictureShown(): void {
+    if (!this.player || !this.playing) return;
+    this.player.keepScreenOnWhilePlaying = false;
+    this.player.keepScreenOnWhilePlaying = true;
+  }
+
   pipChanged(active: boolean): void {
+    this.isSmall = active;
     this.tell({ type: 'pip', active });
   }
 
@@ -197,17 +236,12 @@ export class NativeEngine {
   // The player and its reports
 
   private makePlayer(): VideoPlayer {
-    const choice = passthroughChoice();
-    const applied = setAudioPassthrough(choice);
-    diag('video', 'audio-output', { mode: audioOutputMode(PLATFORM, choice, applied), choice, applied });
-
     const player = createVideoPlayer();
     player.timeUpdateEventInterval = TIME_EVERY_S;
     player.staysActiveInBackground = true;
     player.showNowPlayingNotification = true;
     player.allowsExternalPlayback = true;
     player.audioMixingMode = 'doNotMix';
-    player.keepScreenOnWhilePlaying = true;
     player.preservesPitch = true;
 
     const tellTracks = () => this.tellTracks(player);
@@ -216,8 +250,10 @@ export class NativeEngine {
       player.addListener('statusChange', ({ status, error }) => this.onStatus(status, error?.message)),
       player.addListener('playingChange', ({ isPlaying }) => this.onPlaying(isPlaying)),
       player.addListener('timeUpdate', ({ currentTime, bufferedPosition }) => {
-        if (this.pendingStart === null)
-          this.tell({ type: 'time', position: currentTime, buffered: Math.max(0, bufferedPosition) });
+        if (this.pendingStart !== null) return;
+        // While it loads after a jump the player tells nothing.
+        if (bufferedPosition > 0) this.buffered = bufferedPosition;
+        this.tell({ type: 'time', position: currentTime, buffered: Math.max(currentTime, this.buffered) });
       }),
       player.addListener('sourceLoad', ({ duration }) => {
         this.tell({ type: 'duration', duration });
@@ -283,13 +319,10 @@ export class NativeEngine {
   private tellTracks(player: VideoPlayer): void {
     if (player !== this.player) return;
     try {
-      const { availableAudioTracks, audioTrack, availableSubtitleTracks, subtitleTrack } = player;
-      const tracks = fromPlayerTracks(
-        availableAudioTracks,
-        audioTrack,
-        availableSubtitleTracks,
-        subtitleTrack,
-      );
+      const { availableAudioTracks: audio, availableSubtitleTracks, subtitleTrack } = player;
+      // The player still names the track that was chosen in the source before, while the new one sounds in its default.
+      const chosen = audio.find((track, place) => playerTrackId(track, place) === this.audioId);
+      const tracks = fromPlayerTracks(audio, chosen, availableSubtitleTracks, subtitleTrack);
       this.tell({ type: 'embedded', tracks });
     } catch {
       // the next change tells them

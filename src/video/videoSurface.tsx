@@ -24,6 +24,7 @@ export function VideoSurface({
       contentFit={fit}
       allowsPictureInPicture
       startsPictureInPictureAutomatically={playing}
+      onFirstFrameRender={() => engine.pictureShown()}
       onPictureInPictureStart={() => engine.pipChanged(true)}
       onPictureInPictureStop={() => engine.pipChanged(false)}
     />

@@ -64,7 +64,7 @@ test('an alert takes the keys, answers, and gives the focus back', async ({ page
   await page.keyboard.press('Enter');
   await page.keyboard.press('Escape');
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
-  expect(await log(page)).toEqual(['select 0', 'select 1', 'dismissed']);
+  expect(await log(page)).toEqual(['select 1', 'dismissed']);
   await page.keyboard.press('Backspace');
   expect(await log(page)).toEqual(['back']);
 });
@@ -91,7 +91,7 @@ test('a long press is told once, and presses nothing when it ends', async ({ pag
   await expect(page.getByRole('button', { name: 'inside', exact: true })).toBeFocused();
   await page.keyboard.down('Enter');
   await page.keyboard.up('Enter');
-  expect(await log(page)).toEqual(['select 0', 'longSelect 0', 'longSelect 1']);
+  expect(await log(page)).toEqual(['longSelect 0', 'longSelect 1']);
   await page.keyboard.press('ArrowLeft');
   expect(await log(page)).toEqual(['left 0', 'left 1']);
 });

@@ -1,4 +1,5 @@
-// The keyboard as the TV's remote: which keys it has, and what a long press is, as Android TV reports them.
+// The keyboard as the TV's remote: which keys it has, and what a long press is. As Android TV reports them: a key is told
+// only when it is let go, a long press also when it begins.
 import { useEffect } from 'react';
 import type { TvEvent } from '../tv';
 import { isEditable } from './editable';
@@ -63,7 +64,6 @@ function press(key: string) {
     tell(longName(key), 0);
   }, LONG_PRESS_MS);
   held = { key, long: false, timer };
-  tell(key, 0);
 }
 
 /** Does the text caret use this key? At the ends of the text it goes on to the next control. */

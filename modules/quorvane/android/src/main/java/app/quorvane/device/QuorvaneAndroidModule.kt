@@ -31,6 +31,8 @@ class QuorvaneAndroidModule : Module() {
     /** In bytes. A player's buffers lie in there, beside all else. */
     Function("heapLimit") { Runtime.getRuntime().maxMemory().toDouble() }
 
+    Function("isInTouchMode") { appContext.currentActivity?.window?.decorView?.isInTouchMode ?: true }
+
     Function("keepRunning") { on: Boolean -> main.post { keepRunning(on) } }
     OnActivityEntersBackground {
       SteadyFrames.isInFront = false

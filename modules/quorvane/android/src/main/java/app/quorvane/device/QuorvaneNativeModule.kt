@@ -4,7 +4,6 @@ import android.content.Context
 import android.os.Build
 import android.view.KeyEvent
 import expo.modules.kotlin.AppContext
-import expo.modules.kotlin.exception.Exceptions
 import expo.modules.kotlin.modules.Module
 import expo.modules.kotlin.modules.ModuleDefinition
 import expo.modules.kotlin.viewevent.EventDispatcher
@@ -14,10 +13,6 @@ import expo.modules.kotlin.views.ExpoView
 class QuorvaneNativeModule : Module() {
   override fun definition() = ModuleDefinition {
     Name("QuorvaneNative")
-    Function("isHardwareDecodeSupported") { codec: String ->
-      val context = appContext.reactContext ?: throw Exceptions.ReactContextLost()
-      (decoderReport(context)[codec] as? Map<*, *>)?.get("hardware") == true
-    }
     View(HardwareKeysView::class) {
       Events("onHardwareKey")
       Prop("enabled") { view: HardwareKeysView, on: Boolean -> view.listens = on }
