@@ -6,78 +6,18 @@ import type {
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { AccountBook } from '@/accounts/book';
 import { useSessionStore } from '@/accounts/session';
+import { queryClient, queryKeys } from '@/api/cache';
 import { useOnlineStore } from '@/net/reachability';
+import { diagEntries } from '@/playback/diag';
 import { controlGate } from '@/playback/groupGates';
 import { playerState } from '@/playback/store';
 import { usePlaybackSettings } from '@/settings/playback';
 import { useToastStore } from '@/ui/toast';
+import { platform, platformVideo, player } from '../../tests/unit/videoPlayer';
 import { videoSession } from './session';
 
-// The platform's player: it does what it is told, and tells what the test makes it tell.
-
-const platform = vi.hoisted(() => ({ player: null as FakePlayer | null, switchesTracks: true }));
-type Listener = (event: Record<string, unknown>) => void;
-class FakePlayer {
-  source: { uri: string } | null = null;
-  currentTime = 0;
-  playbackRate = 1;
-  muted = false;
-  wantsPlay = false;
-  status = 'idle';
-  availableAudioTracks: { id: string; language: string }[] = [];
-  availableSubtitleTracks = [];
-  audioTrack: { id: string } | null = null;
-  videoTrack = null;
-  listeners: [string, Listener][] = [];
-  replace(source: { uri: string }) {
-    this.source = source;
-    this.currentTime = 0;
-  }
-  play() {
-    this.wantsPlay = true;
-  }
-  pause() {
-    this.wantsPlay = false;
-  }
-  release() {}
-  addListener(name: string, listener: Listener) {
-    const entry: [string, Listener] = [name, listener];
-    this.listeners.push(entry);
-    return { remove: () => this.listeners.splice(this.listeners.indexOf(entry), 1) };
-  }
-  tell(name: string, event: Record<string, unknown> = {}) {
-    for (const [of, listener] of [...this.listeners]) if (of === name) listener(event);
-  }
-  /** The source plays, from where it was told to begin. */
-  start() {
-    this.status = 'readyToPlay';
-    this.tell('sourceLoad', { duration: 1000 });
-    this.tell('statusChange', { status: 'readyToPlay' });
-    this.tell('playingChange', { isPlaying: this.wantsPlay });
-  }
-  reach(seconds: number) {
-    this.currentTime = seconds;
-    this.tell('timeUpdate', { currentTime: seconds, bufferedPosition: seconds + 20 });
-  }
-  fail(message: string) {
-    this.tell('statusChange', { status: 'error', error: { message } });
-  }
-}
-vi.mock('@/platform/video', () => ({
-  createVideoPlayer: () => {
-    platform.player = new FakePlayer();
-    return platform.player;
-  },
-  isPictureInPictureSupported: () => false,
-  get switchesFileTracks() {
-    return platform.switchesTracks;
-  },
-}));
+vi.mock('@/platform/video', () => platformVideo);
 vi.mock('@/platform/decoders', () => ({ readDecoders: () => ({ eac3: { software: true } }) }));
-const player = () => {
-  if (!platform.player) throw new Error('nothing was loaded');
-  return platform.player;
-};
 
 // The server
 
@@ -362,6 +302,20 @@ test('a subtitle that the server must first read out of the film is waited for, 
   vi.useRealTimers();
 });
 
+test('subtitles of the film before that come late stay out of the next one', async () => {
+  let answer = (_text: string) => {};
+  const late = new Promise<string>((resolve) => {
+    answer = resolve;
+  });
+  const ready = server.text;
+  server.text = (url) => (url.includes('/a/') ? late : ready(url));
+  await play(film('a'));
+  await play(film('b'));
+  answer('WEBVTT\n\n0:01.000 --> 0:02.000\nOf the other film');
+  await settle();
+  expect(playerState()).toMatchObject({ now: { plan: { subtitleIndex: 3 } }, cues: [{ text: 'Hello' }] });
+});
+
 test('to load is no pause', async () => {
   await play(film('a'));
   player().start();
@@ -430,6 +384,58 @@ test('a stream that breaks: a moved server, then Dolby sound, then the error wit
   expect(sound().at(-1)).toBe('aac,mp3');
 });
 
+test('left and opened again, a film goes on where it was left, though the server has not heard of it yet', async () => {
+  await play(film('a'));
+  player().start();
+  player().reach(420);
+  const answer = slowStop();
+  void videoSession().stop();
+  await play(film('a'));
+  expect(playerState()).toMatchObject({ status: 'loading', position: 420 });
+  player().start();
+  player().reach(950);
+  void videoSession().stop();
+  // Past nine tenths it counts as watched.
+  await play(film('a'));
+  expect(playerState().position).toBe(0);
+  answer();
+});
+
+test('after a change of quality the film is reported on, however slow the last report is', async () => {
+  await play(film('a'));
+  player().start();
+  const answer = slowStop();
+  await videoSession().setQuality(1_000_000);
+  player().start();
+  player().reach(500);
+  void videoSession().stop();
+  answer();
+  await settle();
+  expect(server.reports.filter((report) => !report.startsWith('progress'))).toEqual([
+    'start a 300',
+    'stop a 300',
+    'start a 300',
+    'stop a 500',
+  ]);
+});
+
+test('a server that hangs is waited for once, and the log says why nothing plays', async () => {
+  const asked = vi.fn(() => {
+    throw Object.assign(new Error('timeout of 20000ms exceeded, GET http://nas/x?ApiKey=SECRET'), {
+      code: 'ECONNABORTED',
+    });
+  });
+  server.decide = asked;
+  queryClient.setQueryData(queryKeys.item({ serverId: 's', userId: 'u' }, 'a'), film('a'));
+  await play(film('a'));
+  queryClient.clear();
+  expect(playerState()).toMatchObject({ status: 'error', error: 'The server is slow to answer' });
+  expect(asked).toHaveBeenCalledTimes(1);
+  const { event, data } = diagEntries().at(-1) ?? {};
+  expect([event, data]).toEqual(['failed', expect.objectContaining({ step: 'play', kind: 'timeout' })]);
+  expect(JSON.stringify(data)).not.toMatch(/SECRET|nas/);
+});
+
 test('a server that moves: what plays goes on, what stands still is asked for at the new address', async () => {
   const move = async (serverUrl: string) => {
     const { session } = useSessionStore.getState();
@@ -446,7 +452,14 @@ test('a server that moves: what plays goes on, what stands still is asked for at
   const text = vi.spyOn(server, 'text');
   await videoSession().selectSubtitle(3);
   expect(text).toHaveBeenCalledWith(expect.stringMatching(/^http:\/\/home\/Videos\/.*Subtitles/));
-  player().tell('statusChange', { status: 'loading' });
+  // A jump would ask the old address for what isn't loaded yet, and wait for ever.
+  videoSession().seekTo(600);
+  await settle();
+  expect(player().source?.uri).toMatch(/^http:\/\/home\//);
+  expect(player()).toMatchObject({ currentTime: 600 });
+  player().start();
+  player().reach(350);
+  player().wait();
   await move('http://away');
   expect(player().source?.uri).toMatch(/^http:\/\/away\//);
   expect(player()).toMatchObject({ currentTime: 350 });
