@@ -32,6 +32,8 @@ type SessionState = { accounts: AccountBook; session: Session | null };
 
 type SessionActions = {
   signIn(session: Session): void;
+  /** For a saved account whose earlier token the server has ended. */
+  renewToken(scope: AccountScope, token: string): void;
   /** Forgets the account; another saved one becomes active. */
   signOut(): void;
   /** False when the account needs a new sign-in. */
@@ -131,6 +133,13 @@ export const useSessionStore = create<SessionState & SessionActions>()((set, get
         user: { userId, userName, userImageTag },
       });
       commit(book, { ...session, serverId });
+    },
+
+    renewToken(scope, token) {
+      const { accounts, session } = get();
+      secureStore.set(books.tokenKey(scope.serverId, scope.userId), token);
+      noteToken(token, scope.serverId);
+      if (session && isAccount(session, scope)) commit(accounts, { ...session, token });
     },
 
     signOut() {

@@ -1,7 +1,7 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { useGlobalSearchParams } from 'expo-router';
 import { useEffect } from 'react';
 import { create } from 'zustand';
+import { useOpenPageParams } from '@/navigation/params';
 import { ItemActionSheet } from './actionSheet';
 
 type ItemMenu = { item: BaseItemDto | null; open: boolean };
@@ -17,7 +17,7 @@ const forget = () => useMenu.setState({ item: null, open: false });
 /** Draws the item menu, above every screen. */
 export function ItemMenuHost() {
   const { item, open } = useMenu();
-  const { id } = useGlobalSearchParams<{ id?: string }>();
+  const { id } = useOpenPageParams<{ id?: string }>();
   // It goes with the account, whose item this is.
   useEffect(() => forget, []);
   return item && <ItemActionSheet item={item} visible={open} here={id} onClose={close} />;

@@ -1,9 +1,9 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { useLocalSearchParams } from 'expo-router';
 import { StyleSheet, View } from 'react-native';
 import { useLibrary } from '@/api/hooks';
 import { useGenreItems } from '@/api/musicHooks';
 import { ItemGrid } from '@/browse/itemGrid';
+import { usePageParams } from '@/navigation/params';
 import { usePlayer } from '@/playback/player';
 import { isTV } from '@/theme/flags';
 import { useLayout } from '@/theme/layout';
@@ -20,13 +20,13 @@ import { LARGE_TEXT } from './playBlock';
 type GenreParams = { id?: string; name?: string; libraryId?: string; kind?: string };
 
 export function GenreScreen() {
-  const { kind } = useLocalSearchParams<GenreParams>();
+  const { kind } = usePageParams<GenreParams>();
   return kind === 'video' ? <VideoGenre /> : <MusicGenre />;
 }
 
 /** Films and shows of every library. */
 function VideoGenre() {
-  const { name } = useLocalSearchParams<GenreParams>();
+  const { name } = usePageParams<GenreParams>();
   const title = name || 'Genre';
   const query = useLibrary({
     parentId: '',
@@ -56,7 +56,7 @@ function VideoGenre() {
 }
 
 function MusicGenre() {
-  const { id = '', name, libraryId } = useLocalSearchParams<GenreParams>();
+  const { id = '', name, libraryId } = usePageParams<GenreParams>();
   const title = name || 'Genre';
   const query = useGenreItems(libraryId, id);
   const albums = query.data ?? [];

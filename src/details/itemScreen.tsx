@@ -1,9 +1,10 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { Stack, useLocalSearchParams } from 'expo-router';
+import { Stack } from 'expo-router';
 import { type ComponentType, useState } from 'react';
 import { useItem } from '@/api/hooks';
 import { useOtherServerDownload } from '@/downloads/hooks';
 import { itemSeed } from '@/navigation/openItem';
+import { usePageParams } from '@/navigation/params';
 import { detailScreenOptions } from '@/navigation/screenOptions';
 import { OtherServerDownloadDetail } from '@/saved/port';
 import { DetailSkeleton, FadeInAfterLoad } from '@/ui/skeletons';
@@ -32,7 +33,7 @@ const VIEWS: Partial<Record<string, ComponentType<DetailViewProps>>> = {
 
 /** Everything about one item. What its tile knew of it shows at once. */
 export function ItemScreen() {
-  const { id, name } = useLocalSearchParams<{ id: string; name?: string }>();
+  const { id, name } = usePageParams<{ id: string; name?: string }>();
   const elsewhere = useOtherServerDownload(id);
   const [seed] = useState(() => itemSeed(id));
   const { data, error, refetch, isPlaceholderData } = useItem(elsewhere ? undefined : id, seed);

@@ -1,12 +1,12 @@
-import { useLocalSearchParams } from 'expo-router';
 import { useMusicTab } from '@/api/musicHooks';
 import { ItemGrid } from '@/browse/itemGrid';
+import { usePageParams } from '@/navigation/params';
 import { EmptyState } from '@/ui/states';
 import { GridPage } from './gridPage';
 
 /** The albums of a music library, or the audiobooks of a library of books. */
 export function MusicLibraryScreen() {
-  const { id, name, kind } = useLocalSearchParams<{ id: string; name?: string; kind?: string }>();
+  const { id, name, kind } = usePageParams<{ id: string; name?: string; kind?: string }>();
   const title = name || 'Music';
   const isBooks = kind === 'books';
   const query = useMusicTab(id, isBooks ? 'audiobooks' : 'albums');

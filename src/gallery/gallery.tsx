@@ -1,7 +1,8 @@
-import { useLocalSearchParams, useNavigation } from 'expo-router';
+import { useNavigation } from 'expo-router';
 import { useState } from 'react';
 import { ScrollView, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { usePageParams } from '@/navigation/params';
 import { isTV } from '@/theme/flags';
 import { useLayout } from '@/theme/layout';
 import { darkTheme, lightTheme, ThemeContext, useTheme } from '@/theme/theme';
@@ -32,7 +33,7 @@ function Frame({ onFlip }: { onFlip: () => void }) {
   const { c, scheme } = useTheme();
   const { gutter } = useLayout();
   const safe = useSafeAreaInsets();
-  const asked = useLocalSearchParams<{ group?: string }>().group;
+  const asked = usePageParams<{ group?: string }>().group;
   const [name, setName] = useState(asked ?? groups[0]?.name);
   const shown = groups.find((group) => group.name === name) ?? groups[0];
   const names = groups.map((group) => group.name);

@@ -1,6 +1,6 @@
-import { useLocalSearchParams } from 'expo-router';
 import { ScrollView, Text, View } from 'react-native';
 import { useItem } from '@/api/hooks';
+import { usePageParams } from '@/navigation/params';
 import { playingVideo, transcodeReasonText, videoSummary } from '@/playback/labels';
 import { playerController } from '@/playback/player';
 import { usePlayerStore } from '@/playback/store';
@@ -16,7 +16,7 @@ import { Line } from './parts';
 /** The video session without the player's screen: `?ids=` names the titles to play. */
 export default function PlayerBench() {
   const { c } = useTheme();
-  const { ids = '' } = useLocalSearchParams<{ ids?: string }>();
+  const { ids = '' } = usePageParams<{ ids?: string }>();
   return (
     <ScrollView
       style={{ backgroundColor: c.bg }}

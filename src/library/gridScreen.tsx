@@ -1,7 +1,8 @@
-import { Stack, useLocalSearchParams } from 'expo-router';
+import { Stack } from 'expo-router';
 import { useLibrary, useViews } from '@/api/hooks';
 import { ItemGrid } from '@/browse/itemGrid';
 import { shapeForList } from '@/browse/mediaTile';
+import { usePageParams } from '@/navigation/params';
 import { useLayout } from '@/theme/layout';
 import { FadeInAfterLoad, GridSkeleton } from '@/ui/skeletons';
 import { EmptyState, ErrorState } from '@/ui/states';
@@ -14,7 +15,7 @@ const SAMPLE = 30;
 
 /** All titles of one library. */
 export function LibraryGridScreen() {
-  const { id, name } = useLocalSearchParams<{ id: string; name?: string }>();
+  const { id, name } = usePageParams<{ id: string; name?: string }>();
   const views = useViews();
   const view = views.data?.find((it) => it.Id === id);
   const title = view?.Name || name || 'Library';

@@ -8,6 +8,7 @@ import { activePlayback } from '@/playback/player';
 import { setPlayerState } from '@/playback/store';
 import { useToastStore } from '@/ui/toast';
 import { removeServerFlow, signOutUser, switchAccount } from './accountFlows';
+import { signInTarget } from './signInTarget';
 
 const { records } = vi.hoisted(() => ({ records: {} as Record<string, object> }));
 vi.mock('@/downloads/store', () => ({ downloadsState: () => ({ records }) }));
@@ -65,10 +66,9 @@ test('an account without its token is asked to sign in again, without any claim 
   secureStore.remove('token.barn.ann');
   switchAccount({ serverId: 'barn', userId: 'ann' });
   expect([store().session?.userId, toastText()]).toEqual(['sam', 'Sign in to barn again.']);
-  expect(router.push).toHaveBeenCalledWith({
-    pathname: '/add-account/login',
-    params: { url: 'http://barn.lan', serverId: 'barn', serverName: 'barn', version: '10.11' },
-  });
+  expect(router.push).toHaveBeenCalledWith('/add-account/login');
+  const barn = { url: 'http://barn.lan', serverId: 'barn', serverName: 'barn', version: '10.11' };
+  expect(signInTarget()).toEqual(barn);
 });
 
 test('another user signs out while the own session plays on', async () => {
@@ -86,10 +86,12 @@ test('another user signs out while the own session plays on', async () => {
 test('a server that does not answer holds a sign-out up for three seconds', async () => {
   vi.useFakeTimers();
   vi.mocked(logout).mockReturnValueOnce(new Promise(() => {}));
-  press('Sign out');
+  press('Sign out', 'Sign out');
   void signOutUser(den('sam'));
   await vi.advanceTimersByTimeAsync(2900);
-  expect(store().session?.userId).toBe('sam');
+  void signOutUser(den('sam'));
+  expect([store().session?.userId, toastText()]).toEqual(['sam', 'Signing sam out…']);
+  expect(questions()).toHaveLength(1);
   await vi.advanceTimersByTimeAsync(200);
   expect(store().session?.userId).toBe('kim');
   expect(activePlayback.stop).toHaveBeenCalledOnce();

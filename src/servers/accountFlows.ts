@@ -1,4 +1,5 @@
 import { router } from 'expo-router';
+import { create } from 'zustand';
 import { type AccountScope, findServer, findUser, type SavedServer, startUrl } from '@/accounts/book';
 import { dropApi, getApi } from '@/accounts/client';
 import { tokenFor, useSessionStore } from '@/accounts/session';
@@ -11,21 +12,13 @@ import { showAlert } from '@/platform/alert';
 import { activePlayback } from '@/playback/player';
 import { isPlayerTaken, playerState } from '@/playback/store';
 import { toast } from '@/ui/toast';
+import { openSignIn } from './signInTarget';
 
 // What screens call to change who is signed in.
 
-/** What the page for the password is opened with. */
-export type LoginParams = {
-  url: string;
-  serverId: string;
-  serverName: string;
-  version: string;
-  /** Id of the saved server that this one was set up in place of. */
-  replaces?: string;
-};
-
 /** Sign-outs don't wait longer for a server. */
 const GOODBYE_MS = 3000;
+const NOTICE_AFTER_MS = 400;
 
 const store = () => useSessionStore.getState();
 const savedServer = (serverId: string) => findServer(store().accounts, serverId);
@@ -50,8 +43,7 @@ function openLogin(serverId: string): void {
   const url = server && addressOf(server);
   if (!url) return;
   const { id, name, version } = server;
-  const params: LoginParams = { url, serverId: id, serverName: name, version: version ?? '' };
-  router.push({ pathname: '/add-account/login', params });
+  openSignIn({ url, serverId: id, serverName: name, version }, true);
 }
 
 export const openAddServer = (): void => router.push('/add-account');
@@ -70,6 +62,25 @@ export function switchAccount(scope: AccountScope): void {
   }
 }
 
+/** What is being left while its server takes its time: accounts as "server/user", and servers. */
+export const useLeaving = create<Record<string, boolean | undefined>>()(() => ({}));
+export const leavingKey = ({ serverId, userId }: AccountScope): string => `${serverId}/${userId}`;
+
+/** A second press changes nothing, and whoever has to wait is told why. */
+async function leave(key: string, serverId: string, text: string, work: () => Promise<void>): Promise<void> {
+  if (useLeaving.getState()[key]) return;
+  useLeaving.setState({ [key]: true });
+  const endChange = beginTokenChange(serverId);
+  const notice = setTimeout(() => toast(text), NOTICE_AFTER_MS);
+  try {
+    await work();
+  } finally {
+    clearTimeout(notice);
+    useLeaving.setState({ [key]: undefined });
+    endChange();
+  }
+}
+
 /** Tells the server, once what played has reported its end. */
 async function endOnServer(scope: AccountScope, stopped: Promise<void>): Promise<void> {
   const server = savedServer(scope.serverId);
@@ -85,17 +96,14 @@ async function endOnServer(scope: AccountScope, stopped: Promise<void>): Promise
 export async function signOutUser(scope: AccountScope): Promise<void> {
   const server = savedServer(scope.serverId);
   const user = findUser(store().accounts, scope);
-  if (!server || !user) return;
+  if (!server || !user || useLeaving.getState()[leavingKey(scope)]) return;
   const { userName } = user;
   const message = `${userName} will be signed out of ${server.name} on this device.`;
   if (!(await confirmDestructive(`Sign ${userName} out?`, message, 'Sign out'))) return;
-  const endChange = beginTokenChange(server.id);
-  try {
+  await leave(leavingKey(scope), server.id, `Signing ${userName} out…`, async () => {
     await endOnServer(scope, isActive(scope) ? stopPlayback() : Promise.resolve());
     store().removeUser(scope);
-  } finally {
-    endChange();
-  }
+  });
 }
 
 type DownloadsChoice = 'cancel' | 'keep' | 'delete';
@@ -122,21 +130,18 @@ function removalMessage({ length }: SavedServer['users']): string {
 /** True when the server was removed. */
 export async function removeServerFlow(serverId: string): Promise<boolean> {
   const server = savedServer(serverId);
-  if (!server) return false;
+  if (!server || useLeaving.getState()[server.id]) return false;
   const { id, name, users } = server;
   if (!(await confirmDestructive(`Remove ${name}?`, removalMessage(users), 'Remove'))) return false;
   const count = Object.values(downloadsState().records).filter((it) => it.serverId === id).length;
   const choice = count ? await askDownloads(name, count) : 'keep';
   if (choice === 'cancel') return false;
 
-  const endChange = beginTokenChange(id);
-  try {
+  await leave(id, id, `Removing ${name}…`, async () => {
     const stopped = store().session?.serverId === id ? stopPlayback() : Promise.resolve();
     await Promise.all(users.map(({ userId }) => endOnServer({ serverId: id, userId }, stopped)));
     store().removeServer(id);
-  } finally {
-    endChange();
-  }
+  });
   if (choice === 'delete') await removeServerDownloads(id);
   toast(`${name} was removed`, { icon: 'checkmark' });
   return true;

@@ -46,9 +46,9 @@ beforeEach(() => {
 
 test.each([
   ['the same address', { id: 'new', name: 'Attic', url: 'http://DEN.lan:8096/' }, 'Yes', 'old'],
-  ['the same name', { id: 'new', name: ' den', url: 'http://10.0.0.9' }, 'Yes', 'old'],
-  ['No', { id: 'new', name: 'Den', url: 'http://10.0.0.9' }, 'No', null],
-  ['a dismissed question', { id: 'new', name: 'Den', url: 'http://10.0.0.9' }, null, null],
+  ['the same name', { id: 'new', name: ' den', url: 'https://10.0.0.9' }, 'Yes', 'old'],
+  ['No', { id: 'new', name: 'Den', url: 'https://10.0.0.9' }, 'No', null],
+  ['a dismissed question', { id: 'new', name: 'Den', url: 'https://10.0.0.9' }, null, null],
 ] as const)('%s', async (_case, server, button, id) => {
   answer(button);
   expect(await askIfReinstalled(server)).toBe(id);
@@ -62,12 +62,12 @@ test.each([
 
 test('a saved server and a stranger are not asked about', async () => {
   expect(await askIfReinstalled({ id: 'OLD', name: 'Den', url: 'http://den.lan:8096' })).toBeNull();
-  expect(await askIfReinstalled({ id: 'new', name: '', url: 'http://10.0.0.9' })).toBeNull();
+  expect(await askIfReinstalled({ id: 'new', name: '', url: 'https://10.0.0.9' })).toBeNull();
   expect(showAlert).not.toHaveBeenCalled();
 });
 
 test('only a server that the user confirmed is replaced, once', async () => {
-  const fresh = session('another', 'http://10.0.0.9', 'Den');
+  const fresh = session('another', 'https://10.0.0.9', 'Den');
   useSessionStore.getState().signIn(fresh);
   await finishReinstall('old', fresh);
   expect(servers()).toHaveLength(2);
@@ -81,7 +81,7 @@ test('only a server that the user confirmed is replaced, once', async () => {
     {
       id: 'another',
       mode: 'internal',
-      addresses: [{ url: 'http://10.0.0.9' }, { url: 'http://den.lan:8096' }],
+      addresses: [{ url: 'https://10.0.0.9' }, { url: 'http://den.lan:8096' }],
     },
   ]);
 });
@@ -89,7 +89,7 @@ test('only a server that the user confirmed is replaced, once', async () => {
 test('without an answer the downloads keep their old server', async () => {
   records.a = { itemId: 'a', serverId: 'old', item: { Type: 'Movie' } };
   answer('Yes');
-  const fresh = session('new', 'http://10.0.0.9', 'Den');
+  const fresh = session('new', 'https://10.0.0.9', 'Den');
   await askIfReinstalled({ id: 'new', name: 'Den', url: fresh.serverUrl });
   useSessionStore.getState().signIn(fresh);
   await finishReinstall('old', fresh);

@@ -1,9 +1,10 @@
-import { router, Stack, useLocalSearchParams } from 'expo-router';
+import { router, Stack } from 'expo-router';
 import { useEffect } from 'react';
 import { Text, View } from 'react-native';
 import type { ConnectionMode } from '@/accounts/addresses';
 import { type SavedServer, type SavedUser, startUrl } from '@/accounts/book';
 import { useAccounts, useSession } from '@/accounts/session';
+import { usePageParams } from '@/navigation/params';
 import { networkSource, useConnection } from '@/net/connection';
 import { isTV } from '@/theme/flags';
 import { scaled } from '@/theme/text';
@@ -16,7 +17,14 @@ import type { IconName } from '@/ui/icon';
 import { ActionRow, Group, InfoRow, makeSettingsStyles, SettingsRow } from '@/ui/settingsRows';
 import { EmptyState } from '@/ui/states';
 import { Touchable } from '@/ui/touchable';
-import { openAddUser, removeServerFlow, signOutUser, switchAccount } from './accountFlows';
+import {
+  leavingKey,
+  openAddUser,
+  removeServerFlow,
+  signOutUser,
+  switchAccount,
+  useLeaving,
+} from './accountFlows';
 import { AddressesSection } from './addressesEditor';
 import { ConnectionStatus } from './connectionStatus';
 import { Checkmark, RowSeparator, TextControl } from './rowParts';
@@ -26,9 +34,10 @@ import { WifiSection } from './wifiSection';
 
 /** One saved server: how it is reached, and who uses it here. */
 export function ServerScreen() {
-  const { id } = useLocalSearchParams<{ id: string }>();
+  const { id } = usePageParams<{ id: string }>();
   const server = useAccounts().servers.find((it) => it.id === id);
   const { status } = useConnection(id);
+  const isLeaving = useLeaving((leaving) => leaving[id]);
   useEffect(() => {
     if (status === 'unknown') checkAgain(id);
   }, [id, status]);
@@ -62,7 +71,7 @@ export function ServerScreen() {
         />
       </Group>
       <Group>
-        <ActionRow label="Remove server" onPress={() => remove(id)} />
+        <ActionRow label={isLeaving ? 'Removing…' : 'Remove server'} onPress={() => remove(id)} />
       </Group>
     </SettingsPage>
   );
@@ -120,6 +129,7 @@ function UserRow({ server, user }: { server: SavedServer; user: SavedUser }) {
   const isHere = session?.serverId === server.id;
   const isActive = isHere && session.userId === user.userId;
   const scope = { serverId: server.id, userId: user.userId };
+  const isLeaving = useLeaving((leaving) => leaving[leavingKey(scope)]);
   const serverUrl = isHere ? session.serverUrl : (startUrl(server) ?? '');
   return (
     <View style={styles.row}>
@@ -146,7 +156,7 @@ function UserRow({ server, user }: { server: SavedServer; user: SavedUser }) {
       </Touchable>
       <View style={{ paddingRight: isTvModern ? u(4) : scaled(spacing.lg) }}>
         <TextControl
-          label="Sign out"
+          label={isLeaving ? 'Signing out…' : 'Sign out'}
           color={c.danger}
           accessibilityLabel={`Sign ${user.userName} out`}
           onPress={() => signOutUser(scope)}

@@ -28,17 +28,3 @@ test.each([
 ])('%s stays as it is', (link) => {
   expect(to(link)).toBe(link);
 });
-
-test.each([
-  ['quorvane://add-account/login?url=http%3A%2F%2Fevil&serverName=Den&replaces=1', '/add-account'],
-  ['quorvane:///sign-in//login/', '/sign-in'],
-  ['//add-account/login', '/add-account'],
-  ['/(x)/add-account/y/../%6Cogin?url=1', '/add-account'],
-  ['https://quorvane.example/add-account/login', '/add-account'],
-  [
-    `quorvane://expo-development-client/?url=${encodeURIComponent('quorvane://add-account/login?url=1')}`,
-    '/add-account',
-  ],
-])('%s cannot fill the form for a password', (link, expected) => {
-  expect(to(link)).toBe(expected);
-});

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import { useSessionStore } from '@/accounts/session';
-import { cleanCode, completeSignIn, isCompleteCode, quickConnectLink } from './login';
+import { getCurrentUser } from '@/api/server';
+import { type Account, startServer } from '../../tests/unit/server';
+import { cleanCode, completeSignIn, dropSignIn, isCompleteCode, quickConnectLink } from './login';
 
 test('the link of a code holds its digits, however the code is written', () => {
   expect([cleanCode('48 29 13'), cleanCode('482-9137'), cleanCode('4 8')]).toEqual([
@@ -27,4 +29,27 @@ test("the server's answer becomes the session; an answer without token or user d
     userImageTag: null,
     token: 't',
   });
+});
+
+test('a sign-in that was given up changes no account, and leaves no session on the server', async () => {
+  const den = await startServer();
+  const { api, ...family } = await den.account('family');
+  useSessionStore.getState().signIn(family);
+  const target = { url: den.url, serverId: den.id, serverName: 'Den', version: null };
+  const lateAnswer = ({ token, userId }: Account) =>
+    dropSignIn(target, { AccessToken: token, ServerId: den.id, User: { Id: userId } });
+
+  const guest = await den.account('guest', '');
+  await lateAnswer(guest);
+  await expect(getCurrentUser(guest.api)).rejects.toMatchObject({ response: { status: 401 } });
+  // The server has ended the saved account's first token with this sign-in.
+  const again = await den.account('family');
+  await lateAnswer(again);
+  const { session, accounts } = useSessionStore.getState();
+  expect(session).toEqual({ ...family, token: again.token });
+  expect(accounts.servers.flatMap(({ users }) => users.map(({ userName }) => userName))).toEqual([
+    'User',
+    'family',
+  ]);
+  await den.close();
 });

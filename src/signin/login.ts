@@ -1,14 +1,10 @@
 import type { AuthenticationResult } from '@jellyfin/sdk/lib/generated-client/models';
+import { findServer, findUser } from '@/accounts/book';
+import { dropApi, getApi } from '@/accounts/client';
 import { describeError } from '@/accounts/errors';
 import { useSessionStore } from '@/accounts/session';
-
-/** The server that a sign-in is for. */
-export type SignInTarget = {
-  url: string;
-  serverId: string;
-  serverName: string;
-  version: string | null;
-};
+import { logout } from '@/api/server';
+import type { SignInTarget } from '@/servers/signInTarget';
 
 /** Makes the account that the server let in the active one. */
 export function completeSignIn(
@@ -26,6 +22,21 @@ export function completeSignIn(
     userImageTag: User.PrimaryImageTag || null,
     token: AccessToken,
   });
+}
+
+/**
+ * For an answer that came after the user had gone: nothing changes, and no session stays behind on the server. Where
+ * the account is a saved one, this sign-in has ended its token, so the new one takes its place.
+ */
+export async function dropSignIn(target: SignInTarget, answer: AuthenticationResult): Promise<void> {
+  const { AccessToken: token, ServerId, User } = answer;
+  if (!token) return;
+  const { accounts, renewToken } = useSessionStore.getState();
+  const server = findServer(accounts, ServerId || target.serverId);
+  const scope = server && User?.Id ? { serverId: server.id, userId: User.Id } : null;
+  if (scope && findUser(accounts, scope)) return renewToken(scope, token);
+  await logout(getApi(target.url, token)).catch(() => {});
+  dropApi(target.url, token);
 }
 
 // Quick Connect codes

@@ -1,5 +1,5 @@
 import type { AuthenticationResult } from '@jellyfin/sdk/lib/generated-client/models';
-import { Redirect, router, useLocalSearchParams, usePathname } from 'expo-router';
+import { Redirect, router, usePathname } from 'expo-router';
 import { useEffect, useRef, useState } from 'react';
 import { Text, type TextInput, View } from 'react-native';
 import { useStore } from 'zustand';
@@ -7,35 +7,39 @@ import { getApi } from '@/accounts/client';
 import { useSessionStore } from '@/accounts/session';
 import { beginTokenChange } from '@/accounts/unauthorized';
 import { authenticateByName, isQuickConnectEnabled } from '@/api/server';
-import type { LoginParams } from '@/servers/accountFlows';
+import { createGate } from '@/net/gates';
 import { finishReinstall } from '@/servers/adoption';
 import { openLanSettings } from '@/servers/discoveryBackend';
 import { LanAccessHelp } from '@/servers/lanCards';
 import { lanHelpAfterFailure, withLanRetry } from '@/servers/lanHelp';
+import { type SignInTarget, signInTarget } from '@/servers/signInTarget';
 import { useStyles } from '@/theme/theme';
 import { Button } from '@/ui/button';
 import { TextField } from '@/ui/textField';
 import { CodePanel } from './codePanel';
 import { ErrorText, FormPage, makeFormStyles, WIDE } from './formPage';
-import { completeSignIn, signInErrorText } from './login';
+import { completeSignIn, dropSignIn, signInErrorText } from './login';
 import { createQuickConnect } from './quickConnect';
 import { NO_TROUBLE } from './serverEntry';
 
 /** Turns the server's answer into the session, and leaves. */
-function useFinish({ url, serverId, serverName, version, replaces }: LoginParams) {
+function useFinish(target: SignInTarget) {
   const isAdding = usePathname().startsWith('/add-account');
   return (answer: AuthenticationResult): void => {
-    completeSignIn({ url, serverId, serverName, version: version || null }, answer);
+    completeSignIn(target, answer);
     const { session } = useSessionStore.getState();
-    if (replaces && session) void finishReinstall(replaces, session);
+    if (target.replaces && session) void finishReinstall(target.replaces, session);
     if (isAdding) router.dismissTo('/(tabs)/(home)');
   };
 }
 
-function usePasswordSignIn({ url, serverId }: LoginParams, finish: (answer: AuthenticationResult) => void) {
+function usePasswordSignIn(target: SignInTarget, finish: (answer: AuthenticationResult) => void) {
+  const { url, serverId } = target;
   const [loading, setLoading] = useState(false);
   const [trouble, setTrouble] = useState(NO_TROUBLE);
   const busy = useRef(false);
+  const [gate] = useState(createGate);
+  useEffect(() => gate.cancel, [gate]);
 
   async function signIn(userName: string, password: string): Promise<void> {
     if (busy.current || !userName) return;
@@ -43,8 +47,12 @@ function usePasswordSignIn({ url, serverId }: LoginParams, finish: (answer: Auth
     setLoading(true);
     setTrouble(NO_TROUBLE);
     const endTokenChange = beginTokenChange(serverId);
+    const token = gate.begin();
     try {
-      finish(await withLanRetry(url, () => authenticateByName(getApi(url, null), userName, password)));
+      const ask = () => authenticateByName(getApi(url, null), userName, password);
+      const answer = await withLanRetry(url, ask);
+      if (gate.current(token)) finish(answer);
+      else await dropSignIn(target, answer);
       // Still loading: the screen is about to be left.
     } catch (failure) {
       const help = await lanHelpAfterFailure(url, failure);
@@ -57,7 +65,7 @@ function usePasswordSignIn({ url, serverId }: LoginParams, finish: (answer: Auth
   return { loading, trouble, signIn, clearTrouble: () => setTrouble(NO_TROUBLE) };
 }
 
-function useQuickConnect({ url, serverId }: LoginParams, finish: (answer: AuthenticationResult) => void) {
+function useQuickConnect({ url, serverId }: SignInTarget, finish: (answer: AuthenticationResult) => void) {
   const [{ store, ...actions }] = useState(() => createQuickConnect(getApi(url, null), serverId, finish));
   const { cancel } = actions;
   const [offered, setOffered] = useState(false);
@@ -68,14 +76,14 @@ function useQuickConnect({ url, serverId }: LoginParams, finish: (answer: Authen
   return { ...useStore(store), offered, ...actions };
 }
 
-function Login({ params }: { params: LoginParams }) {
+function Login({ target }: { target: SignInTarget }) {
   const styles = useStyles(makeFormStyles);
   const [userName, setUserName] = useState('');
   const [password, setPassword] = useState('');
   const passwordField = useRef<TextInput>(null);
-  const finish = useFinish(params);
-  const { loading, trouble, signIn, clearTrouble } = usePasswordSignIn(params, finish);
-  const { phase, error, offered, start, cancel, forgetError } = useQuickConnect(params, finish);
+  const finish = useFinish(target);
+  const { loading, trouble, signIn, clearTrouble } = usePasswordSignIn(target, finish);
+  const { phase, error, offered, start, cancel, forgetError } = useQuickConnect(target, finish);
   const submit = () => {
     forgetError();
     void signIn(userName.trim(), password);
@@ -88,13 +96,16 @@ function Login({ params }: { params: LoginParams }) {
           Sign in
         </Text>
         <Text numberOfLines={2} style={styles.subtitle}>
-          {params.version ? `${params.serverName} · Jellyfin ${params.version}` : params.serverName}
+          {target.version ? `${target.serverName} · Jellyfin ${target.version}` : target.serverName}
+        </Text>
+        <Text numberOfLines={2} style={styles.note}>
+          {target.url.replace(/^https:\/\//, '')}
         </Text>
       </View>
       {'code' in phase ? (
         <CodePanel
           code={phase.code}
-          serverId={params.serverId}
+          serverId={target.serverId}
           approved={phase.name === 'finishing'}
           onCancel={cancel}
         />
@@ -153,14 +164,8 @@ function Login({ params }: { params: LoginParams }) {
 
 /** The second step of a sign-in: who. */
 export function LoginScreen() {
-  const {
-    url = '',
-    serverId = '',
-    serverName = '',
-    version = '',
-    replaces,
-  } = useLocalSearchParams<Partial<LoginParams>>();
+  const [target] = useState(signInTarget);
   const isAdding = usePathname().startsWith('/add-account');
-  if (!url) return <Redirect href={isAdding ? '/add-account' : '/sign-in'} />;
-  return <Login params={{ url, serverId, serverName, version, replaces }} />;
+  if (!target) return <Redirect href={isAdding ? '/add-account' : '/sign-in'} />;
+  return <Login target={target} />;
 }

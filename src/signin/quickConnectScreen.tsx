@@ -1,9 +1,9 @@
-import { useLocalSearchParams } from 'expo-router';
 import { useEffect, useRef, useState } from 'react';
 import { Text, View } from 'react-native';
 import { sameServerId } from '@/accounts/addresses';
 import { type Session, useApi } from '@/accounts/session';
 import { authorizeQuickConnect, isQuickConnectEnabled } from '@/api/server';
+import { usePageParams } from '@/navigation/params';
 import { Card } from '@/servers/lanCards';
 import { SettingsPage } from '@/servers/settingsPage';
 import { isTV } from '@/theme/flags';
@@ -82,7 +82,7 @@ function useApproval(start: string) {
 }
 
 function Approval({ session: { serverId, serverName, userName } }: { session: Session }) {
-  const params = useLocalSearchParams<{ code?: string; server?: string }>();
+  const params = usePageParams<{ code?: string; server?: string }>();
   const { c } = useTheme();
   const form = useStyles(makeFormStyles);
   const styles = useStyles(makeStyles);

@@ -1,4 +1,4 @@
-import { router, useIsFocused, usePathname } from 'expo-router';
+import { useIsFocused, usePathname } from 'expo-router';
 import { useEffect, useRef, useState } from 'react';
 import { Text, View } from 'react-native';
 import { describeError } from '@/accounts/errors';
@@ -6,7 +6,6 @@ import { useAccounts } from '@/accounts/session';
 import { storage } from '@/accounts/stores';
 import { findServer } from '@/api/server';
 import { setNoAccountOpen } from '@/navigation/offlineMode';
-import type { LoginParams } from '@/servers/accountFlows';
 import { askIfReinstalled } from '@/servers/adoption';
 import { openLanSettings } from '@/servers/discoveryBackend';
 import { useServerDiscovery } from '@/servers/discoveryState';
@@ -14,6 +13,7 @@ import type { FoundServer } from '@/servers/foundServers';
 import { LanAccessHelp } from '@/servers/lanCards';
 import { type LanHelpKind, lanHelpAfterFailure, withLanRetry } from '@/servers/lanHelp';
 import { NearbyServers } from '@/servers/nearbyServers';
+import { openSignIn } from '@/servers/signInTarget';
 import { scaled } from '@/theme/text';
 import { useStyles } from '@/theme/theme';
 import { sizes } from '@/theme/tokens';
@@ -47,14 +47,8 @@ function useConnect(isAdding: boolean) {
     const id = info.Id ?? '';
     const replaces = await askIfReinstalled({ id, name: info.ServerName ?? '', url });
     if (signal.aborted) return;
-    const params: LoginParams = {
-      url,
-      serverId: id,
-      serverName: info.ServerName || 'Jellyfin',
-      version: info.Version ?? '',
-      replaces: replaces ?? '',
-    };
-    router.push({ pathname: isAdding ? '/add-account/login' : '/sign-in/login', params });
+    const serverName = info.ServerName || 'Jellyfin';
+    openSignIn({ url, serverId: id, serverName, version: info.Version ?? null, replaces }, isAdding);
   }
 
   /** A second press changes nothing, another address takes over. */
