@@ -70,6 +70,8 @@ function startPreview(uri: string, start: number): VideoPlayer {
   const player = createVideoPlayer();
   player.showNowPlayingNotification = false;
   player.bufferOptions = previewBufferOptions('android');
+  // The music of another app gets quieter meanwhile, and isn't stopped.
+  player.audioMixingMode = 'duckOthers';
   player.volume = VOLUME;
   player.replace({ uri });
   player.currentTime = start;

@@ -57,6 +57,7 @@ export type VideoViewProps = Pick<
   ExpoViewProps,
   | 'contentFit'
   | 'surfaceType'
+  | 'useExoShutter'
   | 'allowsPictureInPicture'
   | 'startsPictureInPictureAutomatically'
   | 'onPictureInPictureStart'

@@ -22,6 +22,8 @@ export function VideoSurface({
       player={player}
       style={style}
       contentFit={fit}
+      // Black until the first picture: the last one of the title before would stand there.
+      useExoShutter
       allowsPictureInPicture
       startsPictureInPictureAutomatically={playing}
       onFirstFrameRender={() => engine.pictureShown()}
