@@ -1,6 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import type { LivePlayRequest, StreamChoice } from '@/iptv/playRequests';
-import type { ProgressEvent } from '@/playback/reports';
 import { getEngine } from '../engine';
 import { type Facts, type Still, type Stream, type Trouble, Unplayable, type VideoSource } from '../source';
 import { StreamTracks } from '../streamTracks';
@@ -34,8 +33,6 @@ export class LiveChannel implements VideoSource {
   private readonly channel: LivePlayRequest['channels'][number];
   private choice: StreamChoice = NOTHING_TO_TRY;
   private tried = 0;
-  /** Since its stream was last asked for. */
-  private hasPlayed = false;
 
   constructor(private readonly live: LivePlayRequest) {
     const { channels, index } = live;
@@ -60,7 +57,6 @@ export class LiveChannel implements VideoSource {
     const { id } = this.channel;
     this.choice = still(await source.resolve(id).catch(() => NOTHING_TO_TRY));
     this.tried = 0;
-    this.hasPlayed = false;
     source.onStart?.(id);
     const stream = this.nextStream();
     if (!stream) throw this.failure();
@@ -80,9 +76,9 @@ export class LiveChannel implements VideoSource {
     };
   }
 
-  recover({ kind, message }: Trouble): Stream | 'again' | Unplayable {
+  recover({ kind, message, began }: Trouble): Stream | 'again' | Unplayable {
     const key = `${this.live.source.providerId}:${this.channel.id}`;
-    const restart = this.hasPlayed && nextLiveRestart(restarts, key, Date.now());
+    const restart = began && nextLiveRestart(restarts, key, Date.now());
     if (restart) {
       restarts = restart;
       return 'again';
@@ -109,9 +105,5 @@ export class LiveChannel implements VideoSource {
 
   async subtitleText(): Promise<string> {
     return '';
-  }
-
-  tick(event: ProgressEvent): void {
-    if (event === 'Unpause') this.hasPlayed = true;
   }
 }
