@@ -24,6 +24,8 @@ export type Fault = {
   html?: boolean;
   /** The request does its work, but only half of the answer arrives. */
   cut?: boolean;
+  /** So much of the answer arrives. It ends there as if that were all; with `drop` the connection breaks. */
+  bytes?: number;
   /** This JSON value is the whole answer. */
   json?: unknown;
   times?: number;
@@ -61,7 +63,7 @@ export class Workbench {
     const entry = this.log(method, c.req.url, identifyCall(c).token);
     const fault = this.#faultFor(method, entry.path);
     if (fault?.delayMs) await new Promise((resolve) => setTimeout(resolve, fault.delayMs));
-    if (fault?.drop) return drop(c);
+    if (fault?.drop && !fault.bytes) return drop(c);
     if (fault?.html) return c.html('<!doctype html><title>Welcome</title><p>Enter your room number.');
     if (fault && 'json' in fault) return c.json(fault.json as object);
     if (fault?.status) {
@@ -70,6 +72,7 @@ export class Workbench {
     }
     await next();
     entry.status = c.res.status;
+    if (fault?.bytes) return shorten(c, fault.bytes, fault.drop);
     if (!fault?.cut) return;
     const whole = await c.res.text();
     c.res = new Response(whole.slice(0, whole.length / 2), c.res);
@@ -116,3 +119,20 @@ const drop = (c: Context<{ Bindings: HttpBindings }>) => {
   c.env.incoming.socket.destroy();
   return c.body(null);
 };
+
+function shorten(c: Context<{ Bindings: HttpBindings }>, bytes: number, breaks = false): void {
+  let left = bytes;
+  const cut = new TransformStream<Uint8Array, Uint8Array>({
+    transform(piece, controller) {
+      controller.enqueue(piece.subarray(0, left));
+      left -= piece.length;
+      if (left > 0) return;
+      // What was sent before must be on its way.
+      if (breaks) setTimeout(() => c.env.incoming.socket.destroy(), 50);
+      else controller.terminate();
+    },
+  });
+  const answer = new Response(c.res.body?.pipeThrough(cut), c.res);
+  if (!breaks) answer.headers.delete('Content-Length');
+  c.res = answer;
+}

@@ -44,6 +44,8 @@ export const cuesOf = (item: Item, file: MediaFile, index: number): Cue[] | null
   return cues.map((cue, at) => (at % 5 === 2 ? { ...cue, text: `{\\an8}${cue.text}` } : cue));
 };
 
+const CHANGED_AT = 'Sun, 01 Jun 2025 20:00:00 GMT';
+
 /** Answers with a file or the asked part of it. */
 export const sendFile = (
   c: Call,
@@ -51,13 +53,15 @@ export const sendFile = (
   type: string,
   more: Record<string, string> = {},
 ): Response => {
-  const range = /^bytes=(\d*)-(\d*)$/.exec(c.req.header('Range') ?? '');
+  // Of a file that has changed since, whoever goes on gets all anew.
+  const isSame = [undefined, CHANGED_AT].includes(c.req.header('If-Range'));
+  const range = isSame ? /^bytes=(\d*)-(\d*)$/.exec(c.req.header('Range') ?? '') : null;
   const from = range ? (range[1] ? Number(range[1]) : Math.max(0, file.length - Number(range[2]))) : 0;
   const to = Math.min(range?.[1] && range[2] ? Number(range[2]) : file.length - 1, file.length - 1);
   const headers = {
     'Content-Type': type,
     'Accept-Ranges': 'bytes',
-    'Last-Modified': 'Sun, 01 Jun 2025 20:00:00 GMT',
+    'Last-Modified': CHANGED_AT,
     ...more,
   };
   if (from > to) return c.body(null, 416, { ...headers, 'Content-Range': `bytes */${file.length}` });

@@ -1,5 +1,6 @@
 import { srtText, vttText } from '../media/captions';
 import { Reel } from '../media/film';
+import { fragmentAt, fragmentsHead } from '../media/fragments';
 import { transportSegment } from '../media/transport';
 import type { Encodings } from './encodings';
 import { cuesOf, filmOf, sendFile, sizeOf, storedFile } from './files';
@@ -39,7 +40,9 @@ const typeOf = (c: Call, file: MediaFile) => {
 
 /** A conversion over plain HTTP: from its start to its end, and no way to jump in it. */
 const converted = (c: Call, item: Item, file: MediaFile): Response => {
-  const headers = { 'Content-Type': file.video ? 'video/mp2t' : 'audio/mpeg', 'Accept-Ranges': 'none' };
+  const isMp4 = /\.mp4$/i.test(c.req.path);
+  const type = file.video ? (isMp4 ? 'video/mp4' : 'video/mp2t') : 'audio/mpeg';
+  const headers = { 'Content-Type': type, 'Accept-Ranges': 'none' };
   if (c.req.method === 'HEAD') return c.body(null, 200, headers);
   const query = queryOf(c);
   const start = Math.floor((query.number('startTimeTicks') ?? 0) / TICKS);
@@ -48,15 +51,21 @@ const converted = (c: Call, item: Item, file: MediaFile): Response => {
   const reel = new Reel(filmOf(item, file), settings.size);
   // Songs start at a frame, at the latest five seconds before their end.
   let at = file.video ? start : Math.floor(Math.min(start, file.runTicks / TICKS - 5) / 0.024) * 192;
+  const { language } = settings;
   const body = new ReadableStream<Uint8Array>(
     {
+      start(controller) {
+        if (isMp4 && file.video) controller.enqueue(new Uint8Array(fragmentsHead(reel, language)));
+      },
       pull(controller) {
         const end = file.video ? reel.film.seconds : whole.length;
         if (at >= end) return controller.close();
-        const piece = file.video
-          ? transportSegment(reel, settings.language, at, Math.min(at + 2, end))
-          : whole.read(at);
-        at += file.video ? 2 : piece.length;
+        const piece = !file.video
+          ? whole.read(at)
+          : isMp4
+            ? fragmentAt(reel, language, at)
+            : transportSegment(reel, language, at, Math.min(at + 2, end));
+        at += !file.video ? piece.length : isMp4 ? 1 : 2;
         controller.enqueue(new Uint8Array(piece));
       },
     },

@@ -26,7 +26,7 @@ export const u32 = (...values: number[]) => {
 const u16 = (...values: number[]) => Buffer.from(values.flatMap((value) => [value >> 8, value & 255]));
 const gap = (bytes: number) => Buffer.alloc(bytes);
 
-const box = (type: string, ...parts: (Buffer | number[])[]): Buffer => {
+export const box = (type: string, ...parts: (Buffer | number[])[]): Buffer => {
   const body = Buffer.concat(parts.map((part) => (Buffer.isBuffer(part) ? part : Buffer.from(part))));
   return Buffer.concat([u32(body.length + 8), Buffer.from(type, 'latin1'), body]);
 };
@@ -111,15 +111,22 @@ const trackBox = (track: Track, seconds: number): Buffer => {
   );
 };
 
-/** Everything that stands before the media itself, whose length it names last. */
-export const mp4Head = (tracks: readonly Track[], seconds: number, mediaBytes: number): Buffer =>
+/** Names and tracks of a film, without the media. */
+export const movieBoxes = (tracks: readonly Track[], seconds: number, ...more: Buffer[]): Buffer =>
   Buffer.concat([
     box('ftyp', Buffer.from('isom'), u32(512), Buffer.from('isomiso2avc1mp41')),
     box(
       'moov',
       box('mvhd', u32(0, 0, 0, 1000, seconds * 1000, 0x10000), u16(0x100), gap(10), MATRIX, gap(24), u32(tracks.length + 1)),
       ...tracks.map((track) => trackBox(track, seconds)),
+      ...more,
     ),
+  ]);
+
+/** Everything that stands before the media itself, whose length it names last. */
+export const mp4Head = (tracks: readonly Track[], seconds: number, mediaBytes: number): Buffer =>
+  Buffer.concat([
+    movieBoxes(tracks, seconds),
     u32(1),
     Buffer.from('mdat'),
     u32(Math.floor((mediaBytes + 16) / 2 ** 32), mediaBytes + 16),
