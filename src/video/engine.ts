@@ -1,5 +1,5 @@
-import { currentAppState, onAppState } from '@/platform/appState';
-import { device, isNativeTV } from '@/platform/device';
+import { currentAppState } from '@/platform/appState';
+import { device } from '@/platform/device';
 import {
   createVideoPlayer,
   isPictureInPictureSupported,
@@ -43,22 +43,6 @@ export class NativeEngine {
   private buffered = 0;
   /** The audio track that was chosen for this source. */
   private audioId: string | null = null;
-
-  constructor() {
-    if (isNativeTV) onAppState((state) => state === 'background' && this.onLeft());
-  }
-
-  /**
-   * A TV's start page covers the picture, and from there the remote can't stop the sound. Some TVs say that they have a
-   * small window, and open none.
-   */
-  private onLeft(): void {
-    const pause = () => {
-      if (!this.isSmall && currentAppState() !== 'active') this.pause();
-    };
-    if (this.pipSupported) setTimeout(pause, SMALL_WINDOW_OPENS_MS);
-    else pause();
-  }
 
   subscribe(listener: (event: EngineEvent) => void): () => void {
     this.listeners.add(listener);
@@ -182,6 +166,15 @@ export class NativeEngine {
 
   startPip(): void {
     this.mountedView?.startPictureInPicture().catch(() => {});
+  }
+
+  /** Calls back unless the app that was just left goes on small. Some TVs say that they can, and open no window. */
+  unlessSmall(act: () => void): void {
+    const check = () => {
+      if (!this.isSmall && currentAppState() !== 'active') act();
+    };
+    if (this.pipSupported) setTimeout(check, SMALL_WINDOW_OPENS_MS);
+    else act();
   }
 
   /** Switches the tracks inside the playing file. */

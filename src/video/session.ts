@@ -41,7 +41,7 @@ export class VideoSession implements VideoPlayback {
     onAppState((state) => {
       if (state !== 'background') return;
       // A TV's start page covers the picture, and from there the remote can't stop the sound.
-      if (isTV && !this.pipSupported) this.pause();
+      if (isTV) this.engine.unlessSmall(() => this.pause());
       this.reportNow('Background');
     });
     onMustPause(() => this.pause());

@@ -1,0 +1,61 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { platformVideo, player } from '../../tests/unit/videoPlayer';
+import { NativeEngine } from './engine';
+import type { EngineEvent } from './engineEvents';
+
+vi.mock('@/platform/video', () => ({ ...platformVideo, isPictureInPictureSupported: () => true }));
+vi.mock('@/platform/appState', () => ({ currentAppState: () => 'background' }));
+
+let engine: NativeEngine;
+let told: EngineEvent[] = [];
+const last = (type: EngineEvent['type']) => told.findLast((event) => event.type === type);
+beforeEach(() => {
+  vi.useFakeTimers();
+  engine = new NativeEngine();
+  told = [];
+  engine.subscribe((event) => told.push(event));
+});
+
+function play(uri: string, startSeconds = 0) {
+  engine.load({ uri, isHls: false, startSeconds, title: uri });
+  player().start();
+}
+
+test('the player names the track that was chosen in the episode before: only this choice counts', () => {
+  play('first');
+  player().availableAudioTracks = [
+    { id: 'en', language: 'en' },
+    { id: 'ja', language: 'ja' },
+  ];
+  engine.embedded.selectAudio('id:ja');
+  player().tell('audioTrackChange');
+  expect(last('embedded')).toMatchObject({ tracks: { audioId: 'id:ja' } });
+  play('second');
+  expect(player().audioTrack).toMatchObject({ id: 'ja' });
+  expect(last('embedded')).toMatchObject({ tracks: { audioId: null } });
+});
+
+test('what is loaded stays on the bar while a jump loads', () => {
+  play('film', 100);
+  const reach = (currentTime: number, bufferedPosition: number) => {
+    player().tell('timeUpdate', { currentTime, bufferedPosition });
+    return (last('time') as { buffered: number }).buffered;
+  };
+  expect(reach(101, 140)).toBe(140);
+  engine.seekTo(120);
+  expect(reach(120, 0)).toBe(140);
+  engine.seekTo(50);
+  expect(reach(50, 0)).toBe(50);
+  expect(reach(51, 70)).toBe(70);
+});
+
+test.each([
+  [true, 0],
+  [false, 1],
+])('a small window that is promised: when it opens %s, nothing else is needed', (opens, calls) => {
+  const act = vi.fn();
+  engine.unlessSmall(act);
+  if (opens) engine.pipChanged(true);
+  vi.runAllTimers();
+  expect(act).toHaveBeenCalledTimes(calls);
+});
