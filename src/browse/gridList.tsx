@@ -1,8 +1,8 @@
-import { FlashList } from '@shopify/flash-list';
 import { type ReactElement, useState } from 'react';
 import { type LayoutChangeEvent, type ScrollViewProps, View, type ViewStyle } from 'react-native';
 import { isTV } from '@/theme/flags';
 import { gridLayout, type TileShape, useLayout } from '@/theme/layout';
+import { FlashList } from '@/ui/flashList';
 import { TvGrid } from './tvGrid';
 
 /** The columns of a grid as wide as it turns out to be. */
