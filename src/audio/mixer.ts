@@ -10,7 +10,7 @@ export type MixerClock = {
 };
 
 const clock: MixerClock = {
-  now: Date.now,
+  now: () => Date.now(),
   every(ms, step) {
     const timer = setInterval(step, ms);
     return () => clearInterval(timer);
