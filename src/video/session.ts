@@ -3,7 +3,7 @@ import { useDownloadsStore } from '@/downloads/store';
 import type { ExternalPlayRequest, LivePlayRequest } from '@/iptv/playRequests';
 import { useOnlineStore } from '@/net/reachability';
 import { onAppState } from '@/platform/appState';
-import { keepRunning, onMustPause } from '@/platform/notInFront';
+import { onMustPause } from '@/platform/notInFront';
 import { controlGate, groupAutoplays, inGroupPlay, togglePauses } from '@/playback/groupGates';
 import { endPlaysNext, nextUpModeOf, nextUpStartsAt } from '@/playback/nextUp';
 import { installPlayer, type PlayRequest, type VideoPlayback } from '@/playback/players';
@@ -16,13 +16,14 @@ import { isTV } from '@/theme/flags';
 import { AutoSkip } from './autoSkip';
 import { getEngine } from './engine';
 import type { EngineEvent } from './engineEvents';
+import { keepGoing } from './keepGoing';
 import { videoPosition } from './snapshot';
 import type { VideoSource } from './source';
 import { ExternalTitle } from './sources/externalTitle';
 import { LiveChannel } from './sources/liveChannel';
 import { LocalFile } from './sources/localFile';
 import { ServerTitle } from './sources/serverTitle';
-import { Stage } from './stage';
+import { GOES_ON_WITHIN_MS, Stage } from './stage';
 
 /** A seek never lands on the very end, where the title would be over. */
 const END_GAP_S = 0.5;
@@ -45,10 +46,8 @@ export class VideoSession implements VideoPlayback {
       this.reportNow('Background');
     });
     onMustPause(() => this.pause());
-    usePlayerStore.subscribe(({ playing, status }) => {
-      keepRunning('video', playing || status === 'loading' || status === 'buffering');
-      this.watchStall(playing && status === 'buffering');
-    });
+    keepGoing(GOES_ON_WITHIN_MS);
+    usePlayerStore.subscribe(({ playing, status }) => this.watchStall(playing && status === 'buffering'));
     useSessionStore.subscribe(({ session }, { session: before }) => {
       const moved = session?.serverId === before?.serverId && session?.serverUrl !== before?.serverUrl;
       if (moved) this.stage.followServer();

@@ -21,7 +21,7 @@ import { NO_PLAN } from './sources/providerStreams';
 import { loadErrorText } from './titleInfo';
 
 /** After more than this nobody waits any more for a title that broke: it must not start in the night. */
-const GOES_ON_WITHIN_MS = 120_000;
+export const GOES_ON_WITHIN_MS = 120_000;
 
 /** How a title comes to play. */
 type Entrance = {
