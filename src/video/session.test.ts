@@ -31,6 +31,7 @@ const server = vi.hoisted(() => ({
   text: async (_url: string) => '',
 }));
 vi.mock('@/net/connection', () => ({ checkConnection: async () => false, isOnlySlow: async () => false }));
+vi.mock('@/downloader/downloads', () => ({ checkDownloadedFiles: async () => true }));
 vi.mock('@/api/socket', () => ({ subscribeSocket: () => () => {} }));
 vi.mock('@/api/browse', () => ({
   getItem: async (_api: unknown, _user: string, id: string) => server.items[id],

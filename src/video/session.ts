@@ -1,4 +1,5 @@
 import { useSessionStore } from '@/accounts/session';
+import { localFileFor } from '@/downloads/lookups';
 import { useDownloadsStore } from '@/downloads/store';
 import type { ExternalPlayRequest, LivePlayRequest } from '@/iptv/playRequests';
 import { useOnlineStore } from '@/net/reachability';
@@ -21,7 +22,6 @@ import { videoPosition } from './snapshot';
 import type { VideoSource } from './source';
 import { ExternalTitle } from './sources/externalTitle';
 import { LiveChannel } from './sources/liveChannel';
-import { LocalFile } from './sources/localFile';
 import { ServerTitle } from './sources/serverTitle';
 import { GOES_ON_WITHIN_MS, Stage } from './stage';
 
@@ -89,8 +89,8 @@ export class VideoSession implements VideoPlayback {
     if (!now || !this.stage.source?.hasMoved || status === 'error' || status === 'ended' || inGroupPlay())
       return;
     const { item, queue } = now;
+    if (!localFileFor(item.Id)) return;
     const request = { item, queue, startPositionTicks: secondsToTicks(videoPosition()) };
-    if (!LocalFile.of(item, request, () => null)) return;
     void this.stage.start(new ServerTitle(request), { presentation, autoplay: this.engine.wantsPlay });
   }
 

@@ -1,6 +1,7 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { useSessionStore } from '@/accounts/session';
 import { getItem } from '@/api/browse';
+import { checkDownloadedFiles } from '@/downloader/downloads';
 import { findDownload, localExtraUri, localFileFor, readLocalText } from '@/downloads/lookups';
 import type { DownloadRecord } from '@/downloads/records';
 import { isOffline } from '@/net/reachability';
@@ -42,9 +43,14 @@ export class LocalFile implements VideoSource {
   }
 
   /** The item's finished download; null when there is none. */
-  static of(item: BaseItemDto, request: PlayRequest, next: () => VideoSource | null): LocalFile | null {
+  static async of(
+    item: BaseItemDto,
+    request: PlayRequest,
+    next: () => VideoSource | null,
+  ): Promise<LocalFile | null> {
     const record = findDownload(item.Id);
-    return record && localFileFor(record.itemId) ? new LocalFile(record, request, next) : null;
+    if (!record || !(await checkDownloadedFiles([record.itemId]))) return null;
+    return localFileFor(record.itemId) ? new LocalFile(record, request, next) : null;
   }
 
   async open(wish: Wish, still: Still): Promise<Stream> {

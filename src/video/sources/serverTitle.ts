@@ -59,14 +59,14 @@ export class ServerTitle implements VideoSource {
 
   private async find(still: Still): Promise<Stream | VideoSource> {
     const { item, queue = [] } = this.request;
-    const saved = this.savedCopy(item);
+    const saved = still(await this.savedCopy(item));
     if (saved) return saved;
     if (CONTAINERS.includes(item.Type)) still(await videoReports.settled());
     const context = playContext();
     const { api, scope } = context;
     const playable = still(await resolvePlayable(api, scope.userId, item));
     if (!playable?.Id) throw new Error('Nothing to play here yet.');
-    const savedPart = this.savedCopy(playable);
+    const savedPart = still(await this.savedCopy(playable));
     if (savedPart) return savedPart;
     const { title, planned, startSeconds } = await this.fetch(context, playable.Id, still);
     const { subtitles, mediaSourceId } = planned.plan;
@@ -85,7 +85,8 @@ export class ServerTitle implements VideoSource {
     };
   }
 
-  private savedCopy = (item: BaseItemDto): LocalFile | null => LocalFile.of(item, this.request, nextTitle);
+  private savedCopy = (item: BaseItemDto): Promise<LocalFile | null> =>
+    LocalFile.of(item, this.request, nextTitle);
 
   /** A title whose page was open needs its files only confirmed: both requests then go out at once. */
   private async fetch(context: PlayContext, itemId: string, still: Still) {

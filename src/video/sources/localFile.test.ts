@@ -1,0 +1,120 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { useSessionStore } from '@/accounts/session';
+import { replaceDownloads } from '@/downloads/store';
+import { useOnlineStore } from '@/net/reachability';
+import { outboxPosition, outboxStore } from '@/outbox/outbox';
+import { playerState } from '@/playback/store';
+import { savedRecord } from '../../../tests/unit/downloads';
+import { platform, platformVideo, player } from '../../../tests/unit/videoPlayer';
+import { videoSession } from '../session';
+
+vi.mock('@/platform/video', () => platformVideo);
+vi.mock('@/platform/files', async (actual) => ({
+  ...(await actual<object>()),
+  fileAddress: (path: string) => `file:///${path}`,
+  readText: async () => 'WEBVTT\n\n0:01.000 --> 0:02.000\nSaved',
+}));
+vi.mock('@/downloader/downloads', () => ({ checkDownloadedFiles: async () => true }));
+vi.mock('@/api/socket', () => ({ subscribeSocket: () => () => {} }));
+const server = vi.hoisted(() => ({ reports: [] as string[], item: async (): Promise<BaseItemDto> => ({}) }));
+vi.mock('@/api/browse', () => ({ getItem: () => server.item() }));
+vi.mock('@/api/playback', async () => {
+  const report =
+    (kind: string) =>
+    async (_api: unknown, { ItemId, PositionTicks }: Record<string, number>) =>
+      void server.reports.push(`${kind} ${ItemId} ${Number(PositionTicks) / 1e7}`);
+  return {
+    resolvePlayable: async (_api: unknown, _user: string, item: BaseItemDto) => item,
+    getPlaybackInfo: async () => ({
+      MediaSources: [{ Id: 'film', SupportsDirectPlay: true, HasSegments: false }],
+      PlaySessionId: 'session',
+    }),
+    reportPlaybackStart: report('start'),
+    reportPlaybackProgress: async () => {},
+    reportPlaybackStopped: report('stop'),
+  };
+});
+
+const film: BaseItemDto = {
+  Id: 'film',
+  Name: 'Film',
+  Type: 'Movie',
+  RunTimeTicks: 1000e7,
+  UserData: { PlaybackPositionTicks: 300e7 } as BaseItemDto['UserData'],
+};
+const subtitles = [
+  { index: 3, label: 'English', language: 'en', isDefault: true, isForced: false, file: 'en.vtt' },
+];
+const save = (more = {}) => replaceDownloads({ film: savedRecord(film, { subtitles, ...more }) }, {});
+const settle = () => vi.advanceTimersByTimeAsync(0);
+const FILE = 'file:///downloads/film/media.mkv';
+
+beforeEach(async () => {
+  vi.useFakeTimers();
+  await videoSession().stop();
+  platform.player = null;
+  useSessionStore.setState({
+    session: { serverUrl: 'http://den', serverId: 'den', userId: 'sam', token: 't' } as never,
+  });
+  useOnlineStore.setState({ reachable: true });
+  outboxStore.write([]);
+  server.reports.length = 0;
+  server.item = async () => ({
+    ...film,
+    UserData: { PlaybackPositionTicks: 400e7 } as BaseItemDto['UserData'],
+  });
+  replaceDownloads({}, {});
+  return () => vi.useRealTimers();
+});
+
+test('a download goes on where the server says, with its saved subtitles, and is reported', async () => {
+  save();
+  await videoSession().play({ item: film });
+  await settle();
+  expect(player()).toMatchObject({ currentTime: 400, source: { uri: FILE } });
+  expect(playerState()).toMatchObject({ cues: [{ text: 'Saved' }], now: { plan: { isLocal: true } } });
+  player().start();
+  await videoSession().stop();
+  expect(server.reports).toEqual(['start film 400', 'stop film 400']);
+});
+
+test.each([
+  ['a server that hangs', {}, () => new Promise<BaseItemDto>(() => {}), 300],
+  ['another server’s film', { serverId: 'barn', userId: 'ben' }, async () => film, 300],
+])('%s: the saved copy plays at once, from the saved place', async (_, more, answer, place) => {
+  save(more);
+  server.item = answer;
+  void videoSession().play({ item: film });
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(player()).toMatchObject({ currentTime: place, source: { uri: FILE } });
+});
+
+test('without its server a download keeps its place on the device', async () => {
+  save({ serverId: 'barn', userId: 'ben' });
+  useSessionStore.setState({ session: null });
+  await videoSession().play({ item: film });
+  player().start();
+  player().reach(500);
+  await videoSession().stop();
+  expect(outboxPosition('barn', 'ben', 'film')).toBe(500e7);
+  await videoSession().play({ item: film });
+  expect(player().currentTime).toBe(500);
+  expect(server.reports).toEqual([]);
+});
+
+test('a film that streams goes on from its file once that is here', async () => {
+  await videoSession().play({ item: film, startPositionTicks: 0 });
+  expect(player().source?.uri).toMatch(/^http:/);
+  player().start();
+  player().reach(450);
+  playerState().presentation = 'mini';
+  save({ state: 'downloading' });
+  await settle();
+  expect(player().source?.uri).toMatch(/^http:/);
+  save();
+  await settle();
+  expect(player()).toMatchObject({ currentTime: 450, wantsPlay: true, source: { uri: FILE } });
+  expect(playerState().presentation).toBe('mini');
+  expect(server.reports.slice(-2)).toEqual(['stop film 450', 'start film 450']);
+});
