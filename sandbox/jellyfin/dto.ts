@@ -110,9 +110,9 @@ export const itemDto = (state: ServerState, user: User, item: Item, wanted: Want
     dto.ArtistItems = pairs(state, 'MusicArtist', item.artists ?? []);
     dto.AlbumArtist = item.albumArtist;
     dto.AlbumArtists = item.albumArtist ? pairs(state, 'MusicArtist', [item.albumArtist]) : [];
-    if (item.type === 'Audio') {
+    if (item.type !== 'MusicAlbum') {
       dto.Container = file?.container;
-      dto.Album = album?.name;
+      dto.Album = album?.name ?? item.album;
       dto.AlbumId = album?.id;
       dto.HasLyrics = item.lyrics !== undefined;
     }

@@ -116,6 +116,8 @@ export type Item = {
   seriesId?: string;
   seasonId?: string;
   albumId?: string;
+  /** The album's name in the file, where there is no album of that name. */
+  album?: string;
   artists?: string[];
   albumArtist?: string;
 

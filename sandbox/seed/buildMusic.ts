@@ -98,51 +98,79 @@ const addAlbum = (shelves: Shelves, view: Item, artist: ArtistSeed, seed: AlbumS
   });
 };
 
+const BOOK_SOUND: AudioTrack[] = [
+  { codec: 'aac', language: 'eng', channels: 2, bitrate: 64_000, isDefault: true },
+];
+
 export const buildBooks = (shelves: Shelves, view: Item) => {
   BOOKS.forEach((book, at) => {
     const path = `book ${book.name}`;
     const runTicks = Math.round(book.hours * 3600) * TICKS;
+    const added = SEED_DAY - (at * 17 + 4) * DAY;
     shelves.named('MusicArtist', book.author, book.look, { libraryId: view.id });
-    shelves.add(path, {
-      type: 'AudioBook',
+    const addFile = (id: string, more: Partial<Item>, length: number) =>
+      shelves.add(path, {
+        id,
+        type: 'AudioBook',
+        name: book.name,
+        mediaType: 'Audio',
+        folder: false,
+        added,
+        parentId: view.id,
+        libraryId: view.id,
+        artists: [book.author],
+        albumArtist: book.author,
+        genres: shelves.genres('Spoken Word', 'Genre', 'room blue'),
+        overview: book.about,
+        year: book.year,
+        premiere: Date.UTC(book.year, 3, 2),
+        runTicks: length,
+        art: {
+          style: 'book',
+          look: book.look,
+          seed: path,
+          title: book.name,
+          line: book.author,
+          has: ['Primary'],
+        },
+        files: [
+          {
+            id,
+            name: book.name,
+            container: 'mov,mp4,m4a,3gp,3g2,mj2',
+            runTicks: length,
+            audio: BOOK_SOUND,
+            subtitles: NONE,
+          },
+        ],
+        ...more,
+      });
+
+    const { files } = book;
+    if (!files) {
+      const count = Math.max(2, Math.round(book.hours * 3));
+      const chapters = Array.from({ length: count }, (_, n) => ({
+        name: `Chapter ${n + 1}`,
+        start: Math.floor((runTicks / count) * n),
+      }));
+      addFile(shelves.id(path), { chapters }, runTicks);
+      return;
+    }
+    // The book itself is nothing to the server, only a folder with files that name the same album.
+    const folder = shelves.add(`folder ${path}`, {
+      type: 'Folder',
       name: book.name,
-      mediaType: 'Audio',
-      folder: false,
-      added: SEED_DAY - (at * 17 + 4) * DAY,
+      mediaType: 'Unknown',
+      folder: true,
+      added,
       parentId: view.id,
       libraryId: view.id,
-      artists: [book.author],
-      albumArtist: book.author,
-      genres: shelves.genres('Spoken Word', 'Genre', 'room blue'),
-      overview: book.about,
-      year: book.year,
-      premiere: Date.UTC(book.year, 3, 2),
-      runTicks,
-      art: {
-        style: 'book',
-        look: book.look,
-        seed: path,
-        title: book.name,
-        line: book.author,
-        has: ['Primary'],
-      },
-      chapters: Array.from(
-        { length: Math.max(2, Math.round(book.hours * 3)) },
-        (_, n, count = Math.max(2, Math.round(book.hours * 3))) => ({
-          name: `Chapter ${n + 1}`,
-          start: Math.floor((runTicks / count) * n),
-        }),
-      ),
-      files: [
-        {
-          id: shelves.id(path),
-          name: book.name,
-          container: 'mov,mp4,m4a,3gp,3g2,mj2',
-          runTicks,
-          audio: [{ codec: 'aac', language: 'eng', channels: 2, bitrate: 64_000, isDefault: true }],
-          subtitles: [],
-        },
-      ],
     });
+    for (let part = 1; part <= files; part++) {
+      const name = `Part ${part}`;
+      const place = { parentId: folder.id, album: book.name, index: part };
+      const sortName = numberedSortName(undefined, part, name);
+      addFile(shelves.id(`${path} ${part}`), { ...place, name, sortName }, Math.floor(runTicks / files));
+    }
   });
 };

@@ -172,7 +172,19 @@ export const TRACKS =
     ';',
   );
 
-export const BOOKS = [
+/** `files`: how many the book lies in. */
+export type BookSeed = {
+  name: string;
+  author: string;
+  reader: string;
+  hours: number;
+  files?: number;
+  year: number;
+  look: Look;
+  about: string;
+};
+
+export const BOOKS: BookSeed[] = [
   {
     name: 'The Cartographer’s Winter',
     author: 'Elin Marrowby',
@@ -214,6 +226,7 @@ export const BOOKS = [
     author: 'Ravi Sundaresh',
     reader: 'Mira Tallis',
     hours: 14.8,
+    files: 12,
     year: 2020,
     look: 'city gold',
     about: 'A street, a century, and the people who lit it.',
@@ -227,4 +240,4 @@ export const BOOKS = [
     look: 'forest day',
     about: 'Shorter than the walk it describes.',
   },
-] as const;
+];
