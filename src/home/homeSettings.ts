@@ -1,5 +1,4 @@
-import { create } from 'zustand';
-import { readJson, writeJson } from '@/accounts/stores';
+import { createSettings } from '@/settings/keep';
 
 export type HomeSettings = {
   /** Rows of music show on Home. */
@@ -8,19 +7,9 @@ export type HomeSettings = {
 
 export const DEFAULT_HOME_SETTINGS: HomeSettings = { music: true };
 
-const KEY = 'settings.home';
-
 export function readHomeSettings(value: unknown): HomeSettings {
   const music = (value as Partial<HomeSettings> | null | undefined)?.music;
   return typeof music === 'boolean' ? { music } : { ...DEFAULT_HOME_SETTINGS };
 }
 
-export const useHomeSettings = create<HomeSettings & { update(patch: Partial<HomeSettings>): void }>()(
-  (set, get) => ({
-    ...readHomeSettings(readJson<unknown>(KEY, null)),
-    update(patch) {
-      set(patch);
-      writeJson(KEY, { music: get().music });
-    },
-  }),
-);
+export const useHomeSettings = createSettings('settings.home', readHomeSettings);

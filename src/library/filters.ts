@@ -1,7 +1,7 @@
 import type { ItemSortBy } from '@jellyfin/sdk/lib/generated-client/models';
 import { create } from 'zustand';
-import { readJson, writeJson } from '@/accounts/stores';
 import type { LibraryQuery } from '@/api/browse';
+import { keep, kept } from '@/settings/keep';
 import type { ChoiceOption } from '@/ui/optionSheet';
 
 /** How the user wants a library sorted and which of its titles to see. */
@@ -48,10 +48,7 @@ type FilterStore = {
 const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
-function loadFilters(): Stored {
-  const stored = readJson<unknown>(KEY, null);
-  return isRecord(stored) ? (stored as Stored) : {};
-}
+const readFilters = (stored: unknown): Stored => (isRecord(stored) ? (stored as Stored) : {});
 
 const FIELDS = Object.keys(DEFAULT_FILTERS) as (keyof LibraryFilters)[];
 const kindOf = (value: unknown) => (Array.isArray(value) ? 'list' : typeof value);
@@ -78,11 +75,11 @@ function filtersIn(stored: Stored, libraryId: string): LibraryFilters {
 
 export const useLibraryFilters = create<FilterStore>()((set, get) => {
   function save(byLibrary: Stored): void {
-    writeJson(KEY, byLibrary);
     set({ byLibrary });
+    keep(KEY, byLibrary);
   }
   return {
-    byLibrary: loadFilters(),
+    byLibrary: kept(KEY, readFilters),
     get: (libraryId) => filtersIn(get().byLibrary, libraryId),
     update(libraryId, patch) {
       save({ ...get().byLibrary, [libraryId]: { ...get().get(libraryId), ...patch } });

@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import { readJson, writeJson } from '@/accounts/stores';
+import { keep, kept } from '@/settings/keep';
 import { isObject } from '@/sync/stamped';
 import { features } from '@/theme/flags';
 import type { IconName } from '@/ui/icon';
@@ -72,7 +72,7 @@ export const volumeProduct = (...factors: number[]): number =>
   factors.reduce((product, factor) => product * (Number.isFinite(factor) ? limit(factor) : 1), 1);
 
 export const useVolume = create<AppVolume>()(() =>
-  features.inAppVolume ? readVolume(readJson<unknown>(KEY, null)) : DEFAULT_VOLUME,
+  features.inAppVolume ? kept(KEY, readVolume) : DEFAULT_VOLUME,
 );
 
 let saving = false;
@@ -87,7 +87,7 @@ function change(rule: (volume: AppVolume) => AppVolume): void {
   saving = true;
   setTimeout(() => {
     saving = false;
-    writeJson(KEY, savedVolume(useVolume.getState()));
+    keep(KEY, savedVolume(useVolume.getState()));
   }, SAVE_DELAY_MS);
 }
 

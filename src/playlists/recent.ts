@@ -1,18 +1,18 @@
-import { readJson, writeJson } from '@/accounts/stores';
+import { keep, kept } from '@/settings/keep';
 import { touchRecent } from './rules';
 
 /** One list for the device: the ids of other accounts are skipped where it is shown. */
 const KEY = 'playlists.recent';
 
-export function recentPlaylistIds(): string[] {
-  const stored = readJson<unknown>(KEY, []);
-  return Array.isArray(stored) ? stored.filter((id) => typeof id === 'string') : [];
-}
+const readIds = (stored: unknown): string[] =>
+  Array.isArray(stored) ? stored.filter((id) => typeof id === 'string') : [];
 
-export const noteRecentPlaylist = (id: string): void => writeJson(KEY, touchRecent(recentPlaylistIds(), id));
+export const recentPlaylistIds = (): string[] => kept(KEY, readIds);
+
+export const noteRecentPlaylist = (id: string): void => keep(KEY, touchRecent(recentPlaylistIds(), id));
 
 export const forgetRecentPlaylist = (id: string): void =>
-  writeJson(
+  keep(
     KEY,
     recentPlaylistIds().filter((other) => other !== id),
   );

@@ -3,6 +3,7 @@ import { useCallback, useState } from 'react';
 import { createStore, useStore } from 'zustand';
 import { useSessionStore } from '@/accounts/session';
 import { storage } from '@/accounts/stores';
+import { keepText } from '@/settings/keep';
 import { type DiscoveryBackend, type LanAccess, runDiscovery } from './discovery';
 import { discoveryBackend } from './discoveryBackend';
 import type { FoundServer } from './foundServers';
@@ -65,7 +66,7 @@ export function createServerDiscovery(backend: DiscoveryBackend) {
 
   async function allow(): Promise<void> {
     const signal = begin();
-    storage.set(PRIMER_KEY, 'asked');
+    keepText(PRIMER_KEY, 'asked');
     set({ phase: 'prompt' });
     const lan = await lanAccess(PROMPT_TIMEOUT_MS);
     if (signal.aborted) return;
@@ -78,7 +79,7 @@ export function createServerDiscovery(backend: DiscoveryBackend) {
     store,
     allow: () => void allow(),
     skip() {
-      storage.set(PRIMER_KEY, 'skipped');
+      keepText(PRIMER_KEY, 'skipped');
       set({ phase: 'paused' });
     },
     refresh() {

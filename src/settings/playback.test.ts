@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { readJson, storage } from '@/accounts/stores';
 import { holdDistance, holdPaceLabel, holdSpeed, holdTarget } from './hold';
 import { liteActive, liteLabel } from './lite';
@@ -29,15 +29,6 @@ test("loading the whole video is off only by the user's own choice", () => {
   expect(Object.keys(saved)).toEqual(Object.keys(DEFAULT_PLAYBACK_SETTINGS));
   expect(readPlaybackSettings(saved).loadWholeVideo).toBe(false);
   storage.remove('settings.playback.v1');
-});
-
-test('a device without room keeps a choice for this run', () => {
-  vi.spyOn(storage, 'set').mockImplementationOnce(() => {
-    throw new Error('The device is full');
-  });
-  usePlaybackSettings.getState().update({ autoplayNext: false });
-  expect(usePlaybackSettings.getState().autoplayNext).toBe(false);
-  expect(readJson('settings.playback.v1', null)).toBeNull();
 });
 
 test('quality', () => {

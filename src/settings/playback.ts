@@ -1,7 +1,6 @@
 import { create } from 'zustand';
-import { readJson } from '@/accounts/stores';
 import { DEFAULT_HOLD_TOP, validHoldTop } from './hold';
-import { keep } from './keep';
+import { keep, kept } from './keep';
 
 export const LITE_CHOICES = ['auto', 'on', 'off'] as const;
 export type LiteMode = (typeof LITE_CHOICES)[number];
@@ -97,7 +96,7 @@ export function readPlaybackSettings(stored: unknown): PlaybackSettings {
 type PlaybackStore = PlaybackSettings & { update(patch: Partial<PlaybackSettings>): void };
 
 export const usePlaybackSettings = create<PlaybackStore>()((set, get) => ({
-  ...readPlaybackSettings(readJson<unknown>(KEY, null)),
+  ...kept(KEY, readPlaybackSettings),
   update(patch) {
     set('loadWholeVideo' in patch ? { ...patch, loadWholeVideoChosen: true } : patch);
     keep(KEY, pick(get()));

@@ -1,7 +1,6 @@
 import { create } from 'zustand';
-import { readJson } from '@/accounts/stores';
 import { isNum, isObject } from '@/sync/stamped';
-import { keep } from './keep';
+import { keep, kept } from './keep';
 
 // What to do with each kind of marked segment: an intro, the credits …
 
@@ -67,9 +66,7 @@ export function migrateSkipSettings(stored: unknown): SkipSettings {
 
 const KEY = 'settings.skip';
 
-export const useSkipSettings = create<SkipSettings>()(() =>
-  migrateSkipSettings(readJson<unknown>(KEY, null)),
-);
+export const useSkipSettings = create<SkipSettings>()(() => kept(KEY, migrateSkipSettings));
 
 useSkipSettings.subscribe(({ version, modes }) => keep(KEY, { version, modes }));
 

@@ -14,6 +14,7 @@ import { LanAccessHelp } from '@/servers/lanCards';
 import { type LanHelpKind, lanHelpAfterFailure, withLanRetry } from '@/servers/lanHelp';
 import { NearbyServers } from '@/servers/nearbyServers';
 import { openSignIn } from '@/servers/signInTarget';
+import { keepText } from '@/settings/keep';
 import { scaled } from '@/theme/text';
 import { useStyles } from '@/theme/theme';
 import { sizes } from '@/theme/tokens';
@@ -43,7 +44,7 @@ function useConnect(isAdding: boolean) {
   async function find(address: string, signal: AbortSignal): Promise<void> {
     const { url, info } = await withLanRetry(address, () => findServer(address, signal));
     if (signal.aborted) return;
-    storage.set(LAST_URL_KEY, url);
+    keepText(LAST_URL_KEY, url);
     const id = info.Id ?? '';
     const replaces = await askIfReinstalled({ id, name: info.ServerName ?? '', url });
     if (signal.aborted) return;

@@ -1,6 +1,6 @@
 import { create } from 'zustand';
-import { readJson, writeJson } from '@/accounts/stores';
 import { device, startLook } from '@/platform/device';
+import { keep, kept } from '@/settings/keep';
 import { liteNow } from '@/settings/lite';
 import { isTV } from './flags';
 
@@ -21,22 +21,14 @@ export function readTvLookChoice(value: unknown): TvLookChoice {
   return value === 'classic' || value === 'modern' ? value : 'auto';
 }
 
-export function loadTvLookChoice(): TvLookChoice {
-  try {
-    return readTvLookChoice(readJson<unknown>(TV_LOOK_KEY, 'auto'));
-  } catch {
-    return 'auto';
-  }
-}
-
 export const useTvLookSetting = create<{
   choice: TvLookChoice;
   setChoice(choice: TvLookChoice): void;
 }>((set) => ({
-  choice: loadTvLookChoice(),
+  choice: kept(TV_LOOK_KEY, readTvLookChoice),
   setChoice(choice) {
-    writeJson(TV_LOOK_KEY, choice);
     set({ choice });
+    keep(TV_LOOK_KEY, choice);
   },
 }));
 
@@ -66,7 +58,7 @@ function lookHere(choice: TvLookChoice): TvLook {
 export const tvLook: TvLook = (() => {
   if (!isTV) return 'classic';
   try {
-    return lookHere(loadTvLookChoice());
+    return lookHere(useTvLookSetting.getState().choice);
   } catch {
     return 'classic';
   }

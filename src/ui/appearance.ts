@@ -1,7 +1,7 @@
 import { create } from 'zustand';
-import { readJson, writeJson } from '@/accounts/stores';
 import { showAlert } from '@/platform/alert';
 import { reloadApp } from '@/platform/updates';
+import { createSettings, keep, kept } from '@/settings/keep';
 import { toast } from './toast';
 
 export type AppearanceChoice = 'system' | 'dark' | 'light';
@@ -13,20 +13,19 @@ export const APPEARANCE_OPTIONS: readonly { value: AppearanceChoice; label: stri
 ];
 
 const APPEARANCE_KEY = 'settings.appearance';
-const TAB_BAR_KEY = 'settings.tabBar';
 
 type AppearanceState = { choice: AppearanceChoice; setChoice(choice: AppearanceChoice): void };
 
-export const useAppearance = create<AppearanceState>((set) => {
-  const stored: unknown = readJson(APPEARANCE_KEY, 'system');
-  return {
-    choice: stored === 'dark' || stored === 'light' ? stored : 'system',
-    setChoice(choice) {
-      writeJson(APPEARANCE_KEY, choice);
-      set({ choice });
-    },
-  };
-});
+const readAppearance = (stored: unknown): AppearanceChoice =>
+  stored === 'dark' || stored === 'light' ? stored : 'system';
+
+export const useAppearance = create<AppearanceState>((set) => ({
+  choice: kept(APPEARANCE_KEY, readAppearance),
+  setChoice(choice) {
+    set({ choice });
+    keep(APPEARANCE_KEY, choice);
+  },
+}));
 
 export function resolveScheme(choice: AppearanceChoice, deviceScheme: string | null | undefined) {
   if (choice !== 'system') return choice;
@@ -42,15 +41,7 @@ export function readTabBarSettings(value: unknown): TabBarSettings {
   return { ...DEFAULT_TAB_BAR_SETTINGS, ...(typeof stored === 'boolean' && { collapseOnScroll: stored }) };
 }
 
-type TabBarState = TabBarSettings & { update(patch: Partial<TabBarSettings>): void };
-
-export const useTabBarSettings = create<TabBarState>((set, get) => ({
-  ...readTabBarSettings(readJson(TAB_BAR_KEY, null)),
-  update(patch) {
-    set(patch);
-    writeJson(TAB_BAR_KEY, { collapseOnScroll: get().collapseOnScroll });
-  },
-}));
+export const useTabBarSettings = createSettings('settings.tabBar', readTabBarSettings);
 
 export function tabBarMinimizeBehavior({ collapseOnScroll }: TabBarSettings) {
   return collapseOnScroll ? 'onScrollDown' : 'never';

@@ -1,7 +1,6 @@
 import type { TextStyle } from 'react-native';
-import { create } from 'zustand';
 import { useShallow } from 'zustand/react/shallow';
-import { readJson, writeJson } from '@/accounts/stores';
+import { createSettings } from '@/settings/keep';
 import { isObject } from '@/sync/stamped';
 
 type Option<T extends string> = { value: T; label: string };
@@ -59,14 +58,9 @@ export function normalizeSubtitleAppearance(value: unknown): SubtitleAppearance 
 export const optionLabel = (options: readonly Option<string>[], value: string): string =>
   options.find((option) => option.value === value)?.label ?? '';
 
-type SubtitleSettings = SubtitleAppearance & { update(change: Partial<SubtitleAppearance>): void };
-
-export const useSubtitleSettings = create<SubtitleSettings>()((set, get) => ({
-  ...normalizeSubtitleAppearance(readJson<unknown>(KEY, null)),
-  update(change) {
-    set(change);
-    writeJson(KEY, { version: 1, ...normalizeSubtitleAppearance(get()) });
-  },
+export const useSubtitleSettings = createSettings(KEY, (stored) => ({
+  version: 1,
+  ...normalizeSubtitleAppearance(stored),
 }));
 
 /** Changes only when one of its fields does. */

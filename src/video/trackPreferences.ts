@@ -1,6 +1,6 @@
 import { type Session, useSessionStore } from '@/accounts/session';
-import { readJson, writeJson } from '@/accounts/stores';
 import type { EmbeddedTrack, EmbeddedTracks } from '@/playback/store';
+import { keep, kept } from '@/settings/keep';
 import { isObject } from '@/sync/stamped';
 import { baseLanguage } from './languages';
 
@@ -157,8 +157,8 @@ export function rememberChoice(
 
 export function withoutProvider(prefs: TrackPrefs, providerId: string): TrackPrefs {
   const entries = Object.entries(prefs.titles);
-  const kept = entries.filter(([key]) => !key.startsWith(`${providerId}|`));
-  return kept.length === entries.length ? prefs : { ...prefs, titles: Object.fromEntries(kept) };
+  const others = entries.filter(([key]) => !key.startsWith(`${providerId}|`));
+  return others.length === entries.length ? prefs : { ...prefs, titles: Object.fromEntries(others) };
 }
 
 // The record of the signed-in account
@@ -171,7 +171,7 @@ const recordKey = (session: Session | null) =>
 export function loadTrackPrefs(): TrackPrefs {
   const key = recordKey(useSessionStore.getState().session);
   if (!key) return EMPTY_TRACK_PREFS;
-  if (cached?.key !== key) cached = { key, prefs: migrateTrackPrefs(readJson<unknown>(key, null)) };
+  if (cached?.key !== key) cached = { key, prefs: kept(key, migrateTrackPrefs) };
   return cached.prefs;
 }
 
@@ -179,11 +179,11 @@ export function saveTrackPrefs(prefs: TrackPrefs): void {
   const key = recordKey(useSessionStore.getState().session);
   if (!key) return;
   cached = { key, prefs };
-  writeJson(key, prefs);
+  keep(key, prefs);
 }
 
 export function forgetProviderTracks(providerId: string): void {
   const prefs = loadTrackPrefs();
-  const kept = withoutProvider(prefs, providerId);
-  if (kept !== prefs) saveTrackPrefs(kept);
+  const others = withoutProvider(prefs, providerId);
+  if (others !== prefs) saveTrackPrefs(others);
 }
