@@ -5,19 +5,18 @@ import type { ExternalPlayRequest, LivePlayRequest } from '@/iptv/playRequests';
 import { useOnlineStore } from '@/net/reachability';
 import { onAppState } from '@/platform/appState';
 import { onMustPause } from '@/platform/notInFront';
-import { controlGate, groupAutoplays, inGroupPlay, togglePauses } from '@/playback/groupGates';
-import { endPlaysNext, nextUpModeOf, nextUpStartsAt } from '@/playback/nextUp';
+import { controlGate, inGroupPlay, togglePauses } from '@/playback/groupGates';
 import { installPlayer, type PlayRequest, type VideoPlayback } from '@/playback/players';
 import type { ProgressEvent } from '@/playback/reports';
 import { refreshAfterPlayback } from '@/playback/staleLists';
-import { isLive, type NowPlaying, playerState, setPlayerState, usePlayerStore } from '@/playback/store';
+import { isLive, playerState, setPlayerState } from '@/playback/store';
 import { secondsToTicks } from '@/playback/ticks';
-import { usePlaybackSettings } from '@/settings/playback';
 import { isTV } from '@/theme/flags';
 import { AutoSkip } from './autoSkip';
 import { getEngine } from './engine';
-import type { EngineEvent } from './engineEvents';
+import { followEngine } from './followEngine';
 import { keepGoing } from './keepGoing';
+import { PlaysOn } from './playsOn';
 import { videoPosition } from './snapshot';
 import type { VideoSource } from './source';
 import { ExternalTitle } from './sources/externalTitle';
@@ -34,11 +33,13 @@ export class VideoSession implements VideoPlayback {
   private readonly engine = getEngine();
   private readonly stage = new Stage();
   private readonly autoSkip = new AutoSkip((seconds) => this.moveTo(this.beforeEnd(seconds)));
-  private dismissal: { itemId: string | undefined; at: number } | null = null;
-  private stall: ReturnType<typeof setTimeout> | undefined;
+  private readonly playsOn = new PlaysOn(this.stage);
 
   constructor() {
-    this.engine.subscribe((event) => this.onEngine(event));
+    followEngine(this.stage, {
+      time: (position) => this.autoSkip.at(position),
+      ended: () => this.playsOn.ended(),
+    });
     onAppState((state) => {
       if (state !== 'background') return;
       // A TV's start page covers the picture, and from there the remote can't stop the sound.
@@ -47,7 +48,6 @@ export class VideoSession implements VideoPlayback {
     });
     onMustPause(() => this.pause());
     keepGoing(GOES_ON_WITHIN_MS);
-    usePlayerStore.subscribe(({ playing, status }) => this.watchStall(playing && status === 'buffering'));
     useSessionStore.subscribe(({ session }, { session: before }) => {
       const moved = session?.serverId === before?.serverId && session?.serverUrl !== before?.serverUrl;
       if (moved) this.stage.followServer();
@@ -235,39 +235,11 @@ export class VideoSession implements VideoPlayback {
   }
 
   dismissNext(at: number): void {
-    const { now } = playerState();
-    this.dismissal = now && { itemId: now.item.Id, at };
+    this.playsOn.dismiss(at);
   }
 
-  async playNext(): Promise<void> {
-    const { now, duration, presentation } = playerState();
-    const next = this.stage.source?.next();
-    if (!now || !next) return;
-    const credits = nextUpModeOf(now) === 'credits' ? nextUpStartsAt(now.segments, duration) : null;
-    const isWatched = credits !== null && videoPosition() >= credits;
-    await this.stage.start(next, { watchedTicks: isWatched ? now.item.RunTimeTicks : null, presentation });
-  }
-
-  private onEnded(now: NowPlaying): void {
-    if (this.stage.source?.endless) {
-      this.stage.broke('ended');
-      return;
-    }
-    const { duration } = playerState();
-    const mode = nextUpModeOf(now);
-    const playsNext = endPlaysNext({
-      mode,
-      autoplay: (usePlaybackSettings.getState().autoplayNext || !!now.continues) && groupAutoplays(),
-      hasNext: !!now.next,
-      startsAt: nextUpStartsAt(now.segments, duration, mode),
-      dismissedAt: this.dismissal?.itemId === now.item.Id ? (this.dismissal?.at ?? null) : null,
-    });
-    if (playsNext) {
-      void this.playNext();
-      return;
-    }
-    setPlayerState({ status: 'ended', playing: false });
-    if (!controlGate.active) void this.stop();
+  playNext(): Promise<void> {
+    return this.playsOn.next();
   }
 
   // Reports
@@ -280,64 +252,6 @@ export class VideoSession implements VideoPlayback {
   refreshLists(): void {
     this.reportNow();
     setTimeout(() => refreshAfterPlayback('Video', playerState().now?.item), REFRESH_LATER_MS);
-  }
-
-  // What the engine tells
-
-  private onEngine(event: EngineEvent): void {
-    const { now, status, playing } = playerState();
-    if (!now) return;
-    switch (event.type) {
-      case 'status':
-        if (event.status === 'error') this.stage.broke('error', event.error);
-        else if (status === 'error') return;
-        else if (event.status === 'ready') {
-          this.stage.begun();
-          setPlayerState({ status: 'ready' });
-        } else if (event.status === 'loading' && status !== 'loading') {
-          setPlayerState({ status: 'buffering' });
-          this.stage.moveAlong();
-        }
-        return;
-      case 'playing':
-        if (event.playing === playing) return;
-        setPlayerState({ playing: event.playing });
-        this.reportNow(event.playing ? 'Unpause' : 'Pause');
-        return;
-      case 'time':
-        setPlayerState({ position: event.position, buffered: event.buffered });
-        this.autoSkip.at(event.position);
-        return;
-      case 'duration':
-        if (event.duration > 0 && !isLive(now)) setPlayerState({ duration: event.duration });
-        return;
-      case 'embedded':
-        this.stage.source?.tracks.found(event.tracks);
-        return;
-      case 'ended':
-        this.onEnded(now);
-        return;
-      case 'rate':
-        setPlayerState({ rate: event.rate });
-        return;
-      case 'muted':
-        setPlayerState({ muted: event.muted });
-        return;
-      case 'pip':
-        setPlayerState({ pip: event.active });
-        return;
-      case 'video':
-        setPlayerState({ video: event.video });
-    }
-  }
-
-  private watchStall(stands: boolean): void {
-    const patience = this.stage.source?.patienceMs;
-    if (stands && patience) this.stall ??= setTimeout(() => this.stage.broke('stalled'), patience);
-    else {
-      clearTimeout(this.stall);
-      this.stall = undefined;
-    }
   }
 }
 

@@ -1,0 +1,51 @@
+import { controlGate, groupAutoplays } from '@/playback/groupGates';
+import { endPlaysNext, nextUpModeOf, nextUpStartsAt } from '@/playback/nextUp';
+import { playerState, setPlayerState } from '@/playback/store';
+import { usePlaybackSettings } from '@/settings/playback';
+import { videoPosition } from './snapshot';
+import type { Stage } from './stage';
+
+/** From one title to the next. */
+export class PlaysOn {
+  private dismissal: { itemId: string | undefined; at: number } | null = null;
+
+  constructor(private readonly stage: Stage) {}
+
+  /** The viewer wants no next title, as of this place. */
+  dismiss(at: number): void {
+    const { now } = playerState();
+    this.dismissal = now && { itemId: now.item.Id, at };
+  }
+
+  async next(): Promise<void> {
+    const { now, duration, presentation } = playerState();
+    const next = this.stage.source?.next();
+    if (!now || !next) return;
+    const credits = nextUpModeOf(now) === 'credits' ? nextUpStartsAt(now.segments, duration) : null;
+    const isWatched = credits !== null && videoPosition() >= credits;
+    await this.stage.start(next, { watchedTicks: isWatched ? now.item.RunTimeTicks : null, presentation });
+  }
+
+  ended(): void {
+    const { now, duration } = playerState();
+    if (!now) return;
+    if (this.stage.source?.endless) {
+      this.stage.broke('ended');
+      return;
+    }
+    const mode = nextUpModeOf(now);
+    const playsNext = endPlaysNext({
+      mode,
+      autoplay: (usePlaybackSettings.getState().autoplayNext || !!now.continues) && groupAutoplays(),
+      hasNext: !!now.next,
+      startsAt: nextUpStartsAt(now.segments, duration, mode),
+      dismissedAt: this.dismissal?.itemId === now.item.Id ? (this.dismissal?.at ?? null) : null,
+    });
+    if (playsNext) {
+      void this.next();
+      return;
+    }
+    setPlayerState({ status: 'ended', playing: false });
+    if (!controlGate.active) void this.stage.stop();
+  }
+}
