@@ -5,7 +5,7 @@ import { videoFacts } from './facts';
 test.each<[MediaStream, string]>([
   [{ Width: 3840, Height: 1600, VideoRangeType: 'SDR' }, '4K'],
   [{ Width: 1920, Height: 1080, VideoRangeType: 'HDR10' }, '1080p HDR10'],
-  [{ Width: 1280, Height: 536, VideoRangeType: 'DOVI' }, '536p Dolby Vision'],
+  [{ Width: 1920, Height: 800, VideoRangeType: 'DOVI' }, '1080p Dolby Vision'],
   [{ Width: 1280, Height: 720, VideoRangeType: 'Unknown' }, '720p'],
   [{ Width: 1280 }, ''],
 ])('a picture of %o reads "%s"', (video, text) => {

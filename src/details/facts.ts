@@ -1,4 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { resolutionLabel } from '@/playback/labels';
 import { formatDuration } from '@/ui/format';
 
 // The short facts under a title.
@@ -11,19 +12,13 @@ export const yearOf = (date: string | null | undefined): string | null => {
   return Number.isNaN(year) ? null : String(year);
 };
 
-function resolution(width: number, height: number): string {
-  if (width >= 3800 || height >= 2100) return '4K';
-  if (height >= 1000) return '1080p';
-  return height >= 700 ? '720p' : `${height}p`;
-}
-
 /** The picture's size, and how bright it gets. */
 export function videoFacts({ MediaStreams }: BaseItemDto): string[] {
   const video = MediaStreams?.find(({ Type }) => Type === 'Video');
   if (!video?.Height) return [];
   const range = video.VideoRangeType ?? 'Unknown';
   return [
-    resolution(video.Width ?? 0, video.Height),
+    resolutionLabel(video.Width ?? 0, video.Height),
     range === 'SDR' || range === 'Unknown' ? '' : range.replace('DOVI', 'Dolby Vision'),
   ];
 }

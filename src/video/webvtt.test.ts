@@ -38,7 +38,7 @@ test('shows what runs, at most eight at once, in the order of their starts', () 
   expect(cuesAt([], 5)).toEqual([]);
 });
 
-test('a long film costs next to nothing', () => {
+test('a long film costs next to nothing, nor does an odd cue', () => {
   const file = Array.from({ length: 10_000 }, (_, i) => {
     const at = new Date(i * 1500).toISOString().slice(11, 23);
     return `${at} --> 99:00:00.000\n<i>Line</i> ${i}\n`;
@@ -47,5 +47,7 @@ test('a long film costs next to nothing', () => {
   const cues = parseVtt(file);
   for (let i = 0; i < 10_000; i++) cuesAt(cues, i * 1.5);
   expect(cues).toHaveLength(10_000);
+  for (const odd of ['<', '{\\'])
+    expect(cleanCueText(odd.repeat(200_000))).toHaveLength(odd.length * 200_000);
   expect(process.cpuUsage(before).user / 1000).toBeLessThan(1000);
 });

@@ -9,13 +9,17 @@ const ENTITIES: Record<string, string> = {
   '&rlm;': '\u200f',
 };
 
+// Neither runs on to where another one begins: a cue of nothing but beginnings would take quadratic time.
+const STYLE = /\{\\[^{}]*\}/g;
+const TAG = /<[^<>]*>/g;
+
 /** The plain text of a cue; nothing for one that draws a shape, whose text is made of numbers. */
 export function cleanCueText(text: string): string {
-  const styles = text.match(/\{\\[^}]*\}/g) ?? [];
+  const styles = text.match(STYLE) ?? [];
   if (styles.some((style) => /\\p[1-9]/.test(style))) return '';
   return text
-    .replace(/\{\\[^}]*\}/g, '')
-    .replace(/<[^>]*>/g, '')
+    .replace(STYLE, '')
+    .replace(TAG, '')
     .replace(/&(?:amp|lt|gt|nbsp|lrm|rlm);/g, (entity) => ENTITIES[entity] ?? entity)
     .trim();
 }
