@@ -1,9 +1,9 @@
 import { create } from 'zustand';
-import { savedCache } from '@/api/savedCache';
 import type { AccountBook, AccountScope, NewServer, SavedServer, SavedUser } from './book';
 import * as books from './book';
 import { type ApiClient, getApi } from './client';
 import * as probing from './probing';
+import { savedCache } from './savedCache';
 import { cacheStorage, readJson, secureStore, storage, writeJson } from './stores';
 import { isForeign, noteToken, useSeenServers } from './wrongServer';
 

@@ -12,9 +12,9 @@ import {
 import type { Persister } from '@tanstack/react-query-persist-client';
 import { type AccountScope, cacheStorageKey } from '@/accounts/book';
 import { describeError } from '@/accounts/errors';
+import { clearSavedCaches, savedCache } from '@/accounts/savedCache';
 import type { LibraryQuery } from './browse';
 import { LIBRARY_PAGE_SIZE } from './pages';
-import { clearSavedCaches, savedCache } from './savedCache';
 
 const SEVEN_DAYS = 7 * 24 * 60 * 60_000;
 /** An older saved cache isn't restored. */

@@ -1,6 +1,6 @@
 import type { InfiniteData } from '@tanstack/react-query';
 import type { PersistedClient, Persister } from '@tanstack/react-query-persist-client';
-import { cacheStorage } from '@/accounts/stores';
+import { cacheStorage } from './stores';
 
 // A cache is saved query by query, each under a key of its own beside a short index. One text of everything
 // would hold up the script for too long, and again with every row that changes.
