@@ -1,26 +1,60 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { downloadsSupported, findDownload } from '@/downloads/lookups';
+import { downloadsState } from '@/downloads/store';
+import { addDownload } from './add';
+import { askToNotify } from './askToNotify';
+import { downloadManager } from './manager';
+import { showNotices } from './notice';
 
-export const downloads = {
-  async init(): Promise<void> {},
-  /** Queues an item, or all that a container holds, and tells the user. */
-  async download(_item: BaseItemDto, _options: { quality?: number } = {}): Promise<void> {},
-  async pause(_id: string): Promise<void> {},
-  async resume(_id: string): Promise<void> {},
-  retry(_id: string): void {},
-  async cancel(_id: string): Promise<void> {},
-  async remove(_id: string): Promise<void> {},
-  /** A collection, or all of a show or an album. */
-  async removeGroup(_id: string): Promise<void> {},
-  async pauseAll(): Promise<void> {},
-  async resumeAll(): Promise<void> {},
-  move(_id: string, _index: number): void {},
-  downloadAgain(_ids: readonly string[]): void {},
-};
+// By these the app starts and steers downloads. What is there already tell the look-ups of `downloads`.
 
-/** False when one of these finished downloads has lost its file. The user is offered to download it again. */
-export const checkDownloadedFiles = async (_ids: readonly string[]): Promise<boolean> => true;
-
-export const removeServerDownloads = async (_serverId: string): Promise<void> => {};
+let started = false;
 
 /** Starts the downloads once; a later call changes nothing. */
-export const startDownloads = (): void => void downloads.init();
+export function startDownloads(): void {
+  if (started || !downloadsSupported) return;
+  started = true;
+  void downloadManager.init();
+  showNotices((id) => void downloadManager.remove(id));
+}
+
+export const downloads = {
+  /** Queues an item, or all that a container holds, and tells the user. Without a quality, the settings' one counts. */
+  async download(item: BaseItemDto, { quality }: { quality?: number } = {}): Promise<void> {
+    if (!downloadsSupported || !item.Id) return;
+    startDownloads();
+    void askToNotify();
+    await addDownload(item, quality);
+    downloadManager.tick();
+  },
+  pause: (id: string): Promise<void> => downloadManager.pause(id),
+  resume: (id: string): Promise<void> => downloadManager.resume(id),
+  retry: (id: string): void => downloadManager.retry(id),
+  /** Takes a download off the device, finished or not. */
+  remove: (id: string): Promise<void> => downloadManager.remove(id),
+  /** All of a collection, a show or an album. */
+  removeGroup: (id: string): Promise<void> => downloadManager.removeGroup(id),
+  pauseAll: (): Promise<void> => downloadManager.pauseAll(),
+  resumeAll: (): Promise<void> => downloadManager.resumeAll(),
+  /** To another place among the unfinished ones. */
+  move: (id: string, index: number): void => downloadManager.move(id, index),
+  downloadAgain: (ids: readonly string[]): void => downloadManager.downloadAgain(ids),
+};
+
+/**
+ * For players, before they look for the file: false when one of these finished downloads has lost it. The server plays it
+ * then, and the user is offered to download it again.
+ */
+export async function checkDownloadedFiles(ids: readonly string[]): Promise<boolean> {
+  const records = ids.flatMap((id) => findDownload(id) ?? []);
+  const finished = records.flatMap(({ itemId, state }) => (state === 'completed' ? itemId : []));
+  if (!finished.length || !downloadsSupported) return true;
+  const missing = await downloadManager.checkFiles(finished);
+  if (missing.length) downloadManager.offerDownloadAgain(missing);
+  return !missing.length;
+}
+
+export async function removeServerDownloads(serverId: string): Promise<void> {
+  const records = Object.values(downloadsState().records).filter((record) => record.serverId === serverId);
+  await downloadManager.remove(...records.map(({ itemId }) => itemId));
+}

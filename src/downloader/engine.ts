@@ -16,7 +16,9 @@ export type EngineListener = {
   /** Called before any byte of this answer is stored. */
   onBegin(id: string, expectedBytes: number | null, validator: string | null): void;
   onProgress(id: string, bytesDone: number, bytesTotal: number | null): void;
-  onDone(id: string, bytes: number): void;
+  /** All bytes are there. Called before the file gets its name, so that a later start knows it by its size. */
+  onWhole(id: string, bytes: number): void;
+  onDone(id: string): void;
   /** `status` is the server's, or 0. */
   onError(id: string, message: string, status: number): void;
 };
@@ -176,11 +178,14 @@ export class DownloadEngine {
     const { transfer } = task;
     if (task.total !== null && size < task.total) return this.fail(id, task, 'The connection was lost');
     const { path } = task.request;
-    if (size > 0) await move(partOf(path), path);
-    if (this.tasks.get(id) !== task || task.transfer !== transfer) return;
+    if (size > 0) {
+      this.listener.onWhole(id, size);
+      await move(partOf(path), path);
+    }
+    if (this.tasks.get(id) !== task) return;
     this.tasks.delete(id);
     if (transfer) void transfers?.close(transfer);
-    this.listener.onDone(id, size);
+    this.listener.onDone(id);
   }
 
   /** What has arrived stays for the next try. */

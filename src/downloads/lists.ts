@@ -4,7 +4,6 @@ import {
   type DownloadGroup,
   type DownloadRecord,
   type DownloadRecords,
-  isActive,
   isExtensionRecord,
 } from './records';
 
@@ -89,7 +88,7 @@ const ACTIVE: readonly string[] = ['downloading', 'queued', 'preparing'];
 
 export function queueOf(records: DownloadRecords): Pick<DownloadLists, 'inProgress' | 'activeCount'> {
   const inProgress = Object.values(records)
-    .filter(({ state }) => isActive(state))
+    .filter(({ state }) => state !== 'completed')
     .sort((a, b) => a.order - b.order);
   return { inProgress, activeCount: inProgress.filter(({ state }) => ACTIVE.includes(state)).length };
 }

@@ -1,4 +1,4 @@
-import { type DownloadRecord, isActive } from './records';
+import type { DownloadRecord } from './records';
 
 const QUIET_AFTER_MS = 15_000;
 const NUDGE_AFTER_MS = 60_000;
@@ -19,7 +19,7 @@ export function reorder(
   itemId: string,
   toIndex: number,
 ): Map<string, number> {
-  const queue = records.filter(({ state }) => isActive(state)).sort((a, b) => a.order - b.order);
+  const queue = records.filter(({ state }) => state !== 'completed').sort((a, b) => a.order - b.order);
   const moved = queue.find((record) => record.itemId === itemId);
   if (!moved) return new Map();
   const next = queue.filter((record) => record !== moved);

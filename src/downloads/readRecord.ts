@@ -23,7 +23,7 @@ const countOrNull = (value: unknown): number | null => (isNum(value) ? value : n
 const fileName = (value: unknown): string => (/^[^/\\\0]+$/.test(text(value)) ? text(value) : '');
 
 const STATES: readonly unknown[] = [
-  ...['queued', 'preparing', 'downloading', 'paused', 'failed', 'completed', 'cancelled'],
+  ...['queued', 'preparing', 'downloading', 'paused', 'failed', 'completed'],
 ];
 
 /** "gone": a record that was being removed. `schema`: that of all records, else each says its own. */

@@ -11,9 +11,7 @@ export type DownloadState =
   | 'downloading'
   | 'paused'
   | 'failed'
-  | 'completed'
-  /** Being removed. */
-  | 'cancelled';
+  | 'completed';
 
 export type ExtensionSource = {
   kind: 'extension';
@@ -117,9 +115,6 @@ export const FILE_MISSING = 'The downloaded file is missing';
 
 export const isFileMissing = ({ state, error }: DownloadRecord): boolean =>
   state === 'failed' && error === FILE_MISSING;
-
-/** Neither finished nor being removed. */
-export const isActive = (state: DownloadState): boolean => state !== 'completed' && state !== 'cancelled';
 
 export const isExtensionRecord = (record: DownloadRecord): boolean => record.source?.kind === 'extension';
 

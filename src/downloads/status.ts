@@ -21,7 +21,7 @@ export const NO_DOWNLOAD: DownloadStatus = { state: 'none' };
 const hundredths = (value: number) => Math.round(value * 100) / 100;
 
 export function recordStatus(record: DownloadRecord | undefined): DownloadStatus {
-  if (!record || record.state === 'cancelled') return NO_DOWNLOAD;
+  if (!record) return NO_DOWNLOAD;
   if (record.state === 'completed') return { state: 'completed' };
   if (isFileMissing(record)) return { state: 'failed', progress: 0, missing: true };
   if (record.state === 'preparing') return { state: 'queued', progress: 0 };
@@ -29,10 +29,7 @@ export function recordStatus(record: DownloadRecord | undefined): DownloadStatus
 }
 
 const membersOf = (collection: DownloadCollection | undefined, records: DownloadRecords) =>
-  (collection?.itemIds ?? []).flatMap((id) => {
-    const record = records[id];
-    return record && record.state !== 'cancelled' ? [record] : [];
-  });
+  (collection?.itemIds ?? []).flatMap((id) => records[id] ?? []);
 
 export function collectionStatus(
   collection: DownloadCollection | undefined,

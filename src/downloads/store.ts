@@ -71,12 +71,21 @@ export function putRecord(record: DownloadRecord, now = true): void {
   persist(now);
 }
 
-/** All members of a container at once: each save writes every record. */
-export function putRecords(added: readonly DownloadRecord[]): void {
+/** Many at once: each save writes every record. */
+export function putRecords(changed: readonly DownloadRecord[], now = true): void {
+  if (!changed.length) return;
   useDownloadsStore.setState(({ records }) => ({
-    records: { ...records, ...Object.fromEntries(added.map((record) => [record.itemId, record])) },
+    records: { ...records, ...Object.fromEntries(changed.map((record) => [record.itemId, record])) },
   }));
-  persist(true);
+  persist(now);
+}
+
+/** How far a download has come isn't worth a save: its file tells that at the next start. */
+export function showProgress(id: string, change: (record: DownloadRecord) => DownloadRecord): void {
+  const record = downloadsState().records[id];
+  const next = record && change(record);
+  if (next && next !== record)
+    useDownloadsStore.setState(({ records }) => ({ records: { ...records, [id]: next } }));
 }
 
 /** Null without such a record. A change that gives the same record back changes and saves nothing. */
@@ -92,28 +101,27 @@ export function patchRecord(
   return next;
 }
 
-/** Takes the record out of its collections too; one without members goes. */
-export function dropRecord(id: string): void {
-  const { [id]: _, ...records } = downloadsState().records;
-  const collections = Object.entries(downloadsState().collections).flatMap(([key, collection]) => {
-    const itemIds = collection.itemIds.filter((itemId) => records[itemId]);
-    if (!itemIds.length) return [];
-    return [[key, itemIds.length === collection.itemIds.length ? collection : { ...collection, itemIds }]];
+/** Takes records out of their collections too. One without members goes: those come back. */
+export function dropRecords(ids: readonly string[]): DownloadCollection[] {
+  const dropped = new Set(ids);
+  const { records, collections } = downloadsState();
+  const kept = Object.fromEntries(Object.entries(records).filter(([id]) => !dropped.has(id)));
+  const gone: DownloadCollection[] = [];
+  const left = Object.entries(collections).flatMap(([id, collection]) => {
+    const itemIds = collection.itemIds.filter((itemId) => kept[itemId]);
+    if (!itemIds.length) gone.push(collection);
+    if (itemIds.length === collection.itemIds.length && itemIds.length) return [[id, collection]];
+    return itemIds.length ? [[id, { ...collection, itemIds }]] : [];
   });
-  useDownloadsStore.setState({ records, collections: Object.fromEntries(collections) });
+  useDownloadsStore.setState({ records: kept, collections: Object.fromEntries(left) });
   persist(true);
+  return gone;
 }
 
 export function putCollection(collection: DownloadCollection): void {
   useDownloadsStore.setState(({ collections }) => ({
     collections: { ...collections, [collection.id]: collection },
   }));
-  persist(true);
-}
-
-export function dropCollection(id: string): void {
-  const { [id]: _, ...collections } = downloadsState().collections;
-  useDownloadsStore.setState({ collections });
   persist(true);
 }
 
@@ -134,8 +142,7 @@ export function rekeySnapshot(
 ): Pick<State, 'records' | 'collections'> & { result: Rekeyed } {
   const old = records[oldId];
   if (!old || !newId || newId === oldId) return { records, collections, result: 'missing' };
-  const known = records[newId];
-  const exists = !!known && known.state !== 'cancelled';
+  const exists = !!records[newId];
   const { [oldId]: _, ...others } = records;
   const moved: DownloadRecord = {
     ...old,

@@ -12,7 +12,6 @@ export type DownloadEvent =
   /** The user's own; `autoRetry` is the one that comes by itself. */
   | { kind: 'retry' }
   | { kind: 'autoRetry'; now: number }
-  | { kind: 'cancel' }
   | { kind: 'missing' }
   /** The extension's server still makes the file. `retryAfter` in seconds. */
   | { kind: 'prepare'; progress: number | null; retryAfter: number | null; now: number }
@@ -44,7 +43,6 @@ const ACTS_IN: Record<DownloadEvent['kind'], readonly DownloadState[]> = {
   fail: ['downloading', 'queued'],
   retry: ['failed'],
   autoRetry: ['failed'],
-  cancel: ['queued', 'preparing', 'downloading', 'paused', 'failed'],
   missing: ['completed'],
   prepare: ['downloading', 'queued'],
   poll: ['preparing'],
@@ -91,8 +89,6 @@ export function transition(record: DownloadRecord, event: DownloadEvent): Downlo
       return { ...withoutPrepare(record), state: 'queued', attempts: 0, retryAt: null, error: null };
     case 'autoRetry':
       return isDue(record, event.now) ? { ...record, state: 'queued', retryAt: null } : record;
-    case 'cancel':
-      return { ...record, state: 'cancelled', speed: 0 };
     case 'missing':
       return {
         ...record,

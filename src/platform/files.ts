@@ -33,13 +33,15 @@ export async function readText(path: string): Promise<string | null> {
   }
 }
 
-/** The file has either its old text or all of the new one, whatever happens meanwhile. */
-export async function writeText(path: string, text: string): Promise<void> {
+/** The file has either its old content or all of the new one, whatever happens meanwhile. */
+async function writeWhole(path: string, content: string | Uint8Array): Promise<void> {
   makeFolderFor(path);
   const fresh = fileAt(`${path}.new`);
-  await fresh.write(text);
+  await fresh.write(content);
   await fresh.move(fileAt(path), { overwrite: true });
 }
+export const writeText = (path: string, text: string): Promise<void> => writeWhole(path, text);
+export const writeBytes = (path: string, bytes: Uint8Array): Promise<void> => writeWhole(path, bytes);
 
 /** A file, or a folder with all that is in it. Never fails. */
 export async function remove(path: string): Promise<void> {

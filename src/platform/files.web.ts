@@ -29,11 +29,13 @@ export const readText = async (path: string): Promise<string | null> =>
   (await contentOf(path))?.text() ?? null;
 
 /** What is written lies in a copy until it is closed. */
-export async function writeText(path: string, text: string): Promise<void> {
+async function writeWhole(path: string, content: string | Uint8Array): Promise<void> {
   const writer = await (await handleOf(path, true)).createWritable();
-  await writer.write(text);
+  await writer.write(content as string | Uint8Array<ArrayBuffer>);
   await writer.close();
 }
+export const writeText = (path: string, text: string): Promise<void> => writeWhole(path, text);
+export const writeBytes = (path: string, bytes: Uint8Array): Promise<void> => writeWhole(path, bytes);
 
 export async function remove(path: string): Promise<void> {
   const names = pathNames(path);

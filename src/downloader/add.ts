@@ -1,0 +1,141 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { describeError } from '@/accounts/errors';
+import { getDownloadChildren } from '@/api/downloads';
+import { getAdditionalParts } from '@/api/playback';
+import { accountRights } from '@/api/rights';
+import { groupFor, isContainer, mediaKindOf, sortFor } from '@/downloads/items';
+import { collectionFolder, folderOf } from '@/downloads/paths';
+import { DOWNLOAD_SCHEMA_VERSION, type DownloadGroup, type DownloadRecord } from '@/downloads/records';
+import { downloadsState, putCollection, putRecords } from '@/downloads/store';
+import { transition } from '@/downloads/transition';
+import { usePlaybackSettings } from '@/settings/playback';
+import { toast } from '@/ui/toast';
+import { contextFor, type DownloadContext } from './accounts';
+import { fetchImages } from './extras';
+import { slimForDownload } from './slimItem';
+
+const ONLY_ORIGINALS = 'Your account can only download originals. Choose "Original" in the settings.';
+
+const warn = (text: string) => toast(text, { icon: 'exclamationmark.triangle' });
+const tell = (text: string) => toast(text, { icon: 'arrow.down.circle' });
+
+/** Queues an item, or all that a container holds, and tells the user. Without a quality, the settings' one counts. */
+export async function addDownload(item: BaseItemDto, quality?: number): Promise<void> {
+  try {
+    const context = contextFor();
+    const rights = await accountRights(context.api, context);
+    if (!rights.download) return warn('Your account may not download.');
+    const height = quality ?? usePlaybackSettings.getState().downloadQuality;
+    const items = isContainer(item) ? await getDownloadChildren(context.api, context.userId, item) : [item];
+    const wanted = items.filter((it) => mediaKindOf(it) && folderOf(it.Id ?? ''));
+    if (!wanted.length) return warn('Nothing to download here.');
+    if (height > 0 && !rights.convertVideo && wanted.some((it) => mediaKindOf(it) === 'video'))
+      return warn(ONLY_ORIGINALS);
+    enqueue(await withAllParts(wanted, context), context, height, albumGroup(item));
+    if (!isContainer(item)) return tell(`Downloading ${item.Name || 'item'}`);
+    addCollection(item, wanted, context);
+    tell(`Downloading ${countOf(wanted)}`);
+  } catch (error) {
+    warn(describeError(error).title);
+  }
+}
+
+function countOf(items: readonly BaseItemDto[]): string {
+  const noun = items.every((it) => mediaKindOf(it) === 'audio') ? 'song' : 'item';
+  return `${items.length} ${noun}${items.length === 1 ? '' : 's'}`;
+}
+
+/** The songs of an album that is downloaded as a whole stand together, whatever album each of them names. */
+const albumGroup = ({ Type, Id = '', Name }: BaseItemDto): DownloadGroup | null =>
+  Type === 'MusicAlbum' ? { id: Id, name: Name || 'Album', type: 'MusicAlbum' } : null;
+
+/** A film in several files is one item, whose file is the first of them. */
+async function withAllParts(
+  items: readonly BaseItemDto[],
+  { api, userId }: DownloadContext,
+): Promise<BaseItemDto[]> {
+  const all = items.map(async (item) =>
+    (item.PartCount ?? 0) > 1 && item.Id
+      ? [item, ...(await getAdditionalParts(api, userId, item.Id))]
+      : [item],
+  );
+  return (await Promise.all(all)).flat();
+}
+
+/** What is there already goes on; nothing is ever downloaded twice. */
+function enqueue(
+  items: readonly BaseItemDto[],
+  context: DownloadContext,
+  quality: number,
+  group: DownloadGroup | null,
+): void {
+  const { records } = downloadsState();
+  let order = Math.max(-1, ...Object.values(records).map((record) => record.order));
+  const queued = new Map<string, DownloadRecord>();
+  for (const item of items) {
+    const { Id: itemId = '' } = item;
+    const [kind, dir] = [mediaKindOf(item), folderOf(itemId)];
+    if (!kind || !dir || queued.has(itemId)) continue;
+    const known = records[itemId];
+    if (known) {
+      const next = transition(known, { kind: known.state === 'failed' ? 'retry' : 'resume' });
+      if (next !== known) queued.set(itemId, next);
+      continue;
+    }
+    order += 1;
+    queued.set(itemId, {
+      schemaVersion: DOWNLOAD_SCHEMA_VERSION,
+      itemId,
+      source: { kind: 'jellyfin' },
+      serverId: context.serverId,
+      userId: context.userId,
+      kind,
+      item: slimForDownload(item),
+      group: group ?? groupFor(item),
+      sort: sortFor(item),
+      state: 'queued',
+      bytesTotal: null,
+      bytesDone: 0,
+      speed: 0,
+      progressAt: null,
+      attempts: 0,
+      retryAt: null,
+      error: null,
+      dir,
+      mediaFile: '',
+      mediaSourceId: itemId,
+      method: 'original',
+      quality: kind === 'video' ? quality : 0,
+      images: {},
+      subtitles: [],
+      hasLyrics: false,
+      order,
+      createdAt: Date.now(),
+      completedAt: null,
+    });
+  }
+  putRecords([...queued.values()]);
+}
+
+function addCollection(item: BaseItemDto, members: readonly BaseItemDto[], context: DownloadContext): void {
+  const { Id: id = '' } = item;
+  const dir = collectionFolder(id);
+  if (!dir) return;
+  const known = downloadsState().collections[id];
+  const itemIds = [...(known?.itemIds ?? []), ...members.flatMap(({ Id }) => Id ?? [])];
+  putCollection({
+    id,
+    serverId: context.serverId,
+    type: item.Type ?? 'Folder',
+    name: item.Name || 'Download',
+    item: slimForDownload(item),
+    itemIds: [...new Set(itemIds)],
+    images: known?.images ?? {},
+    dir: known?.dir || dir,
+    createdAt: known?.createdAt ?? Date.now(),
+  });
+  void fetchImages(item, dir, context).then((images) => {
+    const latest = downloadsState().collections[id];
+    if (latest && images.primary) putCollection({ ...latest, images });
+  });
+}

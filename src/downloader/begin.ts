@@ -1,0 +1,51 @@
+import type { DownloadRecord } from '@/downloads/records';
+import { downloadsState, patchRecord } from '@/downloads/store';
+import { remove, writeText } from '@/platform/files';
+import { contextFor } from './accounts';
+import { type DownloadEngine, partOf } from './engine';
+import { folderIsFree, removeFiles } from './folders';
+import { canResume } from './plans';
+import { prepare } from './prepare';
+
+const find = (id: string): DownloadRecord | undefined => downloadsState().records[id];
+
+/** Starts the transfer of a download, unless it was paused or removed while the server was asked. */
+export async function beginTransfer(
+  record: DownloadRecord,
+  engine: DownloadEngine,
+  onMoved: (id: string) => void,
+): Promise<void> {
+  const context = contextFor(record);
+  const { serverId, userId } = context;
+  let before = patchRecord(record.itemId, (it) => (it.userId ? it : { ...it, serverId, userId }));
+  if (!before) return;
+  const prepared = await prepare(before, context, (id) => {
+    void removeFiles(record);
+    onMoved(id);
+    before = find(id) ?? null;
+  });
+  if (!before || !prepared) return;
+  const { plan, facts } = prepared;
+  const { itemId, dir, mediaFile } = before;
+  const isWanted = () => find(itemId)?.state === 'downloading';
+  if (!isWanted()) return;
+
+  await folderIsFree(dir);
+  const goesOn = canResume(before, plan);
+  if (!goesOn) {
+    for (const name of new Set([mediaFile, plan.file]))
+      if (name) for (const file of [`${dir}/${name}`, partOf(`${dir}/${name}`)]) await remove(file);
+  }
+  // Only now that no bytes of another file are left.
+  const fresh = goesOn ? {} : { bytesDone: 0, validator: null };
+  patchRecord(itemId, (it) => ({ ...it, ...facts, ...fresh }));
+  await writeText(`${dir}/item.json`, JSON.stringify(facts.item));
+  if (!isWanted()) return;
+  await engine.start({
+    id: itemId,
+    url: plan.url,
+    headers: {},
+    path: `${dir}/${plan.file}`,
+    ...(goesOn && { resume: { expectedBytes: facts.bytesTotal, validator: before.validator ?? null } }),
+  });
+}

@@ -1,0 +1,13 @@
+/** What shows of a failure. Never an address or a token. */
+export const safeText = (message: string): string =>
+  message && !/https?:|\/\/|token/i.test(message) ? message : 'The download failed';
+
+/** `status`: the server's answer, or 0. */
+export function failureText(message: string, status: number): string {
+  if (status === 404) return 'The server does not have this file any more';
+  if (status === 401 || status === 403) return 'The server did not allow the download';
+  if (status >= 500) return `Server error (HTTP ${status})`;
+  if (/offline|internet|network|connection/i.test(message)) return 'The connection was lost';
+  if (/space|disk|storage/i.test(message)) return 'Not enough free space';
+  return safeText(message);
+}

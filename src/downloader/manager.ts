@@ -1,0 +1,277 @@
+import { describeError } from '@/accounts/errors';
+import { downloadsSupported } from '@/downloads/lookups';
+import { pickToStart, reorder, stallAction } from '@/downloads/queue';
+import { type DownloadRecord, isExtensionRecord, isFileMissing } from '@/downloads/records';
+import { downloadsState, dropRecords, patchRecord, putRecords, showProgress } from '@/downloads/store';
+import { type DownloadEvent, dueForPoll, dueForRetry, transition } from '@/downloads/transition';
+import { isOffline } from '@/net/reachability';
+import { currentAppState } from '@/platform/appState';
+import { filesReady } from '@/platform/files';
+import { toast } from '@/ui/toast';
+import { ownerOf } from './accounts';
+import { beginTransfer } from './begin';
+import { DownloadEngine } from './engine';
+import { failureText, safeText } from './failureText';
+import { finish } from './finish';
+import { removeFiles } from './folders';
+import { cleanOrphans, findMissing, mendFilms, recover } from './leftovers';
+
+const MAX_PARALLEL = 2;
+const TICK_MS = 5000;
+
+const all = () => Object.values(downloadsState().records);
+const find = (id: string): DownloadRecord | undefined => downloadsState().records[id];
+
+/** Moves a record on. False when the event meant nothing to it. */
+function apply(id: string, event: DownloadEvent): boolean {
+  const before = find(id);
+  return !!before && patchRecord(id, (record) => transition(record, event)) !== before;
+}
+
+/** Moves many records on, with one save. */
+function applyToAll(eventFor: (record: DownloadRecord) => DownloadEvent | null): DownloadRecord[] {
+  const changed = all().flatMap((record) => {
+    const event = eventFor(record);
+    const next = event ? transition(record, event) : record;
+    return next === record ? [] : [next];
+  });
+  putRecords(changed);
+  return changed;
+}
+
+/** Runs every download of the app, two at a time. Those of extensions wait until extensions are there. */
+export class DownloadManager {
+  private starting: Promise<void> | undefined;
+  /** Until what earlier runs left is sorted out nothing begins. */
+  private isReady = false;
+  private readonly preparing = new Set<string>();
+  private readonly finishing = new Set<string>();
+  private readonly nudgedAt = new Map<string, number>();
+
+  private readonly engine = new DownloadEngine({
+    onBegin: (id, total, validator) => {
+      patchRecord(id, (record) => {
+        const bytesTotal = total || record.bytesTotal;
+        const isKnown = record.bytesTotal === bytesTotal && record.validator === validator;
+        return isKnown ? record : { ...record, bytesTotal, validator };
+      });
+    },
+    onProgress: (id, bytesDone, bytesTotal) =>
+      showProgress(id, (record) =>
+        transition(record, { kind: 'progress', bytesDone, bytesTotal, now: Date.now() }),
+      ),
+    onWhole: (id, bytes) => {
+      patchRecord(id, (record) => ({ ...record, bytesDone: bytes, bytesTotal: bytes }));
+    },
+    onDone: (id) => void this.finalize(id),
+    onError: (id, message, status) => {
+      apply(id, { kind: 'fail', error: failureText(message, status), now: Date.now() });
+      this.tick();
+    },
+  });
+
+  /** Starts the downloads once. */
+  init(): Promise<void> {
+    if (!downloadsSupported) return Promise.resolve();
+    this.starting ??= this.start();
+    return this.starting;
+  }
+
+  private async start(): Promise<void> {
+    await filesReady;
+    for (const record of all())
+      if (record.state !== 'completed' && (await recover(record).catch(() => false)))
+        void this.finalize(record.itemId);
+    await cleanOrphans().catch(() => {});
+    this.isReady = true;
+    this.tick();
+    setInterval(() => this.tick(), TICK_MS);
+    void this.checkFiles().then((missing) => {
+      if (missing.length) this.offerDownloadAgain(missing);
+      return mendFilms(all());
+    });
+  }
+
+  // The queue
+
+  private isBusy = (id: string) => this.preparing.has(id) || this.finishing.has(id);
+
+  /** Retries what is due, and starts what there is room for. */
+  tick(): void {
+    if (!this.isReady) return;
+    const now = Date.now();
+    for (const { itemId } of dueForRetry(all(), now)) apply(itemId, { kind: 'autoRetry', now });
+    for (const { itemId } of dueForPoll(all(), now)) apply(itemId, { kind: 'poll', now });
+    const candidates = all().filter((record) =>
+      record.state === 'queued'
+        ? !this.isBusy(record.itemId) && !isExtensionRecord(record) && ownerOf(record)
+        : !this.finishing.has(record.itemId),
+    );
+    for (const { itemId } of pickToStart(candidates, MAX_PARALLEL)) void this.begin(itemId);
+    this.checkStalls(now);
+  }
+
+  private checkStalls(now: number): void {
+    const canAsk = currentAppState() === 'active' && !isOffline();
+    for (const record of all()) {
+      const { itemId, state, method } = record;
+      if (state !== 'downloading' || this.isBusy(itemId)) continue;
+      // A conversion would have to begin anew.
+      const canNudge = canAsk && method === 'original';
+      const action = stallAction(record, now, { canNudge, lastNudge: this.nudgedAt.get(itemId) });
+      if (action === 'none') continue;
+      showProgress(itemId, (it) => ({ ...it, speed: 0 }));
+      if (action === 'quiet') continue;
+      this.nudgedAt.set(itemId, now);
+      void this.engine.nudge(itemId).catch(() => {});
+    }
+  }
+
+  private async begin(id: string): Promise<void> {
+    if (!this.isReady || this.isBusy(id) || !apply(id, { kind: 'start', now: Date.now() })) return;
+    if (this.engine.resume(id)) return;
+    // The server may have the item under another id.
+    const ids = [id];
+    const current = () => ids.at(-1) ?? id;
+    this.preparing.add(id);
+    let isWhole = false;
+    try {
+      const record = find(id);
+      isWhole = !!record && (await recover(record));
+      if (record && !isWhole)
+        await beginTransfer(record, this.engine, (movedTo) => {
+          ids.push(movedTo);
+          this.preparing.add(movedTo);
+        });
+    } catch (error) {
+      apply(current(), { kind: 'fail', error: describeError(error).title, now: Date.now() });
+    }
+    for (const it of ids) this.preparing.delete(it);
+    if (isWhole) void this.finalize(id);
+    else this.tick();
+  }
+
+  private async finalize(id: string): Promise<void> {
+    if (this.finishing.has(id)) return;
+    this.finishing.add(id);
+    // Its place is free while the server looks for subtitles.
+    this.tick();
+    const record = find(id);
+    try {
+      const known = record && (await finish(record));
+      if (known)
+        patchRecord(id, (it) => {
+          // Removed and asked for anew meanwhile.
+          if (it.createdAt !== record.createdAt) return it;
+          const live: DownloadRecord = it.state === 'failed' ? { ...it, state: 'downloading' } : it;
+          const event = { kind: 'complete', bytes: known.bytesDone, now: Date.now() } as const;
+          return { ...transition(live, event), ...known };
+        });
+    } catch (error) {
+      const text = safeText(error instanceof Error ? error.message : '');
+      apply(id, { kind: 'fail', error: text, now: Date.now() });
+    }
+    this.finishing.delete(id);
+    // Removed meanwhile: its pictures may have come after that.
+    if (record && !find(id)) void removeFiles(record);
+    this.tick();
+  }
+
+  // What the user asks for
+
+  async pause(id: string): Promise<void> {
+    if (!apply(id, { kind: 'pause' })) return;
+    await this.halt(id);
+    this.tick();
+  }
+
+  /** What comes from the engine must not hold up the others. */
+  private async halt(id: string): Promise<void> {
+    const isConverted = find(id)?.method === 'transcode';
+    await (isConverted ? this.engine.stop(id) : this.engine.pause(id)).catch((error: unknown) =>
+      console.warn('[downloads] could not stop a transfer:', describeError(error).title),
+    );
+    if (isConverted) patchRecord(id, (it) => (it.state === 'paused' ? { ...it, bytesDone: 0 } : it));
+  }
+
+  async resume(id: string): Promise<void> {
+    apply(id, { kind: 'resume' });
+    // What was under way goes on at once, whatever else runs.
+    if (this.engine.has(id)) await this.begin(id);
+    else this.tick();
+  }
+
+  retry(id: string): void {
+    apply(id, { kind: 'retry' });
+    this.tick();
+  }
+
+  async pauseAll(): Promise<void> {
+    const paused = applyToAll(() => ({ kind: 'pause' }));
+    await Promise.all(paused.map(({ itemId }) => this.halt(itemId)));
+    this.tick();
+  }
+
+  async resumeAll(): Promise<void> {
+    applyToAll(({ state }) => ({ kind: state === 'failed' ? 'retry' : 'resume' }));
+    for (const { itemId, state } of all())
+      if (state === 'queued' && this.engine.has(itemId)) await this.begin(itemId);
+    this.tick();
+  }
+
+  /** Takes finished and unfinished downloads off the device. */
+  async remove(...ids: string[]): Promise<void> {
+    const removed = ids.flatMap((id) => find(id) ?? []);
+    if (!removed.length) return;
+    // Files without a record are cleaned up at the next start; a record without its file would be missed.
+    const emptied = dropRecords(ids);
+    await Promise.all(removed.map(({ itemId }) => this.engine.stop(itemId).catch(() => {})));
+    await Promise.all([...removed, ...emptied].map(removeFiles));
+    this.tick();
+  }
+
+  /** All of a collection, a show or an album. */
+  async removeGroup(id: string): Promise<void> {
+    const members = downloadsState().collections[id]?.itemIds ?? [];
+    const grouped = all().flatMap(({ group, itemId }) => (group.id === id ? itemId : []));
+    await this.remove(...new Set([...members, ...grouped]));
+  }
+
+  move(id: string, index: number): void {
+    const places = reorder(all(), id, index);
+    putRecords(
+      all().flatMap((record) => {
+        const order = places.get(record.itemId);
+        return order === undefined ? [] : [{ ...record, order }];
+      }),
+      false,
+    );
+  }
+
+  // Files that are gone
+
+  /** Gives the ids of finished downloads without their file: of these, else of all. */
+  checkFiles(ids?: readonly string[]): Promise<string[]> {
+    const records = ids ? ids.flatMap((id) => find(id) ?? []) : all();
+    return findMissing(records, this.isBusy);
+  }
+
+  offerDownloadAgain(ids: readonly string[]): void {
+    const [first] = ids.flatMap((id) => find(id) ?? []);
+    const text =
+      ids.length === 1 && first
+        ? `${first.item.Name || 'A download'} is no longer on this device`
+        : `${ids.length} downloads are no longer on this device`;
+    toast(text, {
+      icon: 'exclamationmark.triangle',
+      action: { label: 'Download again', onPress: () => this.downloadAgain(ids) },
+    });
+  }
+
+  downloadAgain(ids: readonly string[]): void {
+    applyToAll((record) => (ids.includes(record.itemId) && isFileMissing(record) ? { kind: 'retry' } : null));
+    this.tick();
+  }
+}
+
+export const downloadManager = new DownloadManager();

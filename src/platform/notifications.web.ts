@@ -1,0 +1,3 @@
+export const mustAskForNotifications = (): boolean => false;
+export const mayNotify = (): Promise<boolean> => Promise.resolve(false);
+export const requestNotifications = (): Promise<void> => Promise.resolve();
