@@ -1,6 +1,5 @@
+import { useEffect, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { useShallow } from 'zustand/react/shallow';
-import { usePlayerStore } from '@/playback/store';
 import { useWindowFrame } from '@/theme/layout';
 import { TYPE_SCALE } from '@/theme/text';
 import { spacing } from '@/theme/tokens';
@@ -11,15 +10,12 @@ import {
   subtitleTextStyle,
   useSubtitleAppearance,
 } from '@/video/subtitleAppearance';
-import { cuesAt } from '@/video/webvtt';
-
-const NO_LINES: string[] = [];
+import { followCues } from './cueClock';
 
 /** The subtitles that the app draws itself. `bottom`: how far above the window's edge they end. */
 export function SubtitleOverlay({ bottom }: { bottom: number }) {
-  const lines = usePlayerStore(
-    useShallow(({ cues, position }) => (cues ? cuesAt(cues, position) : NO_LINES)),
-  );
+  const [lines, setLines] = useState<string[]>([]);
+  useEffect(() => followCues(setLines), []);
   const appearance = useSubtitleAppearance();
   const { height } = useWindowFrame();
   if (lines.length === 0) return null;

@@ -50,16 +50,29 @@ export function parseVtt(file: string): Cue[] {
 
 const MOST_AT_ONCE = 8;
 
-/** The texts that show at a position, the earliest first. */
-export function cuesAt(cues: Cue[], position: number): string[] {
+/** How many cues have begun at a position. */
+function begunAt(cues: Cue[], position: number): number {
   let begun = 0;
   for (let end = cues.length; begun < end; ) {
     const middle = (begun + end) >> 1;
     if ((cues[middle]?.start ?? Number.POSITIVE_INFINITY) <= position) begun = middle + 1;
     else end = middle;
   }
-  return cues
-    .slice(Math.max(0, begun - MOST_AT_ONCE), begun)
-    .filter((cue) => cue.end > position)
-    .map((cue) => cue.text);
+  return begun;
+}
+
+const running = (cues: Cue[], position: number, begun: number): Cue[] =>
+  cues.slice(Math.max(0, begun - MOST_AT_ONCE), begun).filter((cue) => cue.end > position);
+
+/** The texts that show at a position, the earliest first. */
+export const cuesAt = (cues: Cue[], position: number): string[] =>
+  running(cues, position, begunAt(cues, position)).map((cue) => cue.text);
+
+/** When a cue next begins or ends; null after the last one. */
+export function nextCueChange(cues: Cue[], position: number): number | null {
+  const begun = begunAt(cues, position);
+  const times = running(cues, position, begun).map((cue) => cue.end);
+  const next = cues[begun];
+  if (next) times.push(next.start);
+  return times.length ? Math.min(...times) : null;
 }
