@@ -238,7 +238,8 @@ export const streamRoutes = (routes: Routes, state: ServerState, encodings: Enco
 
   /** The song itself when the device takes it, else as MP3. */
   routes.get('/Audio/:id/universal', (c) => {
-    const item = findItem(state, c.get('caller').user, pathId(c));
+    const { user } = c.get('caller');
+    const item = findItem(state, user, pathId(c));
     const file = fileOf(item, queryOf(c).text('mediaSourceId'));
     const query = queryOf(c);
     const track = file.audio[0];
@@ -249,7 +250,10 @@ export const streamRoutes = (routes: Routes, state: ServerState, encodings: Enco
         const [container, codec] = entry.toLowerCase().split('|');
         return names.includes(container ?? '') && (!codec || codec === track?.codec);
       });
-    return plays ? sendFile(c, storedFile(item, file), typeOf(c, file)) : converted(c, item, file);
+    // Who may have nothing converted gets the song as it is, whatever the device can do with it.
+    return plays || !user.policy.EnableAudioPlaybackTranscoding
+      ? sendFile(c, storedFile(item, file), typeOf(c, file))
+      : converted(c, item, file);
   });
 
   const whole = (c: Call, headers: Record<string, string> = {}) => {

@@ -106,6 +106,7 @@ export const buildUsers = (serverKey: string, whole: boolean): User[] => {
       EnabledFolders: folders.slice(0, 3),
       EnableContentDownloading: false,
       EnableVideoPlaybackTranscoding: false,
+      EnableAudioPlaybackTranscoding: false,
     } as UserPolicy),
   ];
 };

@@ -23,7 +23,7 @@ import { type AudioQueue, advance, currentEntry, jumpTo, type QueueEntry, upcomi
 import { keepQueue } from './savedQueue';
 import { sleepDue, sleepOff } from './sleepTimer';
 import { SleepWatch } from './sleepWatch';
-import { loadFormat, loadLyrics, lockScreenInfo } from './songDetails';
+import { loadLyrics, lockScreenInfo, showFormat, withFileFacts } from './songDetails';
 import { audioState, setAudioState } from './store';
 import { SongStreams } from './streams';
 
@@ -107,13 +107,15 @@ export abstract class AudioPlaying {
     this.publish(entry, at, 'loading');
     setPlayerState({ playing: autoplay });
 
-    await this.streams.prepare(entry.item);
+    // Whether a stream can begin in the middle depends on the file.
+    const item = at > 0 ? await withFileFacts(entry.item) : entry.item;
+    await this.streams.prepare(item);
     if (!this.starts.current(start)) {
       log('start-stale', { id: start, at: 'network' });
       return;
     }
     this.starting = false;
-    const track = this.streams.trackFor(entry, at);
+    const track = this.streams.trackFor({ ...entry, item }, at);
     if (!track) {
       this.engine.unload();
       setPlayerState({ status: 'error', error: NOT_HERE, playing: false });
@@ -161,7 +163,11 @@ export abstract class AudioPlaying {
     if (useSessionStore.getState().session)
       this.engine.setLockScreen(lockScreenInfo(item), longForm ? 'seek' : 'tracks');
     void loadLyrics(item);
-    void loadFormat(item).then((whole) => whole && this.streams.correct(key, whole));
+    void withFileFacts(item).then((whole) => {
+      if (whole === item) return;
+      showFormat(whole);
+      this.streams.correct(key, whole);
+    });
     this.saveQueue();
   }
 

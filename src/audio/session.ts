@@ -1,6 +1,7 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { errorText } from '@/accounts/errors';
 import { useSessionStore } from '@/accounts/session';
+import { getItem } from '@/api/browse';
 import { getAudioTracks, getInstantMix, getLaterBookParts } from '@/api/music';
 import { downloadedChildren } from '@/downloads/lookups';
 import { serverOrLocal } from '@/net/reachability';
@@ -164,8 +165,13 @@ export class AudioSession extends AudioTransport implements AudioControls {
   private async restOfBook(item: BaseItemDto): Promise<BaseItemDto[]> {
     if (item.Type !== 'AudioBook' || !useSessionStore.getState().session) return [];
     const { api, scope } = playContext();
-    // Without them the part itself still plays.
-    return getLaterBookParts(api, scope.userId, item).catch(() => []);
+    try {
+      // Most lists don't tell where an item lies.
+      const part = item.ParentId ? item : await getItem(api, scope.userId, item.Id ?? '');
+      return await getLaterBookParts(api, scope.userId, part);
+    } catch {
+      return []; // the part itself still plays
+    }
   }
 
   private async tracksOf(item: BaseItemDto, shuffle?: boolean): Promise<BaseItemDto[]> {

@@ -66,16 +66,17 @@ export async function loadLyrics(item: SlimItem): Promise<void> {
     setAudioState({ lyrics: lyrics ? { itemId, status: 'ready', lyrics } : { itemId, status: 'none' } });
 }
 
-/** Lists often tell no codec. Answers with the whole item when it had to be asked for. */
-export async function loadFormat(item: SlimItem): Promise<SlimItem | null> {
-  if (hasCodecInfo(item) || isOtherServerDownload(item.Id) || isOffline()) return null;
+/** With what its file holds, which many lists don't tell. */
+export async function withFileFacts(item: SlimItem): Promise<SlimItem> {
+  if (hasCodecInfo(item) || findDownload(item.Id) || isOffline()) return item;
   try {
     const { api, scope } = playContext();
-    const whole = slimItem(await getItem(api, scope.userId, item.Id));
-    if (!plays(item) || !hasCodecInfo(whole)) return null;
-    setAudioState({ format: formatLine(whole) });
-    return whole;
+    return slimItem(await getItem(api, scope.userId, item.Id));
   } catch {
-    return null;
+    return item;
   }
+}
+
+export function showFormat(item: SlimItem): void {
+  if (plays(item)) setAudioState({ format: formatLine(item) });
 }

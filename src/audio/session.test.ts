@@ -1,0 +1,273 @@
+import type { BaseItemDto, SessionInfoDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { useSessionStore } from '@/accounts/session';
+import { fetchItems } from '@/api/browse';
+import { useOnlineStore } from '@/net/reachability';
+import { controlGate } from '@/playback/groupGates';
+import { initialPlayerState, playerState, setPlayerState } from '@/playback/store';
+import { usePlaybackSettings } from '@/settings/playback';
+import { useToastStore } from '@/ui/toast';
+import { type Account, startServer } from '../../tests/unit/server';
+import type { MadeUpPlayer } from './madeUpPlayer';
+import { positions } from './places';
+import { queueSections } from './queue';
+import { audioSession } from './session';
+import { sleepAtEnd } from './sleepTimer';
+import { audioState, initialAudioState, setAudioState } from './store';
+
+const platform = await vi.hoisted(async () => (await import('./madeUpPlayer')).madeUpMusic());
+vi.mock('@/platform/music', () => platform);
+const files = vi.hoisted(() => new Map<string, string>());
+vi.mock('@/platform/files', () => ({
+  filesReady: Promise.resolve(),
+  filesSupported: () => true,
+  fileAddress: (path: string) => path,
+  readText: async (path: string) => files.get(path) ?? null,
+  writeText: async (path: string, text: string) => files.set(path, text),
+  remove: async (path: string) => files.delete(path),
+}));
+
+let server: Awaited<ReturnType<typeof startServer>>;
+let user: Account;
+let album: BaseItemDto;
+let songs: BaseItemDto[];
+const session = audioSession();
+const player = () => platform.players[0] as MadeUpPlayer;
+const itemsOf = (query: object) =>
+  fetchItems(user.api, '/Items', { userId: user.userId, recursive: true, ...query });
+
+beforeAll(async () => {
+  server = await startServer();
+});
+afterAll(() => server.close());
+beforeEach(async () => {
+  await session.stop();
+  await server.reset();
+  user = await server.account('family');
+  useSessionStore.setState({ session: user });
+  useOnlineStore.setState({ reachable: true });
+  usePlaybackSettings.setState({ wifiBitrate: 0 });
+  [album] = (await itemsOf({ includeItemTypes: ['MusicAlbum'], sortBy: ['SortName'] })) as [BaseItemDto];
+  songs = await itemsOf({ parentId: album.Id, sortBy: ['SortName'] });
+  await server.forget();
+});
+
+/** Until the song at this place of the album is the one that plays. */
+const plays = (item: BaseItemDto | undefined) =>
+  vi.waitFor(() => {
+    expect(player().song).toContain(item?.Id);
+    expect(playerState().now?.item.Id).toBe(item?.Id);
+  });
+const reports = async () =>
+  (await server.requests(/Sessions.Playing/)).map(({ path }) => path.split('/').at(-1));
+const heard = async () => {
+  const sessions = await user.api.get<SessionInfoDto[]>('/Sessions');
+  return sessions.find(({ NowPlayingItem }) => NowPlayingItem)?.NowPlayingItem?.Id;
+};
+const order = () => audioState().queue.entries.map(({ item }) => item.Name);
+const names = (...places: number[]) => places.map((place) => songs[place]?.Name);
+
+test('an album plays on by itself, and the server hears of each song in order', async () => {
+  await session.play({ item: album });
+  expect(playerState()).toMatchObject({ owner: 'audio', presentation: 'mini', playing: true });
+  player().load();
+  expect(playerState()).toMatchObject({ status: 'ready', now: { queue: { length: songs.length - 1 } } });
+  player().finish();
+  await plays(songs[1]);
+  // The one behind it stands ready at once.
+  expect(player().uris.at(-1)).toContain(songs[2]?.Id);
+  await vi.waitFor(async () => expect(await heard()).toBe(songs[1]?.Id));
+  expect(await reports()).toEqual(['Playing', 'Stopped', 'Playing']);
+  platform.press({ name: 'next' });
+  await plays(songs[2]);
+  platform.press({ name: 'seek', seconds: 3.5 });
+  platform.press({ name: 'previous' });
+  expect([player().time, playerState().now?.item.Id]).toEqual([0, songs[2]?.Id]);
+  platform.press({ name: 'previous' });
+  await plays(songs[1]);
+});
+
+test('the end of the last song is the end, and playing begins it again', async () => {
+  await session.play({ item: songs[0] as BaseItemDto });
+  player().load();
+  player().finish();
+  expect(playerState()).toMatchObject({ status: 'ended', playing: false, position: 0 });
+  session.togglePlay();
+  await plays(songs[0]);
+});
+
+test('the song that was tapped plays, also where a list holds it twice or holds a film', async () => {
+  const [a, b] = songs as [BaseItemDto, BaseItemDto];
+  const film: BaseItemDto = { Id: 'film', Type: 'Movie', MediaType: 'Video' };
+  await session.play({ item: a, list: [film, a, b, a], index: 3 });
+  expect(audioState().queue).toMatchObject({ index: 2, entries: { length: 3 } });
+  await session.play({ item: film, list: [film] });
+  expect([useToastStore.getState().current?.text, playerState().now?.item.Id]).toEqual([
+    'Nothing to play here yet.',
+    a.Id,
+  ]);
+  await session.stop();
+  await session.play({ item: { Id: 'empty', Type: 'Folder' }, list: [film] });
+  expect(playerState()).toEqual(initialPlayerState);
+});
+
+test('the queue takes songs, and what follows is loaded ahead anew', async () => {
+  await session.play({ item: album });
+  player().load();
+  await session.playNext(songs[4] as BaseItemDto);
+  await session.addToQueue(album);
+  expect(order().slice(0, 4)).toEqual(names(0, 4, 0, 1));
+  expect(useToastStore.getState().current?.text).toBe(`${songs.length} items added to queue`);
+  expect(player().uris.at(-1)).toContain(songs[4]?.Id);
+  session.remove(audioState().queue.entries[1]?.key ?? '');
+  session.move(1, 2);
+  expect(player().uris.at(-1)).toContain(songs[1]?.Id);
+  session.clearQueue();
+  expect([order(), player().uris.length, queueSections(audioState().queue).upNext]).toEqual([
+    names(0),
+    1,
+    [],
+  ]);
+});
+
+test('a song picked while the last one is being stopped plays on', async () => {
+  await session.play({ item: album });
+  await server.fail({ path: 'Playing/Stopped', delayMs: 300, times: 1 });
+  const stopped = session.stop();
+  expect([player().uris, playerState().owner]).toEqual([[], null]);
+  await session.play({ item: songs[3] as BaseItemDto });
+  await stopped;
+  await plays(songs[3]);
+  await vi.waitFor(async () => expect(await heard()).toBe(songs[3]?.Id));
+  expect(files.size).toBe(1);
+});
+
+test('what cannot play says so, and the queue is still there to try again', async () => {
+  await session.play({ item: album });
+  player().load();
+  player().reach(30);
+  player().fail();
+  expect(playerState()).toMatchObject({
+    status: 'error',
+    error: 'This song could not be played.',
+    position: 30,
+  });
+  session.resume();
+  await plays(songs[0]);
+  expect(player().time).toBe(30);
+  await server.fail({ path: '/Items', status: 500 });
+  await session.play({ item: { ...album, Id: 'other' } });
+  expect([useToastStore.getState().current?.text, playerState().status]).toEqual(['Server error', 'loading']);
+  await session.stop();
+  await session.play({ item: album });
+  expect(playerState()).toMatchObject({ owner: 'audio', status: 'error', error: 'Server error' });
+});
+
+test('a converted song is sought by another address, unless the server may convert nothing', async () => {
+  usePlaybackSettings.setState({ wifiBitrate: 200_000 });
+  await session.play({ item: album });
+  player().load();
+  session.seekTo(60);
+  expect([player().song, player().time]).toEqual([expect.stringContaining('StartTimeTicks=600000000'), 0]);
+  player().load();
+  expect(playerState().position).toBe(60);
+
+  user = await server.account('guest', '');
+  useSessionStore.setState({ session: user });
+  await session.play({ item: album });
+  player().load();
+  session.seekTo(60);
+  expect([player().song, player().time]).toEqual([expect.not.stringContaining('StartTimeTicks'), 60]);
+});
+
+test('a book of several files goes on through them, from where it was left', async () => {
+  const parts = await itemsOf({
+    includeItemTypes: ['AudioBook'],
+    sortBy: ['ParentIndexNumber', 'IndexNumber'],
+    searchTerm: 'Part',
+  });
+  const [, second, third] = parts;
+  positions.save(second?.Id ?? '', 900, 4000);
+  await session.play({ item: second as BaseItemDto });
+  expect([audioState().longForm, order().length]).toEqual([true, parts.length - 1]);
+  expect([player().time, playerState().position]).toEqual([900, 900]);
+  player().duration = 4440;
+  player().load();
+  session.pause();
+  expect(positions.get(second?.Id ?? '')?.seconds).toBe(900);
+  session.setRate(1.5);
+  // Skipped is not heard.
+  session.next();
+  await plays(third);
+  expect(positions.get(second?.Id ?? '')?.seconds).toBe(900);
+  expect(await server.requests(/UserPlayedItems/)).toEqual([]);
+  player().finish();
+  await vi.waitFor(async () => expect(await server.requests(/UserPlayedItems/)).toHaveLength(1));
+  await session.play({ item: album });
+  expect(playerState().rate).toBe(1);
+  await session.play({ item: second as BaseItemDto });
+  expect([playerState().rate, player().rate]).toEqual([1.5, 1.5]);
+});
+
+test('the timer ends the music with the song', async () => {
+  await session.play({ item: album });
+  player().load();
+  session.setSleep(sleepAtEnd(audioState().queue.entries[0]?.key ?? '', null));
+  player().finish();
+  expect([player().wantsPlay, player().time, audioState().sleep.kind]).toEqual([false, 0, 'off']);
+  expect(playerState()).toMatchObject({ playing: false, position: 0, now: { item: { Id: songs[1]?.Id } } });
+});
+
+test('after a restart the queue is back in its place, paused and unheard', async () => {
+  await session.play({ item: album });
+  player().load();
+  player().finish();
+  player().reach(42);
+  session.pause();
+  await vi.waitFor(async () => expect([files.size, (await reports()).at(-1)]).toEqual([1, 'Progress']));
+  // The app is gone without a word.
+  player().clear();
+  setPlayerState(initialPlayerState);
+  setAudioState(initialAudioState);
+  await server.forget();
+  session.restore();
+  await vi.waitFor(() => expect(playerState().now?.item.Id).toBe(songs[1]?.Id));
+  expect(playerState()).toMatchObject({
+    status: 'ready',
+    playing: false,
+    position: 42,
+    presentation: 'mini',
+  });
+  expect([order().length, player().uris, await reports()]).toEqual([songs.length, [], []]);
+});
+
+test('nobody else gets to hear of what an account played', async () => {
+  await session.play({ item: album });
+  player().load();
+  await vi.waitFor(async () => expect(await heard()).toBeTruthy());
+  useSessionStore.setState({ session: await server.account('admin') });
+  expect([player().uris, playerState().owner]).toEqual([[], null]);
+  await vi.waitFor(async () => expect(await reports()).toContain('Stopped'));
+  const stop = (await server.requests(/Stopped/))[0];
+  expect(stop?.token).toBe(user.token);
+});
+
+test('a group is asked before each step, and steers by itself', async () => {
+  await session.play({ item: album });
+  player().load();
+  const steps: string[] = [];
+  controlGate.set(({ action }) => steps.push(action) > 0);
+  session.pause();
+  session.next();
+  session.cycleRepeat();
+  expect([steps, player().wantsPlay, audioState().queue.repeat]).toEqual([
+    ['pause', 'next', 'repeat'],
+    true,
+    'off',
+  ]);
+  session.direct.pause();
+  session.direct.next(false);
+  await plays(songs[1]);
+  expect(player().wantsPlay).toBe(false);
+  controlGate.set(null);
+});
