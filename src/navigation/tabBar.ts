@@ -25,7 +25,7 @@ export const tabBarOverlap = ({
 
 /** Whether something is loaded while no full-screen player shows it. */
 export const useMiniPlayerVisible = (): boolean =>
-  usePlayerStore(({ now, presentation }) => now !== null && presentation === 'mini');
+  usePlayerStore(({ now, picked, presentation }) => (now ?? picked) !== null && presentation === 'mini');
 
 export function useTabBarOverlap(): number {
   const floatingMini = useMiniPlayerVisible();

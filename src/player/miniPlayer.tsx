@@ -7,7 +7,7 @@ import { FLOATING_MINI_HEIGHT, useMiniPlayerVisible } from '@/navigation/tabBar'
 import { haptic } from '@/platform/haptics';
 import { useShowsPause } from '@/playback/groupGates';
 import { activePlayback, openFullPlayer } from '@/playback/player';
-import { usePlayerStore } from '@/playback/store';
+import { setPlayerState, usePlayerStore } from '@/playback/store';
 import { isTV } from '@/theme/flags';
 import { useLayout } from '@/theme/layout';
 import { font, scaled } from '@/theme/text';
@@ -18,7 +18,7 @@ import { Glass } from '@/ui/glass';
 import { Icon, type IconName } from '@/ui/icon';
 import { ItemImage } from '@/ui/itemImage';
 import { Touchable } from '@/ui/touchable';
-import { miniSubtitle, pullsOpen } from './miniPlayerRules';
+import { miniLine, pullsOpen } from './miniPlayerRules';
 
 const ART_HEIGHT = scaled(38);
 const ART_ASPECT = 16 / 9;
@@ -42,11 +42,19 @@ export function FloatingMiniPlayer({ above = 0 }: { above?: number }) {
   );
 }
 
+/** At once: a server that is slow to hear of it keeps no dead bar on the screen. */
+function closeMiniPlayer(): void {
+  setPlayerState({ presentation: 'hidden' });
+  void activePlayback.stop();
+}
+
 /** The bar that stands for what plays while no full-screen player is open. */
 export function MiniPlayer() {
   const { c } = useTheme();
   const styles = useStyles(makeStyles);
-  const now = usePlayerStore((state) => state.now);
+  const item = usePlayerStore(({ now, picked }) => now?.item ?? picked);
+  const line = usePlayerStore(miniLine);
+  const failed = usePlayerStore(({ status }) => status === 'error');
   const showsPause = useShowsPause();
   const lift = useSharedValue(0);
   const lifted = useAnimatedStyle(() => ({ transform: [{ translateY: lift.get() }] }));
@@ -59,8 +67,7 @@ export function MiniPlayer() {
       lift.set(withSpring(0, { ...motion.spring.smooth, velocity: velocityY }));
       if (pullsOpen(translationY, velocityY)) scheduleOnRN(openFullPlayer);
     });
-  if (!now) return null;
-  const { item } = now;
+  if (!item) return null;
   return (
     <GestureDetector gesture={pull}>
       <Animated.View style={[styles.place, lifted]}>
@@ -86,13 +93,13 @@ export function MiniPlayer() {
                 {item.Name}
               </Text>
               <Text numberOfLines={1} style={styles.subtitle}>
-                {miniSubtitle(now)}
+                {line}
               </Text>
             </View>
           </Touchable>
           <BarButton
-            icon={showsPause ? 'pause.fill' : 'play.fill'}
-            label={showsPause ? 'Pause' : 'Play'}
+            icon={failed ? 'arrow.clockwise' : showsPause ? 'pause.fill' : 'play.fill'}
+            label={failed ? 'Try Again' : showsPause ? 'Pause' : 'Play'}
             size={iconSize.md}
             color={c.text}
             onPress={() => {
@@ -105,7 +112,7 @@ export function MiniPlayer() {
             label="Stop playback"
             size={iconSize.sm}
             color={c.text2}
-            onPress={() => void activePlayback.stop()}
+            onPress={closeMiniPlayer}
           />
           <Progress />
         </Glass>
@@ -152,6 +159,8 @@ const makeStyles = createStyles(({ c, shadow }) => ({
   place: isTV ? {} : { width: '100%', maxWidth: 400, alignSelf: 'center' },
   bar: {
     ...shadow('floating'),
+    // Nothing blurs the page behind it, whose texts would shine through.
+    backgroundColor: c.surface,
     flexDirection: 'row',
     alignItems: 'center',
     gap: scaled(spacing.md),

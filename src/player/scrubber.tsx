@@ -77,7 +77,7 @@ export function Scrubber({
   const drawing = (
     <>
       <ScrubberTrack bar={bar} width={width} marks={marks} />
-      <ScrubberThumb bar={bar} width={width} />
+      {width > 0 && <ScrubberThumb bar={bar} width={width} />}
     </>
   );
   return (

@@ -24,8 +24,13 @@ export function ScrubberTrack({ bar, width, marks }: BarProps & { marks: number[
   const loaded = useAnimatedStyle(() => ({ transform: [{ translateX: (buffered.get() - 1) * width }] }));
   return (
     <Animated.View style={[styles.track, growth]}>
-      <Animated.View style={[styles.fill, { backgroundColor: bufferedColor }, loaded]} />
-      <Animated.View style={[styles.fill, { backgroundColor: player.playedColor }, played]} />
+      {/* Before the width is known they would cover all of it. */}
+      {width > 0 && (
+        <>
+          <Animated.View style={[styles.fill, { backgroundColor: bufferedColor }, loaded]} />
+          <Animated.View style={[styles.fill, { backgroundColor: player.playedColor }, played]} />
+        </>
+      )}
       {marks.map((mark) => (
         <View key={mark} style={[styles.mark, { left: mark * width - player.chapterGap / 2 }]} />
       ))}
