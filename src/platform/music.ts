@@ -69,17 +69,17 @@ export type LockScreen = {
 
 /** The module numbers its players. Its calls return at once and are done in their order. */
 type QuorvaneMusic = {
-  add(player: number, uri: string, startAt: number): void;
+  add(player: number, track: { uri: string; startAt: number }): void;
   removeAt(player: number, index: number): void;
   clear(player: number): void;
   play(player: number): void;
   pause(player: number): void;
   next(player: number): void;
-  seekTo(player: number, seconds: number): Promise<void>;
+  seekTo(place: { player: number; seconds: number }): Promise<void>;
   setRate(player: number, rate: number): void;
   setVolume(player: number, volume: number): void;
   status(player: number): MusicStatus;
-  showLockScreen(player: number, song: LockScreenSong, buttons: LockScreenButtons): void;
+  showLockScreen(song: LockScreenSong & { player: number; buttons: LockScreenButtons }): void;
   hideLockScreen(): void;
   addListener<Name extends keyof MusicPlayerEvents>(
     name: Name,
@@ -97,13 +97,13 @@ export function createMusicPlayer(): MusicPlayer | null {
   const module = native;
   const id = numbers.size;
   const player: MusicPlayer = {
-    add: (uri, startAt = 0) => module.add(id, uri, startAt),
+    add: (uri, startAt = 0) => module.add(id, { uri, startAt }),
     removeAt: (index) => module.removeAt(id, index),
     clear: () => module.clear(id),
     play: () => module.play(id),
     pause: () => module.pause(id),
     next: () => module.next(id),
-    seekTo: (seconds) => module.seekTo(id, seconds),
+    seekTo: (seconds) => module.seekTo({ player: id, seconds }),
     setRate: (rate) => module.setRate(id, rate),
     setVolume: (volume) => module.setVolume(id, volume),
     status: () => module.status(id),
@@ -117,7 +117,8 @@ export function createMusicPlayer(): MusicPlayer | null {
 }
 
 export const lockScreen: LockScreen = {
-  show: (player, song, buttons) => native?.showLockScreen(numbers.get(player) ?? 0, song, buttons),
+  show: (player, song, buttons) =>
+    native?.showLockScreen({ ...song, player: numbers.get(player) ?? 0, buttons }),
   hide: () => native?.hideLockScreen(),
   onButton: (listener) => native?.addListener('button', listener),
 };
