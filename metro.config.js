@@ -1,6 +1,6 @@
 const { getDefaultConfig } = require('expo/metro-config');
 
 const config = getDefaultConfig(__dirname);
-// The flag is written into the compiled code: what was compiled without it must not be used again.
-if (process.env.EXPO_PUBLIC_GALLERY) config.cacheVersion = 'gallery';
+// These are written into the compiled code: what was compiled with others must not be used again.
+config.cacheVersion = JSON.stringify([process.env.EXPO_PUBLIC_GALLERY, require('./app.json')]);
 module.exports = config;
