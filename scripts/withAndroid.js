@@ -2,13 +2,14 @@ const {
   AndroidConfig,
   withAndroidManifest,
   withAndroidStyles,
+  withAppBuildGradle,
   withMainActivity,
 } = require('expo/config-plugins');
 
 const { Manifest, Styles } = AndroidConfig;
 
 /** What the Android app needs and no package's own plugin says. */
-module.exports = (config) => withPlainStart(withMediaKeys(withManifest(config)));
+module.exports = (config) => withOwnKey(withPlainStart(withMediaKeys(withManifest(config))));
 
 const withManifest = (config) =>
   withAndroidManifest(config, (mod) => {
@@ -62,5 +63,38 @@ const withMediaKeys = (config) =>
     const { contents } = mod.modResults;
     if (!contents.includes(opening)) throw new Error('MainActivity does not look as expected.');
     mod.modResults.contents = contents.replace(opening, () => `${opening}${MEDIA_KEYS}\n`);
+    return mod;
+  });
+
+/**
+ * The template signs with a key that everybody has, and numbers every build 1. Android takes an update only with the same
+ * key and a higher number. README says where these properties come from.
+ */
+const OWN_KEY = `
+def ownVersionCode = findProperty('quorvaneVersionCode')
+def ownKeyStore = findProperty('quorvaneKeyStore')
+def ownKeyAlias = findProperty('quorvaneKeyAlias')
+def ownKeyPassword = findProperty('quorvaneKeyPassword')
+android {
+    if (ownVersionCode) {
+        defaultConfig.versionCode = ownVersionCode.toInteger()
+    }
+    if (ownKeyStore) {
+        signingConfigs {
+            own {
+                storeFile file(ownKeyStore)
+                storePassword ownKeyPassword
+                keyAlias ownKeyAlias
+                keyPassword ownKeyPassword
+            }
+        }
+        buildTypes.release.signingConfig = signingConfigs.own
+    }
+}
+`;
+
+const withOwnKey = (config) =>
+  withAppBuildGradle(config, (mod) => {
+    mod.modResults.contents += OWN_KEY;
     return mod;
   });
