@@ -1,0 +1,1 @@
+export { DownloadsBenchEntry as default } from '@/gallery/downloadsEntry';
