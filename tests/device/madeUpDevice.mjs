@@ -17,12 +17,28 @@ const NOT_IN_HERMES = `
     delete Intl[name];
 `;
 
+/** Of a usual TV with 4K and HDR. */
+const chip = { hardware: true, tenBit: true, maxWidth: 3840, maxHeight: 2160 };
+const DECODERS = {
+  sdk: 31,
+  hdr: ['hdr10', 'hlg'],
+  h264: { ...chip, tenBit: false, maxLevel: 52 },
+  hevc: { ...chip, maxLevel: 156 },
+  vp9: chip,
+  ac3: { software: true },
+  eac3: { software: true },
+};
+
 const FORMS = {
   phone: {
     uiMode: 'normal',
     screen: { width: 412, height: 915, scale: 2.625, fontScale: 1, densityDpi: 420 },
   },
-  tv: { uiMode: 'tv', screen: { width: 960, height: 540, scale: 2, fontScale: 1, densityDpi: 320 } },
+  tv: {
+    uiMode: 'tv',
+    screen: { width: 960, height: 540, scale: 2, fontScale: 1, densityDpi: 320 },
+    decoders: DECODERS,
+  },
 };
 
 /** Has the given members, and any other method: that one does nothing. */
@@ -53,10 +69,11 @@ class SharedObject extends EventEmitter {
   release() {}
 }
 
-/** Plays at once whatever it is given. */
+/** Plays at once whatever it is given. As Android's does, it goes on by itself with the next source. */
 class VideoPlayer extends SharedObject {
   static all = [];
-  playing = false;
+  wantsPlay = false;
+  isLoaded = false;
   currentTime = 0;
   playbackRate = 1;
   availableAudioTracks = [];
@@ -65,20 +82,38 @@ class VideoPlayer extends SharedObject {
     super();
     this.__expo_shared_object_id__ = VideoPlayer.all.push(this);
   }
+  get playing() {
+    return this.wantsPlay && this.isLoaded;
+  }
+  change(how) {
+    const was = this.playing;
+    Object.assign(this, how);
+    if (this.playing !== was) this.emit('playingChange', { isPlaying: this.playing });
+  }
   replace(source) {
-    this.source = source;
+    this.change({ source, isLoaded: false });
+    if (!source) return;
     setTimeout(() => {
+      if (this.source !== source) return;
       this.emit('sourceLoad', { duration: 600 });
+      this.change({ isLoaded: true });
       this.emit('statusChange', { status: 'readyToPlay' });
     });
   }
   play() {
-    this.playing = true;
-    this.emit('playingChange', { isPlaying: true });
+    this.change({ wantsPlay: true });
   }
   pause() {
-    this.playing = false;
-    this.emit('playingChange', { isPlaying: false });
+    this.change({ wantsPlay: false });
+  }
+  release() {
+    this.change({ source: null, isLoaded: false });
+  }
+  /** The source has played to its end. */
+  end() {
+    this.change({ isLoaded: false });
+    this.emit('statusChange', { status: 'idle' });
+    this.emit('playToEnd');
   }
 }
 
@@ -100,14 +135,32 @@ class Life {
     if (this.isInFront || this.keepsRunning) run();
     else this.held.set(key, run);
   }
-  timers = {
-    setTimeout: (run, ms, ...rest) => setTimeout(() => this.whenRunning({}, () => run(...rest)), ms),
-    setInterval: (run, ms, ...rest) => setInterval(() => this.whenRunning(run, () => run(...rest)), ms),
-  };
+  timer = (start, stop) => [
+    (run, ms, ...rest) => {
+      const id = start(() => this.whenRunning(id, () => run(...rest)), ms);
+      return id;
+    },
+    (id) => {
+      stop(id);
+      this.held.delete(id);
+    },
+  ];
+  get timers() {
+    const [setTimer, clearTimer] = this.timer(setTimeout, clearTimeout);
+    const [setRepeat, clearRepeat] = this.timer(setInterval, clearInterval);
+    return {
+      setTimeout: setTimer,
+      clearTimeout: clearTimer,
+      setInterval: setRepeat,
+      clearInterval: clearRepeat,
+      requestAnimationFrame: (draw) => setTimer(() => draw(performance.now()), 16),
+      cancelAnimationFrame: clearTimer,
+    };
+  }
 }
 
 /** The modules that React Native and its libraries ask for by name; the rest answers nothing. */
-function nativeModules({ uiMode, screen }, emit) {
+function nativeModules({ uiMode, screen }, emit, life) {
   const constants = {
     PlatformConstants: { uiMode, Version: 34, Release: '14', Model: 'Model', reactNativeVersion: {} },
     DeviceInfo: { Dimensions: { window: screen, screen }, isEdgeToEdge: true },
@@ -119,6 +172,8 @@ function nativeModules({ uiMode, screen }, emit) {
   const own = {
     AppState: { getCurrentAppState: (tell) => tell({ app_state: 'active' }) },
     Appearance: { getColorScheme: () => 'dark' },
+    // Only a task of the script lets it run on, and a name that it doesn't know is none.
+    HeadlessJsTaskSupport: { notifyTaskFinished: () => life.change({ keepsRunning: false }) },
     NativeMicrotasksCxx: { queueMicrotask },
     NativeDOMCxx: {
       linkRootNode: () => ({}),
@@ -147,7 +202,7 @@ function nativeModules({ uiMode, screen }, emit) {
     isThere(name) ? anything({ getConstants: () => constants[name] ?? {}, ...own[name] }) : null;
 }
 
-function expoModules({ uiMode }, life) {
+function expoModules({ decoders }, keepRunning) {
   const secrets = new Map();
   const own = {
     ExpoCrypto: { getRandomValues: randomFillSync },
@@ -162,8 +217,15 @@ function expoModules({ uiMode }, life) {
       setValueWithKeySync: (value, key) => void secrets.set(key, value),
     },
     ExpoUpdates: { isEnabled: false, commitTime: null, latestContext: {}, manifestString: null },
-    ExpoVideo: { VideoPlayer, isPictureInPictureSupported: () => uiMode !== 'tv' },
-    QuorvaneAndroid: { keepRunning: (keepsRunning) => life.change({ keepsRunning }) },
+    // Some TVs say so and open no small window.
+    ExpoVideo: { VideoPlayer, isPictureInPictureSupported: () => true },
+    QuorvaneAndroid: {
+      decoders: () => decoders,
+      heapLimit: () => 2 ** 29,
+      isInTouchMode: () => true,
+      setAutoPictureInPicture() {},
+      keepRunning,
+    },
     ExponentConstants: { executionEnvironment: 'bare', manifest: '{"scheme":"quorvane"}' },
   };
   const made = new Map();
@@ -244,12 +306,13 @@ export function startApp(form, script) {
   const keeper = viewKeeper(device.screen, life);
   const quiet = anything();
   const worklets = anything({}, (name) => () => (name.startsWith('create') ? {} : undefined));
-  const expo = expoModules(device, life);
+  const expo = expoModules(device, (keepsRunning) => {
+    life.change({ keepsRunning });
+    if (keepsRunning) callable.AppRegistry().startHeadlessTask(1, 'QuorvaneKeepRunning', {});
+  });
   const context = vm.createContext({
-    ...{ clearInterval, clearTimeout, ...life.timers, queueMicrotask, TextEncoder, atob, btoa },
+    ...{ ...life.timers, queueMicrotask, TextEncoder, atob, btoa },
     performance: { now: () => performance.now() },
-    requestAnimationFrame: (draw) => setTimeout(() => draw(performance.now()), 16),
-    cancelAnimationFrame: clearTimeout,
     console: quiet,
     // Its storage then keeps to memory.
     process: { env: { JEST_WORKER_ID: '1' } },
@@ -262,7 +325,7 @@ export function startApp(form, script) {
       return true;
     },
     nativeModuleProxy: {},
-    __turboModuleProxy: nativeModules(device, emit),
+    __turboModuleProxy: nativeModules(device, emit, life),
     __workletsModuleProxy: worklets,
     __reanimatedModuleProxy: anything(),
     NitroModulesProxy: anything({ version: nitroVersion() }),

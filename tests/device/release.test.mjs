@@ -1,14 +1,15 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { startSandbox } from '../../sandbox/start';
 import { startApp } from './madeUpDevice.mjs';
 
+// One for each test: the apps of the tests before still run, and report.
 let server;
-beforeAll(async () => {
+beforeEach(async () => {
   server = await startSandbox();
 });
-afterAll(() => server.close());
+afterEach(() => server.close());
 
-async function firstId(type) {
+async function firstId(type, filter = () => true) {
   const call = async (path, token = '', body = undefined) => {
     const authorization = `MediaBrowser Client="Test", Device="Test", DeviceId="test", Version="1", Token="${token}"`;
     const headers = { authorization, 'content-type': 'application/json' };
@@ -16,8 +17,8 @@ async function firstId(type) {
   };
   const signIn = JSON.stringify({ Username: 'family', Pw: 'family' });
   const { AccessToken } = await call('/Users/AuthenticateByName', '', signIn);
-  const query = `recursive=true&limit=1&sortBy=SeriesSortName,ParentIndexNumber,IndexNumber&includeItemTypes=${type}`;
-  return (await call(`/Items?${query}`, AccessToken)).Items[0].Id;
+  const query = `recursive=true&fields=MediaSources&sortBy=SeriesSortName,ParentIndexNumber,IndexNumber&includeItemTypes=${type}`;
+  return (await call(`/Items?${query}`, AccessToken)).Items.find(filter).Id;
 }
 
 const until = (done) => vi.waitFor(done, { timeout: 15_000, interval: 200 });
@@ -48,9 +49,12 @@ test.each(['phone', 'tv'])('the release script signs in, follows links and plays
   app.open('/settings');
   await until(() => expect(app.text()).toContain('Clear cache'));
 
-  const film = await play(app, await firstId('Movie'));
+  const isHdr = ({ MediaSources: [file] }) => file.MediaStreams.some((it) => it.VideoRangeType === 'HDR10');
+  const film = await play(app, await firstId('Movie', form === 'tv' ? isHdr : undefined));
+  // The film comes as it lies on the server: 4K, HDR10 and E-AC-3 for the TV.
+  expect(film.source.contentType).toBe('progressive');
   app.leave();
-  expect(film.playing).toBe(form === 'phone');
+  await until(() => expect(film.playing).toBe(form === 'phone'));
   if (form === 'tv') app.key('playPause');
   else await until(() => app.press('Pause'));
   expect(film.playing).toBe(form === 'tv');
@@ -71,13 +75,12 @@ test('the small window goes on to the next episode, and the server hears of it',
   await moreThan(before);
   await moreThan(await reports());
 
+  // A new player could not begin behind other apps: the same one goes on.
   const first = episode.source.uri;
-  episode.pause();
-  episode.emit('playToEnd');
-  const next = await until(() => {
-    const player = app.players().find(({ playing, source }) => playing && source.uri !== first);
-    expect(player).toBeTruthy();
-    return player;
+  episode.end();
+  await until(() => {
+    expect(episode.playing).toBe(true);
+    expect(episode.source.uri).not.toBe(first);
   });
-  await until(() => expect(app.shownPlayer()).toBe(next.__expo_shared_object_id__));
+  expect(app.shownPlayer()).toBe(episode.__expo_shared_object_id__);
 });
