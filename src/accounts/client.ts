@@ -55,6 +55,9 @@ export const setNetworkErrorHandler = (handler: typeof onNetworkError): void => 
   onNetworkError = handler;
 };
 
+/** For whoever learns outside of these clients that nobody, or somebody else, answers in the server's place. */
+export const reportLost = (): void => onNetworkError?.();
+
 /** Told of each answer to a signed-in request: it proves that the server is there. */
 export const setAnswerHandler = (handler: typeof onAnswer): void => {
   onAnswer = handler;

@@ -2,7 +2,7 @@ import axios from 'axios';
 import { sameServerId } from './addresses';
 import { isFromElsewhere } from './answers';
 import { findServer } from './book';
-import type { RejectedToken } from './client';
+import { type RejectedToken, reportLost } from './client';
 import { buildAuthHeader, clientIdentity } from './identity';
 import { type ProbeFetch, probeOne } from './probing';
 import { probeSystemInfo } from './publicInfo';
@@ -64,6 +64,7 @@ export async function endDeadSession(
   try {
     const found = await probeOne(baseUrl, session.serverId, probe, TIMEOUT_MS);
     noteProbe(session.serverId, found);
+    if (!found.ok) reportLost();
     if (!found.ok || !(await isRefused(baseUrl, token))) return null;
   } finally {
     checking = false;

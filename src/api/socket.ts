@@ -8,6 +8,15 @@ const KEEP_ALIVE = 'KeepAlive';
 export type SocketMessage = { MessageType: string; Data?: unknown };
 type Listener = { types: readonly string[]; tell: (message: SocketMessage) => void };
 
+function readMessage(text: string): SocketMessage | null {
+  try {
+    const message = JSON.parse(text) as SocketMessage | null;
+    return typeof message?.MessageType === 'string' ? message : null;
+  } catch {
+    return null;
+  }
+}
+
 /**
  * The server's messages to one account. One connection serves all subscriptions: of several, the server would
  * use only the one it heard from last. It is open while anybody subscribes.
@@ -79,7 +88,8 @@ class ServerSocket {
 
   #receive(text: string): void {
     this.#heard = true;
-    const message = JSON.parse(text) as SocketMessage;
+    const message = readMessage(text);
+    if (!message) return;
     if (message.MessageType === 'ForceKeepAlive') this.#keepAlive(Number(message.Data) || 60);
     for (const { types, tell } of this.#listeners) if (types.includes(message.MessageType)) tell(message);
   }

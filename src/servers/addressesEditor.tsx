@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { Text, View } from 'react-native';
-import type { ServerAddress } from '@/accounts/addresses';
+import { isTrusted, type ServerAddress } from '@/accounts/addresses';
 import type { SavedServer } from '@/accounts/book';
 import { failureText, type ProbeResult, staleSince } from '@/accounts/probing';
 import { KIND_LABEL, useConnection } from '@/net/connection';
@@ -18,7 +18,7 @@ import { Touchable } from '@/ui/touchable';
 import { findHomeAddress, type HomeAddress } from './addressLookup';
 import { AddressSheet, type AddressTarget } from './addressSheet';
 import { NoteRow, RowSeparator } from './rowParts';
-import { addOnTop, removeAddress } from './serverChanges';
+import { acceptAddress, addOnTop, removeAddress } from './serverChanges';
 
 const KIND = {
   internal: { icon: 'house', label: 'Internal' },
@@ -34,15 +34,19 @@ export function AddressesSection({ server }: { server: SavedServer }) {
       title="Addresses"
       footer="The app tries every address at the same time and uses the first one in this list that answers. It sends your sign-in only to an address where this server answers."
     >
-      {server.addresses.map((address, at) => (
-        <AddressRow
-          key={address.url}
-          address={address}
-          index={at}
-          server={server}
-          onPress={() => setTarget({ url: address.url })}
-        />
-      ))}
+      {server.addresses.map((address, at) =>
+        isTrusted(server.addresses, address) ? (
+          <AddressRow
+            key={address.url}
+            address={address}
+            index={at}
+            server={server}
+            onPress={() => setTarget({ url: address.url })}
+          />
+        ) : (
+          <OfferRow key={address.url} url={address.url} server={server} />
+        ),
+      )}
       {found && 'url' in found && (
         <FoundRow
           {...found}
@@ -165,6 +169,14 @@ function AddressRow({ address, index, server, onPress }: AddressRowProps) {
     </View>
   );
 }
+
+/** Anybody on the network can claim to be this server: only the user knows. */
+const OfferRow = ({ url, server: { id, name } }: { url: string; server: SavedServer }) => (
+  <NoteRow text={`${name} also answers at ${url}.`}>
+    <Button title="Use this address" icon="plus" variant="small" onPress={() => acceptAddress(id, url)} />
+    <Button title="Remove" variant="text" onPress={() => removeAddress(id, url)} />
+  </NoteRow>
+);
 
 type FoundRowProps = { url: string; answers: boolean; onAdd: () => void; onDismiss: () => void };
 

@@ -28,6 +28,12 @@ const changeAddresses = (serverId: string, change: (now: ServerAddress[]) => Ser
 export const removeAddress = (serverId: string, url: string): void =>
   changeAddresses(serverId, (addresses) => addresses.filter((it) => it.url !== url));
 
+/** From now on a found address counts like one that the user typed. */
+export const acceptAddress = (serverId: string, url: string): void =>
+  changeAddresses(serverId, (addresses) =>
+    addresses.map((it) => (it.url === url ? { ...it, found: undefined } : it)),
+  );
+
 export const shiftAddress = (serverId: string, url: string, by: 1 | -1): void =>
   changeAddresses(serverId, (addresses) => {
     const at = addresses.findIndex((it) => it.url === url);

@@ -1,3 +1,4 @@
+import { useSessionStore } from '@/accounts/session';
 import { refetchFailed } from '@/api/cache';
 import { startReachability, useOnlineStore } from '@/net/reachability';
 import { flushOutbox, flushWholeOutbox } from '@/outbox/sending';
@@ -15,6 +16,9 @@ export function startOfflineServices(): void {
     if (!reachable || before.reachable) return;
     void refetchFailed();
     void flushWholeOutbox();
+  });
+  useSessionStore.subscribe(({ session }, { session: before }) => {
+    if (session?.token === before?.token && session?.serverUrl !== before?.serverUrl) void refetchFailed();
   });
   void flushOutbox();
   setInterval(() => void flushOutbox(), FLUSH_EVERY_MS);

@@ -1,0 +1,48 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { getApi } from '@/accounts/client';
+import { noteProbe, noteToken } from '@/accounts/wrongServer';
+import { subscribeSocket } from './socket';
+
+class FakeSocket {
+  static opened: FakeSocket[] = [];
+  onmessage = (_: { data: string }) => {};
+  constructor(readonly address: string) {
+    FakeSocket.opened.push(this);
+  }
+  close() {}
+  send() {}
+}
+
+const url = 'https://den.example.org/media';
+const addresses = () => FakeSocket.opened.map(({ address }) => address);
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.stubGlobal('WebSocket', FakeSocket);
+  FakeSocket.opened = [];
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+test("the socket brings its account's token, and never to a stranger's server", () => {
+  noteToken('to&ken', 'den');
+  noteProbe('den', { url, ok: false, reason: 'wrong-server' });
+  const stop = subscribeSocket(getApi(url, 'to&ken'), [], () => {});
+  vi.advanceTimersByTime(10_000);
+  expect(addresses()).toEqual([]);
+  noteProbe('den', { url, ok: true, ms: 1 });
+  vi.advanceTimersByTime(60_000);
+  expect(addresses()).toEqual(['wss://den.example.org/media/socket?ApiKey=to%26ken']);
+  stop();
+});
+
+test('a message that makes no sense is passed over', () => {
+  const heard = vi.fn();
+  const stop = subscribeSocket(getApi(url, 'other'), ['Play'], heard);
+  const [socket] = FakeSocket.opened;
+  for (const data of ['{"Mess', 'null', '[]', '{"MessageType":5}', '{"MessageType":"Play"}'])
+    socket?.onmessage({ data });
+  expect(heard.mock.calls).toEqual([[{ MessageType: 'Play' }]]);
+  stop();
+});
