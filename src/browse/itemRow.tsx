@@ -1,5 +1,4 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { FlashList } from '@shopify/flash-list';
 import { use, useRef } from 'react';
 import { StyleSheet, View } from 'react-native';
 import Animated from 'react-native-reanimated';
@@ -11,6 +10,7 @@ import { useLayout } from '@/theme/layout';
 import { tvFocusBleed, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
 import { TvShelf, useRowFade } from '@/tvfocus/shelf';
+import { FlashList } from '@/ui/flashList';
 import { Delayed, SkeletonTile } from '@/ui/skeletons';
 import { ErrorState } from '@/ui/states';
 import { BillboardRows, noteHomeMove, showOnBillboard, tvFocusRest } from './billboard';
@@ -90,6 +90,11 @@ function useTileFocus() {
   };
 }
 
+/** A cast may hold the same person twice. */
+function keyIn(items: readonly BaseItemDto[], { Id = '' }: BaseItemDto, index: number): string {
+  return items.findIndex((item) => item.Id === Id) === index ? Id : `${Id}-${index}`;
+}
+
 function TvRow({
   title,
   items,
@@ -115,7 +120,7 @@ function TvRow({
       {items ? (
         <TvShelf
           items={items}
-          keyOf={(item, index) => `${item.Id ?? ''}-${index}`}
+          keyOf={(item, index) => keyIn(items, item, index)}
           tileWidth={width}
           gap={gap}
           gutter={gutter}

@@ -2,6 +2,7 @@ import { type ReactElement, useEffect, useEffectEvent, useRef, useState } from '
 import { ScrollView, View } from 'react-native';
 import { useGlide } from '@/tvfocus/glide';
 import { TvFocusGuide } from '@/tvfocus/page';
+import { FocusCell, type FocusPlace, useFocusPlace } from '@/tvfocus/place';
 import { tvDrivenScroll } from '@/tvfocus/scroll';
 import { afterPaint } from '@/tvfocus/shelf';
 import type { GridListProps } from './gridList';
@@ -30,6 +31,7 @@ export function TvGrid<Item>({
   const rows = Math.ceil(items.length / columns);
   const scrollView = useRef<ScrollView>(null);
   const glide = useGlide('y');
+  const focusPlace = useFocusPlace(items, keyOf);
   /** Where the grid is, or is on its way to. */
   const place = useRef({ row: null as number | null, offset: 0, content: 0 });
   const [focused, setFocused] = useState(0);
@@ -95,6 +97,7 @@ export function TvGrid<Item>({
             rowGap={rowGap}
             keyOf={keyOf}
             renderTile={renderTile}
+            place={focusPlace}
             onFocus={focusRow}
             onHeight={(height) => setRowHeight((old) => Math.max(old, height))}
           />
@@ -114,6 +117,7 @@ type RowProps<Item> = {
   rowGap: number;
   keyOf(item: Item, index: number): string;
   renderTile(item: Item, index: number): ReactElement;
+  place: FocusPlace;
   onFocus(row: number): void;
   onHeight(height: number): void;
 };
@@ -127,6 +131,7 @@ function Row<Item>({
   rowGap,
   keyOf,
   renderTile,
+  place,
   onFocus,
   onHeight,
 }: RowProps<Item>) {
@@ -138,7 +143,14 @@ function Row<Item>({
       style={{ flexDirection: 'row', gap, minHeight: height, paddingBottom: rowGap }}
     >
       {items.slice(first, first + columns).map((item, at) => (
-        <View key={keyOf(item, first + at)}>{renderTile(item, first + at)}</View>
+        <FocusCell
+          key={keyOf(item, first + at)}
+          id={keyOf(item, first + at)}
+          index={first + at}
+          place={place}
+        >
+          {renderTile(item, first + at)}
+        </FocusCell>
       ))}
     </View>
   );

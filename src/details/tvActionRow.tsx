@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { tvFont, tvm, u } from '@/theme/tv';
+import { TvButtonRow } from '@/tvfocus/page';
 import { TvButton } from '@/ui/tvButtons';
 import { fitTvActions, type HeroAction, type HeroPrimary } from './heroLayout';
 
@@ -68,7 +69,7 @@ export function TvActionRow({ primary, actions, onMore }: TvActionRowProps) {
   const visible = pick(shown);
 
   return (
-    <View
+    <TvButtonRow
       onLayout={(event) => setRowWidth(Math.floor(event.nativeEvent.layout.width))}
       style={[styles.row, !primary && styles.withoutPrimary]}
     >
@@ -98,7 +99,7 @@ export function TvActionRow({ primary, actions, onMore }: TvActionRowProps) {
         onPress={() => onMore(pick(hidden))}
       />
       {strip}
-    </View>
+    </TvButtonRow>
   );
 }
 

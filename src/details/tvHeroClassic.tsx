@@ -3,6 +3,7 @@ import { useLayout } from '@/theme/layout';
 import { font, scaled, scriptStyle } from '@/theme/text';
 import { createStyles, useStyles } from '@/theme/theme';
 import { radius, spacing, type } from '@/theme/tokens';
+import { TvButtonRow } from '@/tvfocus/page';
 import { ItemImage } from '@/ui/itemImage';
 import { TvButton } from '@/ui/tvButtons';
 import { isolateJoin } from './facts';
@@ -14,7 +15,7 @@ import { TvHeroArt, TvHeroFrame, type TvHeroProps } from './tvHeroParts';
 /** All buttons of a classic TV page, in as many lines as they need. */
 function Buttons({ primary, actions }: { primary: HeroPrimary | null; actions: readonly HeroAction[] }) {
   return (
-    <View style={styles.buttons}>
+    <TvButtonRow style={styles.buttons}>
       {primary && <TvButton {...primary} firstFocus />}
       {actions.map(({ key, label, icon, active, a11y, onPress }, at) => (
         <TvButton
@@ -27,7 +28,7 @@ function Buttons({ primary, actions }: { primary: HeroPrimary | null; actions: r
           onPress={onPress}
         />
       ))}
-    </View>
+    </TvButtonRow>
   );
 }
 

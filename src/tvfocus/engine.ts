@@ -1,5 +1,5 @@
 import type { RefObject } from 'react';
-import type { View } from 'react-native';
+import type { FocusGuideMethods, View } from 'react-native';
 import { focusedTextInput } from '@/platform/textInput';
 import { requestTVFocus } from '@/platform/tv';
 import { isNativeTV } from '@/theme/flags';
@@ -12,17 +12,23 @@ export const tvPageFocus = isNativeTV;
 
 /** A page and its controls know each other by this record; it stays the same while the page is mounted. */
 export type TvPageHandle = {
-  guide: RefObject<View | null>;
+  guide: RefObject<(View & Partial<FocusGuideMethods>) | null>;
   /** The control that asked for the first focus. */
   preferred: RefObject<View | null>;
   /** When the page last gained focus. */
   openedAt: RefObject<number>;
+  /** The list in which a control had the focus last. */
+  keeper: RefObject<object | null>;
+  /** The focus that enters next goes to a control that took another's place. */
+  hasHeir: RefObject<boolean>;
 };
 
 export const createPageHandle = (): TvPageHandle => ({
   guide: { current: null },
   preferred: { current: null },
   openedAt: { current: 0 },
+  keeper: { current: null },
+  hasHeir: { current: false },
 });
 
 export function createPageRegistry() {
@@ -126,8 +132,7 @@ const now = () => performance.now();
 export function focusView(view: View | null | undefined): boolean {
   if (!view) return false;
   try {
-    requestTVFocus(view);
-    return true;
+    return requestTVFocus(view);
   } catch {
     return false;
   }
@@ -261,5 +266,22 @@ export function noteControlFocus(page: TvPageHandle | null, focused: boolean): b
   }
   controlFocused = true;
   focusPage = page;
+  if (page) {
+    page.keeper.current = null;
+    setHeir(page, null);
+  }
   return tvPages.isHidden(page) && focusActivePage();
+}
+
+function setHeir(page: TvPageHandle, heir: View | null): void {
+  if (!heir && !page.hasHeir.current) return;
+  page.hasHeir.current = heir !== null;
+  page.guide.current?.setDestinations?.(heir ? [heir] : []);
+}
+
+/** Takes the place of the control that had the focus last on its page: at once, or when the page is next entered. */
+export function inheritFocus(page: TvPageHandle, heir: View): void {
+  setHeir(page, heir);
+  const isElsewhere = menuFocused || textFieldFocused() || (controlFocused && focusPage !== page);
+  if (tvPages.active() === page && !isElsewhere) focusView(heir);
 }

@@ -63,6 +63,9 @@ export function TvFocusGuide({
   );
 }
 
+/** Buttons side by side: the focus comes back to the one that had it, else to the first. */
+export const TvButtonRow = (row: ViewProps & { ref?: Ref<View> }) => <TvFocusGuide autoFocus {...row} />;
+
 const FILL = { flex: 1 };
 
 /** One screen of a tab stack: gives its controls a page, and takes the focus when it opens or returns. */

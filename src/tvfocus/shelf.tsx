@@ -1,5 +1,5 @@
 import { type ReactNode, type RefObject, use, useEffect, useLayoutEffect, useRef, useState } from 'react';
-import { ScrollView, useWindowDimensions, View } from 'react-native';
+import { ScrollView, useWindowDimensions, type View } from 'react-native';
 import {
   Extrapolation,
   interpolate,
@@ -9,6 +9,7 @@ import {
 } from 'react-native-reanimated';
 import { useGlide } from './glide';
 import { TvFocusGuide } from './page';
+import { FocusCell, type FocusPlace, useFocusPlace } from './place';
 import { TvRowScroll, tvDrivenScroll } from './scroll';
 import { restingWindow, rowTraps, shelfWindow } from './shelfRules';
 import { followShelves, isActiveShelf, noteShelfFocus, type ShelfToken } from './shelfTurns';
@@ -69,6 +70,7 @@ export function TvShelf<Item>({
   const guide = useRef<View>(null);
   const scrollView = useRef<ScrollView>(null);
   const width = useRef(0);
+  const place = useFocusPlace(items, keyOf);
   const glide = useGlide('x');
   const page = use(TvRowScroll);
   const row = anchor ?? guide;
@@ -80,8 +82,8 @@ export function TvShelf<Item>({
 
   const focusTile: OnFocus<Item> = (item, index) => {
     const end = Math.max(0, inset + count * step - gap + gutter - width.current);
-    const place = (at: number) => Math.min(end, at * step);
-    if (scrollView.current) glide(scrollView.current, place(token.index), place(index));
+    const offset = (at: number) => Math.min(end, at * step);
+    if (scrollView.current) glide(scrollView.current, offset(token.index), offset(index));
     noteShelfFocus(token, index);
     const next = rowTraps(index, count);
     if (next.left !== traps.left || next.right !== traps.right) setTrapIndex(index);
@@ -121,6 +123,8 @@ export function TvShelf<Item>({
         {items.slice(start, end).map((item, i) => (
           <Slot
             key={keyOf(item, start + i)}
+            place={place}
+            id={keyOf(item, start + i)}
             item={item}
             index={start + i}
             renderTile={renderTile}
@@ -134,17 +138,25 @@ export function TvShelf<Item>({
 
 /** Keeps its tile as long as nothing about it changes. */
 function Slot<Item>({
+  place,
+  id,
   item,
   index,
   renderTile,
   onFocus,
 }: {
+  place: FocusPlace;
+  id: string;
   item: Item;
   index: number;
   renderTile: RenderTile<Item>;
   onFocus: OnFocus<Item>;
 }) {
-  return <View>{renderTile(item, index, onFocus)}</View>;
+  return (
+    <FocusCell place={place} id={id} index={index}>
+      {renderTile(item, index, onFocus)}
+    </FocusCell>
+  );
 }
 
 /** Lets a row fade as it leaves the top of its page; `top` is -1 until the page has measured the row. */

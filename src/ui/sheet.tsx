@@ -18,6 +18,7 @@ import {
   type SheetPhase,
   sheetTurns,
 } from './sheetRules';
+import { ToastHost } from './toastHost';
 import { Touchable } from './touchable';
 
 export { afterSheets } from './sheetRules';
@@ -85,17 +86,19 @@ export function Sheet(props: SheetProps) {
       navigationBarTranslucent
       onRequestClose={onClose}
     >
-      <SafeAreaProvider>
-        {/* The page behind must not scroll after the sheet's focus. */}
-        <GestureHandlerRootView style={styles.fill} onFocus={(event) => event.stopPropagation()}>
+      {/* The page behind must not scroll after the sheet's focus. */}
+      <GestureHandlerRootView style={styles.fill} onFocus={(event) => event.stopPropagation()}>
+        <SafeAreaProvider>
           <SheetPanel
             {...content}
             onClose={onClose}
             leaving={phase === 'leaving'}
             onLeft={() => send('left')}
           />
-        </GestureHandlerRootView>
-      </SafeAreaProvider>
+        </SafeAreaProvider>
+        {/* Else what is said meanwhile would stand behind the sheet. */}
+        {phase === 'shown' && <ToastHost overlay />}
+      </GestureHandlerRootView>
     </Modal>
   );
 }

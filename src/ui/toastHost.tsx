@@ -16,7 +16,9 @@ import { font, scaled } from '@/theme/text';
 import { useTheme } from '@/theme/theme';
 import { dark, iconSize, motion, radius, sizes, spacing, type } from '@/theme/tokens';
 import { focusActivePage, focusView, textFieldFocused } from '@/tvfocus/engine';
-import { useTvBack } from '@/tvfocus/remote';
+import { tvKeyFromEvent } from '@/tvfocus/keys';
+import { TvFocusGuide } from '@/tvfocus/page';
+import { useTvBack, useTvRemote } from '@/tvfocus/remote';
 import { Glass } from './glass';
 import { Icon } from './icon';
 import { type Toast, toastDuration, toastLook, toastTakesFocus, useToastStore } from './toast';
@@ -55,6 +57,7 @@ export function ToastHost({ overlay = false, offset = 0 }: ToastHostProps) {
 const FAST = { duration: motion.duration.fast };
 const SPRING = motion.spring.smooth;
 const FOCUS_DELAY_MS = 50;
+const ARROWS: readonly string[] = ['up', 'down', 'left', 'right'];
 
 function Capsule({ toast, overlay }: { toast: Toast; overlay: boolean }) {
   const { c, shadow } = useTheme();
@@ -70,6 +73,10 @@ function Capsule({ toast, overlay }: { toast: Toast; overlay: boolean }) {
     if (!overlay && isTV && actionFocused) setTimeout(focusActivePage, FOCUS_DELAY_MS);
   };
   useTvBack(!overlay && actionFocused, dismiss);
+  useTvRemote(!overlay && actionFocused, (event) => {
+    const pressed = tvKeyFromEvent(event);
+    if (pressed?.phase === 'press' && ARROWS.includes(pressed.key) && !focusActivePage()) dismiss();
+  });
 
   const offset = useSharedValue(-12);
   const opacity = useSharedValue(0);
@@ -102,25 +109,28 @@ function Capsule({ toast, overlay }: { toast: Toast; overlay: boolean }) {
                 {toast.text}
               </Text>
               {toast.action && (
-                <Touchable
-                  ref={action}
-                  hitSlop={8}
-                  radius={radius.sm}
-                  containerStyle={isTV && styles.actionEnd}
-                  style={isTV && styles.actionRoom}
-                  accessibilityRole="button"
-                  accessibilityLabel={toast.action.label}
-                  onFocus={() => setActionFocused(true)}
-                  onBlur={() => setActionFocused(false)}
-                  onPress={() => {
-                    toast.action?.onPress();
-                    dismiss();
-                  }}
-                >
-                  <Text style={[styles.action, { color: overlay ? dark.accent : c.accent }]}>
-                    {toast.action.label}
-                  </Text>
-                </Touchable>
+                // Its way out leads to the page, not to the menu on the far side.
+                <TvFocusGuide trapLeft>
+                  <Touchable
+                    ref={action}
+                    hitSlop={8}
+                    radius={radius.sm}
+                    containerStyle={isTV && styles.actionEnd}
+                    style={isTV && styles.actionRoom}
+                    accessibilityRole="button"
+                    accessibilityLabel={toast.action.label}
+                    onFocus={() => setActionFocused(true)}
+                    onBlur={() => setActionFocused(false)}
+                    onPress={() => {
+                      toast.action?.onPress();
+                      dismiss();
+                    }}
+                  >
+                    <Text style={[styles.action, { color: overlay ? dark.accent : c.accent }]}>
+                      {toast.action.label}
+                    </Text>
+                  </Touchable>
+                </TvFocusGuide>
               )}
             </View>
           </Glass>
@@ -170,5 +180,5 @@ const styles = StyleSheet.create({
   action: { ...font(type.subheadline), fontWeight: '600' },
   // Keeps the focus ring off the letters.
   actionRoom: { paddingHorizontal: ACTION_ROOM },
-  actionEnd: { marginRight: -ACTION_ROOM },
+  actionEnd: { marginLeft: ACTION_ROOM, marginRight: -ACTION_ROOM },
 });

@@ -1,7 +1,8 @@
 import type { ReactNode, Ref } from 'react';
-import { ScrollView, Text, View } from 'react-native';
+import { ScrollView, Text } from 'react-native';
 import { dark } from '@/theme/tokens';
 import { tvFont, tvm, u } from '@/theme/tv';
+import { TvButtonRow } from '@/tvfocus/page';
 
 export const TV_TITLE_GAP = u(28);
 /** What pages leave below a toolbar. */
@@ -34,7 +35,7 @@ export function TvToolbarRow({
   ref?: Ref<ScrollView>;
 }) {
   return (
-    <View style={{ flexGrow: 0, marginHorizontal: -inset }}>
+    <TvButtonRow style={{ flexGrow: 0, marginHorizontal: -inset }}>
       <ScrollView
         ref={ref}
         horizontal
@@ -51,6 +52,6 @@ export function TvToolbarRow({
       >
         {children}
       </ScrollView>
-    </View>
+    </TvButtonRow>
   );
 }

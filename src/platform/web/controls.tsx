@@ -43,19 +43,26 @@ export function TVFocusGuideView({
   ...rest
 }: FocusGuideProps & { ref?: Ref<View & FocusGuideMethods> }) {
   const [own, attach] = useView(ref as Ref<View>);
+  // As on a device, those set by a call stay until the property changes.
+  const to = useRef(destinations);
+  useLayoutEffect(() => {
+    to.current = destinations;
+  }, [destinations]);
   useLayoutEffect(() => {
     const view = own.current;
     if (!view) return;
-    const setDestinations = (to: FocusDestination[] | undefined) =>
+    const setDestinations = (next: FocusDestination[] | undefined) => {
+      to.current = next;
       setFocusRules(view, {
         autoFocus,
-        destinations: to?.map(elementOf).filter((element) => element !== null),
+        destinations: next?.map(elementOf).filter((element) => element !== null),
         trapFocusUp,
         trapFocusDown,
         trapFocusLeft,
         trapFocusRight,
       });
-    setDestinations(destinations);
+    };
+    setDestinations(to.current);
     Object.assign(view, { setDestinations });
     view.inert = focusable === false;
   });
