@@ -8,6 +8,7 @@ const benches: Record<string, () => Promise<Row[]>> = {
   details: async () => (await import('./details')).detailsBench(),
   playlists: async () => (await import('./playlists')).playlistsBench(),
   playback: async () => (await import('./playback')).playbackBench(),
+  music: async () => (await import('./music')).musicBench(),
   data: async () => (await import('./data')).dataBench(),
 };
 

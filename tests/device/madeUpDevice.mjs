@@ -1,6 +1,7 @@
 import { randomFillSync, randomUUID } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import vm from 'node:vm';
+import { musicModule } from './madeUpMusic.mjs';
 
 // An Android device that isn't there: it runs the app's release script, answers what the script asks of its native
 // side, and keeps the views that it makes. It draws nothing, and every view has a rough size at most.
@@ -226,6 +227,7 @@ function expoModules({ decoders }, keepRunning) {
       setAutoPictureInPicture() {},
       keepRunning,
     },
+    QuorvaneMusic: musicModule(),
     ExponentConstants: { executionEnvironment: 'bare', manifest: '{"scheme":"quorvane"}' },
   };
   const made = new Map();
@@ -356,6 +358,7 @@ export function startApp(form, script) {
     crashes,
     /** What the players were given, and whether they play it. */
     players: () => VideoPlayer.all.filter(({ source }) => source),
+    music: () => expo.QuorvaneMusic,
     text: () =>
       keeper
         .all()

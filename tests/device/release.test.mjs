@@ -84,3 +84,32 @@ test('the small window goes on to the next episode, and the server hears of it',
   });
   expect(app.shownPlayer()).toBe(episode.__expo_shared_object_id__);
 });
+
+test('music goes on from song to song behind a dark screen', async () => {
+  const heard = async (kind) => {
+    const log = await (await fetch(`${server.url}/sandbox/requests`)).json();
+    return log.filter(({ path }) => path === `/Sessions/Playing${kind}`).length;
+  };
+  const app = await startSignedIn('phone');
+  app.open(`/item/${await firstId('MusicAlbum')}`);
+  const deck = await until(() => {
+    const [first] = app.music().decks;
+    // A page that isn't in front yet drops the press.
+    if (!first) app.press('Play');
+    expect(first?.playing).toBe(true);
+    return first;
+  });
+  await until(async () => expect(await heard('')).toBe(1));
+  app.leave();
+  for (const song of [1, 2, 3]) {
+    const title = app.music().shown;
+    // It must be there before the song ends: nothing may have to be asked for then.
+    await until(() => expect(deck.uris).toHaveLength(song + 1));
+    app.music().end(0);
+    await until(() => expect(app.music().shown).not.toBe(title));
+    await until(async () => expect([await heard('/Stopped'), await heard('')]).toEqual([song, song + 1]));
+  }
+  app.music().emit('button', { name: 'pause' });
+  expect(deck.playing).toBe(false);
+  expect(app.crashes).toEqual([]);
+});
