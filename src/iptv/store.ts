@@ -11,6 +11,7 @@ import {
   type GuideNames,
   type IptvChannel,
   type IptvGuide,
+  type IptvProvider,
   type ProgrammeSlice,
   type ProviderSnapshot,
   type RecentSearches,
@@ -94,6 +95,8 @@ export function setEntry<Name extends Section>(
 export function patchData(id: string, patch: Partial<ChannelData>): void {
   setEntry('data', id, { ...(iptvState().data[id] ?? EMPTY_DATA), ...patch });
 }
+
+export const providerById = (id: string): IptvProvider | null => iptvState().providers.providers[id] ?? null;
 
 /** Tells one user's state from another's. */
 export const scopeId = ({ serverId, userId }: AccountScope): string => `${serverId}:${userId}`;

@@ -1,11 +1,16 @@
-import { setChannelLiteCheck, startIptvSync } from '@/iptv/port';
+import { setChannelLiteCheck } from '@/iptv/holds';
+import { connectIptv } from '@/iptv/host';
+import { startProgrammeIndex } from '@/iptv/programmes/job';
+import { diag } from '@/playback/diag';
 import { libraryTiles, services, tvMenu } from '@/registry/faces';
 import { liteNow } from '@/settings/lite';
 import { isTV } from '@/theme/flags';
+import { forgetProviderTracks } from '@/video/trackPreferences';
 import { LiveTvTile } from './libraryTile';
 
 setChannelLiteCheck(liteNow);
-services.register({ id: 'iptvSync', order: 30, signedIn: true, start: startIptvSync });
+connectIptv({ diag, forgetTracks: forgetProviderTracks });
+services.register({ id: 'programmeIndex', order: 30, signedIn: true, start: startProgrammeIndex });
 
 if (isTV)
   tvMenu.register({

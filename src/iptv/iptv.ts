@@ -1,0 +1,29 @@
+import { refresh } from './channels';
+import { formValues } from './form';
+import { loadGuide } from './guides';
+import { setActiveProvider } from './providerSet';
+import { moveProvider, removeProvider, saveProvider, setStartWith } from './providers';
+import { requestNowNext } from './shortGuides';
+import { iptvState, providerById } from './store';
+import { clearSearches, markWatched, rememberSearchFor, toggleFavouriteChannel } from './userLists';
+
+/** What a screen may do with Live TV. `iptvErrorText` has the words for what fails. */
+export const iptv = {
+  /** Resolves with the provider's id once its channels have come. */
+  save: saveProvider,
+  remove: removeProvider,
+  /** Never fails: see `listError`. */
+  refresh,
+  listError: (id: string): string | null => iptvState().data[id]?.error ?? null,
+  formValues,
+  setActive: setActiveProvider,
+  toggleFavourite: toggleFavouriteChannel,
+  markWatched,
+  move: moveProvider,
+  setStartWith,
+  reloadGuide: (id: string): Promise<void> => loadGuide(id, true),
+  requestNowNext,
+  provider: providerById,
+  rememberSearch: rememberSearchFor,
+  clearSearches,
+};

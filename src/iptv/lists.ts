@@ -1,0 +1,156 @@
+import {
+  type ChannelLists,
+  type ChannelSnap,
+  dictionary,
+  type IptvChannel,
+  LISTS_SCHEMA_VERSION,
+} from './records';
+
+// Favourites, recently watched channels and the groups of one provider. What changes nothing gives the same record back.
+
+export const FAVOURITES_GROUP = 'fav';
+export const RECENTS_GROUP = 'recent';
+export const ALL_GROUP = 'all';
+export const groupKey = (name: string): string => `g:${name}`;
+
+export const MAX_FAVOURITES = 2000;
+export const MAX_RECENTS = 30;
+
+export type ChannelGroup = { key: string; label: string; count: number };
+
+export function snapOf({
+  id,
+  name,
+  group,
+  logo,
+  number,
+  epgId,
+  streamId,
+}: IptvChannel | ChannelSnap): ChannelSnap {
+  return {
+    id,
+    name,
+    group,
+    ...(logo && { logo }),
+    ...(number !== undefined && { number }),
+    ...(epgId && { epgId }),
+    ...(streamId !== undefined && { streamId }),
+  };
+}
+
+/** Only favourites and recents keep a copy of their channel. */
+function withPrunedSnaps(
+  favourites: ChannelLists['favourites'],
+  recents: ChannelLists['recents'],
+  snaps: ChannelLists['snaps'],
+): ChannelLists {
+  const kept = dictionary<ChannelSnap>();
+  for (const id of [...favourites, ...recents.map((recent) => recent.id)]) {
+    const snap = snaps[id];
+    if (snap) kept[id] = snap;
+  }
+  return { schemaVersion: LISTS_SCHEMA_VERSION, favourites, recents, snaps: kept };
+}
+
+const withSnap = (snaps: ChannelLists['snaps'], id: string, snap: ChannelSnap | null | undefined) =>
+  snap ? dictionary(snaps, { [id]: snap }) : snaps;
+
+export const isFavourite = ({ favourites }: ChannelLists, id: string): boolean => favourites.includes(id);
+
+export function toggleFavourite(lists: ChannelLists, id: string, snap?: ChannelSnap | null): ChannelLists {
+  const { favourites, recents, snaps } = lists;
+  return isFavourite(lists, id)
+    ? withPrunedSnaps(
+        favourites.filter((other) => other !== id),
+        recents,
+        snaps,
+      )
+    : withPrunedSnaps([id, ...favourites].slice(0, MAX_FAVOURITES), recents, withSnap(snaps, id, snap));
+}
+
+export function addRecent(
+  { favourites, recents, snaps }: ChannelLists,
+  id: string,
+  at: number,
+  snap?: ChannelSnap | null,
+): ChannelLists {
+  const others = recents.filter((recent) => recent.id !== id);
+  return withPrunedSnaps(
+    favourites,
+    [{ id, at }, ...others].slice(0, MAX_RECENTS),
+    withSnap(snaps, id, snap),
+  );
+}
+
+const isSameSnap = (a: ChannelSnap, b: ChannelSnap) =>
+  a.name === b.name &&
+  a.group === b.group &&
+  a.logo === b.logo &&
+  a.number === b.number &&
+  a.epgId === b.epgId &&
+  a.streamId === b.streamId;
+
+/** Brings the copies up to date with a new list. */
+export function withSnaps(lists: ChannelLists, channels: readonly IptvChannel[]): ChannelLists {
+  const { favourites, recents, snaps } = lists;
+  const listed = new Set([...favourites, ...recents.map(({ id }) => id)]);
+  const fresh = dictionary<ChannelSnap>();
+  for (const channel of listed.size ? channels : []) {
+    if (!listed.has(channel.id)) continue;
+    const snap = snapOf(channel);
+    const known = snaps[channel.id];
+    if (!known || !isSameSnap(known, snap)) fresh[channel.id] = snap;
+  }
+  const isChanged = Object.keys(fresh).length > 0 || Object.keys(snaps).some((id) => !listed.has(id));
+  return isChanged ? withPrunedSnaps(favourites, recents, dictionary(snaps, fresh)) : lists;
+}
+
+const byId = new WeakMap<readonly IptvChannel[], ReadonlyMap<string, IptvChannel>>();
+
+/** Looks through a list once, however often it is asked. */
+export function channelById(channels: readonly IptvChannel[], id: string): IptvChannel | undefined {
+  let known = byId.get(channels);
+  if (!known) {
+    known = new Map(channels.map((channel) => [channel.id, channel]));
+    byId.set(channels, known);
+  }
+  return known.get(id);
+}
+
+// Groups
+
+export function buildGroups(channels: readonly IptvChannel[], lists: ChannelLists): ChannelGroup[] {
+  const counts = new Map<string, number>();
+  const listed = new Set([...lists.favourites, ...lists.recents.map(({ id }) => id)]);
+  const present = new Set<string>();
+  for (const { id, group } of channels) {
+    counts.set(group, (counts.get(group) ?? 0) + 1);
+    if (listed.has(id)) present.add(id);
+  }
+  return [
+    {
+      key: FAVOURITES_GROUP,
+      label: 'Favourites',
+      count: lists.favourites.filter((id) => present.has(id)).length,
+    },
+    {
+      key: RECENTS_GROUP,
+      label: 'Recently watched',
+      count: lists.recents.filter(({ id }) => present.has(id)).length,
+    },
+    { key: ALL_GROUP, label: 'All channels', count: channels.length },
+    ...Array.from(counts, ([name, count]) => ({ key: groupKey(name), label: name || 'Other', count })),
+  ];
+}
+
+export function channelsInGroup(
+  channels: readonly IptvChannel[],
+  lists: ChannelLists,
+  key: string,
+): readonly IptvChannel[] {
+  if (key === ALL_GROUP) return channels;
+  if (key === FAVOURITES_GROUP) return lists.favourites.flatMap((id) => channelById(channels, id) ?? []);
+  if (key === RECENTS_GROUP) return lists.recents.flatMap(({ id }) => channelById(channels, id) ?? []);
+  const name = key.replace(/^g:/, '');
+  return channels.filter(({ group }) => group === name);
+}

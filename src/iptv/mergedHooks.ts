@@ -1,0 +1,152 @@
+import { useEffect } from 'react';
+import { useShallow } from 'zustand/react/shallow';
+import { bindSession } from './binding';
+import { ensureAllLoaded, ensureLoaded } from './channels';
+import { channelHolds } from './holds';
+import { SEARCH_LIMIT, useMinute } from './hooks';
+import { channelById } from './lists';
+import {
+  type LoadedChannel,
+  mergedFavourites,
+  mergedRecents,
+  mergeSearchHits,
+  NOT_LOADED,
+  type ProviderChannel,
+  providersMissingSnaps,
+} from './merged';
+import {
+  channelsByGuideId,
+  isProgrammeQuery,
+  type ProgrammeHit,
+  searchProgrammes,
+} from './programmes/search';
+import { ensureSlices, programmeIndexEnabled } from './programmes/slices';
+import { ALL_PROVIDERS, dictionary, EMPTY_LISTS, type GuideNames, type IptvChannel } from './records';
+import { searchChannelsRanked } from './search';
+import { type IptvState, iptvState, loadLists, setIptvState, useIptvStore } from './store';
+import { timedSearch } from './timedSearch';
+
+// Hooks for the views that join all providers.
+
+type Merged = { favourites: ProviderChannel[]; recents: ProviderChannel[] };
+const NOTHING: Merged = { favourites: [], recents: [] };
+
+const loadedIn =
+  (data: IptvState['data']): LoadedChannel =>
+  (providerId, id) => {
+    const list = data[providerId];
+    return list?.status === 'ready' ? channelById(list.channels, id) : NOT_LOADED;
+  };
+
+/** Favourites and recently watched channels of all providers. They show before their lists are loaded. */
+export function useMergedLists(enabled: boolean): Merged {
+  bindSession();
+  const order = useIptvStore(({ providers }) => providers.order);
+  const lists = useIptvStore((state) => state.lists);
+  const data = useIptvStore((state) => state.data);
+  const listsOf = (id: string) => lists[id] ?? EMPTY_LISTS;
+
+  useEffect(() => {
+    const known = iptvState().lists;
+    const missing = enabled ? order.filter((id) => !known[id]) : [];
+    if (!missing.length) return;
+    const loaded = Object.fromEntries(missing.map((id) => [id, loadLists(id)]));
+    setIptvState({ lists: dictionary(known, loaded) });
+  }, [enabled, order]);
+  useEffect(() => {
+    if (!enabled) return;
+    for (const id of providersMissingSnaps(order, (one) => lists[one] ?? EMPTY_LISTS)) void ensureLoaded(id);
+  }, [enabled, order, lists]);
+
+  if (!enabled) return NOTHING;
+  const loaded = loadedIn(data);
+  return {
+    favourites: mergedFavourites(order, listsOf, loaded),
+    recents: mergedRecents(order, listsOf, loaded),
+  };
+}
+
+/** Loads all lists and keeps them while something is searched for. */
+function useAllLists(active: boolean): void {
+  useEffect(() => {
+    if (!active) return;
+    void ensureAllLoaded();
+    return channelHolds.hold();
+  }, [active]);
+}
+
+const NO_RESULTS: { results: ProviderChannel[]; loading: boolean } = { results: [], loading: false };
+
+export function useMergedSearch(enabled: boolean, query: string): typeof NO_RESULTS {
+  bindSession();
+  const active = enabled && query.trim() !== '';
+  useAllLists(active);
+  const order = useIptvStore(({ providers }) => providers.order);
+  const data = useIptvStore((state) => state.data);
+  if (!active) return NO_RESULTS;
+  const size = order.reduce((sum, id) => sum + (data[id]?.index?.channels.length ?? 0), 0);
+  const results = timedSearch('merged', size, () =>
+    mergeSearchHits(
+      order.map((providerId) => {
+        const index = data[providerId]?.index;
+        return { providerId, hits: index ? searchChannelsRanked(index, query, SEARCH_LIMIT) : [] };
+      }),
+      SEARCH_LIMIT,
+    ),
+  );
+  const loading = order.some((id) => {
+    const { status = 'idle', index = null } = data[id] ?? {};
+    return status === 'idle' || status === 'loading' || (status === 'ready' && !index);
+  });
+  return { results, loading };
+}
+
+// Programmes that are on now or start soon
+
+type ByGuideId = ReadonlyMap<string, readonly IptvChannel[]>;
+const known = new WeakMap<readonly IptvChannel[], { names: GuideNames | undefined; byId: ByGuideId }>();
+
+/** Built once for each list and the names in its guide. */
+function byGuideId(channels: readonly IptvChannel[], names: GuideNames | undefined): ByGuideId {
+  const last = known.get(channels);
+  if (last && last.names === names) return last.byId;
+  const byId = channelsByGuideId(channels, names);
+  known.set(channels, { names, byId });
+  return byId;
+}
+
+const NO_HITS: ProgrammeHit[] = [];
+
+/** `view` is a provider or "*all". */
+export function useProgrammeSearch(view: string | null | undefined, query: string): ProgrammeHit[] {
+  bindSession();
+  const minute = useMinute();
+  const active = !!view && programmeIndexEnabled() && isProgrammeQuery(query);
+  const order = useIptvStore(({ providers }) => providers.order);
+  const { programmeSlices, data, guideNames } = useIptvStore(
+    useShallow((state) => ({
+      programmeSlices: state.programmeSlices,
+      data: state.data,
+      guideNames: state.guideNames,
+    })),
+  );
+  useEffect(() => {
+    if (!active) return;
+    void ensureSlices(minute);
+    void (view === ALL_PROVIDERS ? ensureAllLoaded() : ensureLoaded(view));
+  }, [active, view, minute]);
+  useEffect(() => (active ? channelHolds.hold() : undefined), [active]);
+
+  if (!active) return NO_HITS;
+  const sources = order.flatMap((providerId) => {
+    const programmes = programmeSlices[providerId]?.programmes;
+    const channels = data[providerId]?.channels;
+    const isAsked = view === ALL_PROVIDERS || view === providerId;
+    return isAsked && programmes?.length && channels?.length
+      ? [{ providerId, programmes, channels: byGuideId(channels, guideNames[providerId]) }]
+      : [];
+  });
+  if (!sources.length) return NO_HITS;
+  const size = sources.reduce((sum, { programmes }) => sum + programmes.length, 0);
+  return timedSearch('programmes', size, () => searchProgrammes(sources, query, minute));
+}
