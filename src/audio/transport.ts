@@ -4,7 +4,7 @@ import { chapterAt } from '@/playback/chapters';
 import { type ControlAction, controlGate, togglePauses } from '@/playback/groupGates';
 import { playerState, setPlayerState } from '@/playback/store';
 import type { DirectControls } from './controls';
-import { AudioPlaying, LONG_FORM_RATE, log } from './playing';
+import { AudioPlaying } from './playing';
 import {
   advance,
   back,
@@ -17,6 +17,7 @@ import {
   setShuffle,
   upcomingEntry,
 } from './queue';
+import { LONG_FORM_RATE, log } from './starting';
 import { audioState, setAudioState } from './store';
 
 /** After more than this, "previous" goes to the beginning of the song. */

@@ -1,0 +1,202 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { errorText } from '@/accounts/errors';
+import { useSessionStore } from '@/accounts/session';
+import { getItem } from '@/api/browse';
+import { getAudioTracks, getInstantMix, getLaterBookParts } from '@/api/music';
+import { downloadedChildren } from '@/downloads/lookups';
+import { serverOrLocal } from '@/net/reachability';
+import { playContext } from '@/playback/context';
+import { errorText as logText, shortId } from '@/playback/diag';
+import { queueGate } from '@/playback/groupGates';
+import type { PlayRequest } from '@/playback/players';
+import { initialPlayerState, leavePlayer, playerState, setPlayerState } from '@/playback/store';
+import { toast } from '@/ui/toast';
+import { isLongFormList } from './longForm';
+import { type AudioQueue, addToQueue, playNext, playNow, type QueueSource } from './queue';
+import { type SlimItem, slimItem } from './slimItem';
+import { log } from './starting';
+import { audioState, setAudioState } from './store';
+import { AudioTransport } from './transport';
+
+const CONTAINERS: (string | undefined)[] = [
+  'MusicAlbum',
+  'MusicArtist',
+  'Playlist',
+  'MusicGenre',
+  'Genre',
+  'Folder',
+  'CollectionFolder',
+];
+
+const isSong = ({ Id, MediaType, Type }: BaseItemDto) =>
+  !!Id && (MediaType === 'Audio' || Type === 'Audio' || Type === 'AudioBook');
+const sourceOf = ({ Name, Id, Type }: BaseItemDto): QueueSource => ({
+  name: Name ?? null,
+  id: Id ?? null,
+  type: Type ?? null,
+});
+const warn = (text: string) => toast(text, { icon: 'exclamationmark.triangle' });
+
+type NewQueue = {
+  start?: number;
+  shuffle?: boolean;
+  source?: QueueSource | null;
+  longForm: boolean;
+  startSeconds?: number;
+};
+
+/** Turns what was picked into a queue, or adds it to the one there is. */
+export abstract class AudioPicking extends AudioTransport {
+  // What to play
+
+  async play(request: PlayRequest): Promise<void> {
+    if (this.isLocked()) return;
+    const pick = this.picks.begin();
+    const { item, shuffle = false, startPositionTicks } = request;
+    log('play', {
+      id: pick,
+      list: request.list?.length ?? null,
+      container: CONTAINERS.includes(item.Type),
+      type: item.Type ?? null,
+      queue: request.queue?.length ?? 0,
+      shuffle,
+      start: startPositionTicks !== undefined,
+      item: shortId(item.Id),
+    });
+    if (!playerState().now)
+      setPlayerState({
+        ...initialPlayerState,
+        owner: 'audio',
+        status: 'loading',
+        presentation: 'mini',
+        picked: item,
+      });
+    try {
+      const { list, start, context } = await this.listOf(request);
+      if (!this.picks.current(pick)) return;
+      const songs = list.filter(isSong);
+      if (!songs.length) {
+        toast('Nothing to play here yet.');
+        if (!playerState().now) leavePlayer('audio');
+        return;
+      }
+      const chosen = list[start];
+      // By its place: the same song can stand in a playlist twice.
+      const first = chosen && isSong(chosen) ? list.slice(0, start).filter(isSong).length : 0;
+      await this.playList(songs, {
+        start: shuffle && !request.list?.length ? Math.floor(Math.random() * songs.length) : first,
+        shuffle,
+        source: context && sourceOf(context),
+        longForm: isLongFormList(songs, context),
+        startSeconds: startPositionTicks === undefined ? undefined : startPositionTicks / 1e7,
+      });
+    } catch (failure) {
+      const stale = !this.picks.current(pick);
+      log('play-failed', { id: pick, stale, error: logText(failure) });
+      if (stale) return;
+      // What played before plays on.
+      if (playerState().now) warn(errorText(failure));
+      else this.fail(failure);
+    }
+  }
+
+  private async listOf(request: PlayRequest) {
+    const { item, list, index, queue, shuffle } = request;
+    const context = request.context ?? null;
+    if (list?.length) {
+      const place = index ?? list.findIndex(({ Id }) => Id === item.Id);
+      return { list, start: Math.max(0, place), context };
+    }
+    if (CONTAINERS.includes(item.Type))
+      return { list: await this.tracksOf(item, shuffle), start: 0, context: item };
+    return { list: [item, ...(queue ?? (await this.restOfBook(item)))], start: 0, context };
+  }
+
+  private async restOfBook(item: BaseItemDto): Promise<BaseItemDto[]> {
+    if (item.Type !== 'AudioBook' || !useSessionStore.getState().session) return [];
+    const { api, scope } = playContext();
+    try {
+      // Most lists don't tell where an item lies.
+      const part = item.ParentId ? item : await getItem(api, scope.userId, item.Id ?? '');
+      return await getLaterBookParts(api, scope.userId, part);
+    } catch {
+      return []; // the part itself still plays
+    }
+  }
+
+  private async tracksOf(item: BaseItemDto, shuffle?: boolean): Promise<BaseItemDto[]> {
+    if (!CONTAINERS.includes(item.Type)) return [item];
+    const local = () => downloadedChildren(item.Id);
+    if (!useSessionStore.getState().session) return local() ?? [];
+    const { api, scope } = playContext();
+    return serverOrLocal(() => getAudioTracks(api, scope.userId, item, { shuffle }), local);
+  }
+
+  private playList(items: BaseItemDto[], wish: NewQueue): Promise<void> {
+    const { start = 0, shuffle, source, longForm, startSeconds } = wish;
+    const { repeat } = audioState().queue;
+    // The song before is taken leave of while its queue still stands.
+    void this.listening.leave();
+    this.streams.forgetAll();
+    this.setMuted(false);
+    setAudioState({
+      queue: playNow(items.map(slimItem), start, { shuffle, repeat, source }),
+      longForm,
+      resumedAt: null,
+    });
+    return this.startCurrent({ autoplay: true, startSeconds });
+  }
+
+  async instantMix(seed: BaseItemDto): Promise<void> {
+    if (this.isLocked()) return;
+    const pick = this.picks.begin();
+    try {
+      const { api, scope } = playContext();
+      const songs = await getInstantMix(api, scope.userId, seed);
+      if (!this.picks.current(pick)) return;
+      const source = { name: `${seed.Name || 'Instant'} mix`, id: null, type: 'InstantMix' };
+      if (songs.length) await this.playList(songs, { source, longForm: false });
+      else toast('The server found no songs for a mix.');
+    } catch (failure) {
+      warn(errorText(failure));
+    }
+  }
+
+  /** While a group plays its own queue, nobody edits this one. */
+  protected isLocked(): boolean {
+    const { locked } = queueGate;
+    if (locked) toast(locked, { icon: 'lock.fill' });
+    return locked !== null;
+  }
+
+  playNext(item: BaseItemDto): Promise<void> {
+    return this.add(item, playNext, 'Playing next', 'play next');
+  }
+  addToQueue(item: BaseItemDto): Promise<void> {
+    return this.add(item, addToQueue, 'Added to queue', 'added to queue');
+  }
+
+  private async add(
+    item: BaseItemDto,
+    insert: (queue: AudioQueue, items: SlimItem[]) => AudioQueue,
+    one: string,
+    many: string,
+  ): Promise<void> {
+    if (this.isLocked()) return;
+    try {
+      const items = (await this.tracksOf(item)).filter(isSong);
+      if (!items.length) {
+        toast('Nothing to add.');
+        return;
+      }
+      if (audioState().queue.index < 0 || playerState().now?.kind !== 'audio') {
+        await this.playList(items, { longForm: isLongFormList(items, item) });
+        return;
+      }
+      this.changeQueue(insert(audioState().queue, items.map(slimItem)));
+      toast(items.length === 1 ? one : `${items.length} items ${many}`, { icon: 'checkmark' });
+    } catch (failure) {
+      warn(errorText(failure));
+    }
+  }
+}
