@@ -1,0 +1,51 @@
+import { isNum, isObject } from '@/sync/stamped';
+import { warn } from '../errors';
+import { iptvFiles } from '../files';
+import { hashId } from '../m3u';
+import { providerById } from '../store';
+import type { VodKind } from './records';
+
+// Pieces of a catalogue, each in a file of its own.
+
+export const VOD_CACHE_SCHEMA_VERSION = 1;
+
+const plain = (id: string) => (/^[\w-]{1,40}$/.test(id) ? id : hashId(id));
+export const categoriesFile = (kind: VodKind): string => `vod/${kind}-cats.json`;
+export const allFile = (kind: VodKind): string => `vod/${kind}-all.json`;
+export const categoryFile = (kind: VodKind, id: string): string => `vod/${kind}-c-${plain(id)}.json`;
+export const infoFile = (kind: VodKind, id: string): string => `vod/${kind}-i-${plain(id)}.json`;
+
+export const isNamedList = (data: unknown): boolean =>
+  Array.isArray(data) &&
+  data.every(
+    (one) => isObject(one) && typeof one.id === 'string' && !!one.id && typeof one.name === 'string',
+  );
+
+/** Null for what is damaged, of another provider or of a newer version. */
+export function migrateVodCache(
+  stored: unknown,
+  providerId: string,
+  fits: (data: unknown) => boolean,
+): { data: unknown; savedAt: number } | null {
+  if (!isObject(stored) || stored.providerId !== providerId || !fits(stored.data)) return null;
+  const { schemaVersion, savedAt, data } = stored;
+  if (!isNum(schemaVersion) || schemaVersion > VOD_CACHE_SCHEMA_VERSION) return null;
+  return { data, savedAt: isNum(savedAt) ? savedAt : 0 };
+}
+
+export async function readVodCache(providerId: string, file: string, fits: (data: unknown) => boolean) {
+  try {
+    const text = await iptvFiles.read(providerId, file);
+    return migrateVodCache(JSON.parse(text ?? 'null'), providerId, fits);
+  } catch {
+    return null;
+  }
+}
+
+export async function writeVodCache(providerId: string, file: string, data: unknown): Promise<void> {
+  if (!providerById(providerId)) return;
+  const content = { schemaVersion: VOD_CACHE_SCHEMA_VERSION, providerId, savedAt: Date.now(), data };
+  await iptvFiles
+    .write(providerId, file, JSON.stringify(content))
+    .catch((failure) => warn('the catalogue was not saved', failure));
+}
