@@ -1,3 +1,4 @@
+import { useIsFocused } from 'expo-router';
 import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { openItemMenu } from '@/actions/itemMenu';
@@ -14,6 +15,7 @@ import { openRenamePlaylist } from '@/playlists/sheets';
 import { font, scaled } from '@/theme/text';
 import { createStyles, useStyles } from '@/theme/theme';
 import { spacing, type } from '@/theme/tokens';
+import { useTvBack } from '@/tvfocus/remote';
 import { formatDuration } from '@/ui/format';
 import { LoadingState } from '@/ui/skeletons';
 import { ErrorState } from '@/ui/states';
@@ -27,6 +29,8 @@ const EMPTY = 'This playlist is empty. Use “Add to playlist” on any song or 
 export function PlaylistDetail({ item, onRefresh }: DetailViewProps) {
   const { data, error, isPending, refetch } = useChildren(item.Id, 'playlist');
   const [editing, setEditing] = useState(false);
+  const isOnTop = useIsFocused();
+  useTvBack(editing && isOnTop, () => setEditing(false));
   const swipes = useQueueSwipe();
   const styles = useStyles(makeStyles);
   const entries = data ?? [];

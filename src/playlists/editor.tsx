@@ -130,6 +130,7 @@ const makeStyles = createStyles(({ c }) => ({
   hint: { ...font(type.footnote), color: c.text2, paddingBottom: scaled(spacing.md) },
   row: {
     height: ROW_HEIGHT,
+    backgroundColor: c.bg,
     flexDirection: 'row',
     alignItems: 'center',
     gap: GAP,

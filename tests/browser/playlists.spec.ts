@@ -94,24 +94,21 @@ test.describe('tv', () => {
       await expect(focused).toHaveAccessibleName(label);
     };
     await page.goto('/libraries');
-    // A page gives the focus to its first tile when it is there.
+    // A page that is still coming up takes the focus to its first tile, until a key was pressed on it.
     await expect(focused).toHaveAccessibleName(/^Films/);
-    await page.getByRole('button', { name: /^Playlists/ }).press('Enter');
-    await expect(focused).toHaveAccessibleName(/^Empty for Now/);
-    await page.getByRole('button', { name: /^Rainy Night Films/ }).press('Enter');
-    await expect(focused).toHaveAccessibleName('Play');
+    await press('ArrowDown', /^Collections/);
+    await press('ArrowRight', /^Playlists/);
+    await press('Enter', /^Empty for Now/);
+    await press('ArrowRight', /^Film Night/);
+    await press('ArrowRight', /^Long Drive/);
+    await press('ArrowRight', /^Rainy Night Films/);
+    await press('Enter', 'Play');
     await press('ArrowRight', 'Shuffle');
     await press('ArrowRight', 'Favourite');
     await press('ArrowRight', 'Reorder');
-    await press('Enter', 'Done');
-    await page
-      .getByLabel(/^Remove /)
-      .first()
-      .waitFor();
-
+    await press('Enter', /^Move /);
     const [first = '', second = ''] = await entries(page);
-    await press('ArrowDown', `Remove ${first}`);
-    await press('ArrowRight', `Move ${first}`);
+    await expect(focused).toHaveAccessibleName(`Move ${first}`);
     await press('Enter', 'Move down');
     await press('ArrowDown', 'Move to the bottom');
     await press('Enter', `Move ${first}`);
@@ -122,5 +119,7 @@ test.describe('tv', () => {
     await press('Enter', `Remove ${moved.at(-2)}`);
     await expect(page.getByText(`Removed ${first}`)).toBeVisible();
     expect(await entries(page)).toEqual(moved.slice(0, -1));
+    await page.keyboard.press('Escape');
+    await expect(page.getByRole('button', { name: 'Reorder' })).toBeVisible();
   });
 });
