@@ -85,7 +85,7 @@ export class AudioEngine {
     if (!player) throw new Error('This build of the app plays no music.');
     this.player = player;
     player.addListener('status', (status) => this.onStatus(status));
-    player.addListener('track', ({ from, to }) => this.onTrack(from, to));
+    player.addListener('track', ({ to }) => this.moveTo(to));
     player.addListener('failed', ({ uri, message }) => {
       if (uri === this.tracks[this.index]?.uri) this.tell({ type: 'failed', message });
     });
@@ -239,9 +239,12 @@ export class AudioEngine {
     this.player?.pause();
   }
 
+  /** Counts at once: another press may follow before the player tells of it. */
   next(): void {
+    const to = this.index + 1;
     this.log.note('next', { index: this.index, keys: this.tracks.length });
     this.player?.next();
+    this.moveTo(to);
   }
 
   seekTo(seconds: number): void {
@@ -292,7 +295,7 @@ export class AudioEngine {
   private onStatus(status: MusicStatus): void {
     const { index, time, playing, buffering, loaded, finished } = status;
     const isFar = time > STALE_S && Math.abs(time - this.startTime) > STALE_S;
-    const isOld = this.loading && (finished || index !== 0 || isFar);
+    const isOld = index < this.index || (this.loading && (finished || index !== 0 || isFar));
     if (!this.tracks.length || isOld) {
       this.log.drop(isOld ? 'stale' : 'no-track', status);
       return;
@@ -301,7 +304,7 @@ export class AudioEngine {
     this.log.status(status, { loading: this.loading, pendingStart: !!landing, keys: this.tracks.length });
     if (landing && !landing.sought && loaded) this.land(landing, time);
     if (loaded && !this.landing) this.loading = false;
-    this.index = index;
+    this.moveTo(index);
     const duration =
       status.duration > 0 && Number.isFinite(status.duration) ? status.duration + this.offset : 0;
     if (duration > 0) this.lastDuration = duration;
@@ -345,13 +348,13 @@ export class AudioEngine {
     player?.seekTo(startTime).then(arrive, arrive);
   }
 
-  private onTrack(from: number, to: number): void {
-    const track = this.tracks[to];
-    if (!track) return;
-    const previousKey = this.tracks[from]?.key ?? null;
-    this.index = to;
+  private moveTo(index: number): void {
+    const track = this.tracks[index];
+    if (!track || index <= this.index) return;
+    const previousKey = this.currentKey;
+    this.log.note('track', { from: this.index, to: index, key: shortId(track.key) });
+    this.index = index;
     this.standAt(track.offset);
-    this.log.note('track', { from, to, key: shortId(track.key) });
     this.tell({ type: 'track', key: track.key, previousKey, at: Date.now() });
   }
 }

@@ -1,4 +1,5 @@
 import { errorText, offlineError } from '@/accounts/errors';
+import { useSessionStore } from '@/accounts/session';
 import { isOffline, reportNetworkError } from '@/net/reachability';
 import { errorText as logText, shortId } from '@/playback/diag';
 import { refreshAfterPlayback } from '@/playback/staleLists';
@@ -14,9 +15,17 @@ import { audioState, setAudioState } from './store';
 const BROKEN = 'This song could not be played.';
 /** The player's length of a song is taken where it differs by more from the server's. */
 const SAME_LENGTH_S = 0.5;
+/** After more than this nobody waits any more for music that broke off: it must not start in the night. */
+const GOES_ON_WITHIN_MS = 120_000;
+
+const isAtSessionServer = (url: string) =>
+  url.startsWith(`${useSessionStore.getState().session?.serverUrl}/`);
 
 /** Follows what the player does: songs that end, break or give way to the next one. */
 export abstract class AudioPlaying extends AudioStarting {
+  /** When music that was to play last broke off, in milliseconds since 1970. */
+  private brokeAt = 0;
+
   constructor() {
     super();
     this.engine.subscribe((event) => this.onEngine(event));
@@ -123,10 +132,26 @@ export abstract class AudioPlaying extends AudioStarting {
   private onBroken(message: string): void {
     log('broken', { message: logText(message) });
     const position = this.position();
+    if (playerState().playing) this.brokeAt = Date.now();
     void this.listening.leave(position);
     this.engine.unload();
     const error = isOffline() ? errorText(offlineError()) : BROKEN;
     setPlayerState({ status: 'error', error, playing: false, position });
     reportNetworkError();
+  }
+
+  /** The server answers again, or at another address. What plays goes on, and the next song comes from there. */
+  protected followServer(): void {
+    const { owner, status, position } = playerState();
+    if (owner !== 'audio') return;
+    const entry = currentEntry(audioState().queue);
+    const stream = entry && this.streams.of(entry.key);
+    const isLost = status === 'buffering' && stream?.source === 'stream' && !isAtSessionServer(stream.url);
+    if (isLost || (status === 'error' && Date.now() - this.brokeAt < GOES_ON_WITHIN_MS)) {
+      void this.startCurrent({ autoplay: true, startSeconds: position });
+    } else if (this.engine.loaded) {
+      this.engine.setNext(null);
+      this.syncNext();
+    }
   }
 }

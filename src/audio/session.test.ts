@@ -2,6 +2,7 @@ import type { BaseItemDto, SessionInfoDto } from '@jellyfin/sdk/lib/generated-cl
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { useSessionStore } from '@/accounts/session';
 import { fetchItems } from '@/api/browse';
+import { queryClient } from '@/api/cache';
 import { useOnlineStore } from '@/net/reachability';
 import { controlGate } from '@/playback/groupGates';
 import { initialPlayerState, playerState, setPlayerState } from '@/playback/store';
@@ -140,6 +141,46 @@ test('a song picked while the last one is being stopped plays on', async () => {
   await plays(songs[3]);
   await vi.waitFor(async () => expect(await heard()).toBe(songs[3]?.Id));
   expect(files.size).toBe(1);
+});
+
+test('the controls work while a song is still on its way', async () => {
+  usePlaybackSettings.setState({ wifiBitrate: 200_000 });
+  await server.fail({ path: '/Users/Me', delayMs: 200, times: 1 });
+  useSessionStore.setState({ session: { ...user, userName: 'again' } });
+  queryClient.clear();
+  const started = session.play({ item: album });
+  await vi.waitFor(() => expect(playerState().now).toBeTruthy());
+  session.seekTo(20);
+  session.togglePlay();
+  await started;
+  expect([player().song, player().wantsPlay, playerState().position]).toEqual([
+    expect.stringContaining('StartTimeTicks=200000000'),
+    false,
+    20,
+  ]);
+  // Twice quickly, before the player has told of the first.
+  usePlaybackSettings.setState({ wifiBitrate: 0 });
+  await session.play({ item: album });
+  vi.spyOn(player(), 'next').mockImplementation(() => {});
+  session.next();
+  session.next();
+  expect(playerState().now?.item.Id).toBe(songs[2]?.Id);
+  vi.restoreAllMocks();
+});
+
+test('away from home the music goes on from the other address', async () => {
+  await session.play({ item: album });
+  player().load();
+  player().reach(50);
+  const moved = (name: string) =>
+    useSessionStore.setState({ session: { ...user, serverUrl: `http://${name}` } });
+  moved('away');
+  expect(player().uris.map((uri) => new URL(uri).host)).toEqual([new URL(server.url).host, 'away']);
+  player().fail();
+  expect(playerState().status).toBe('error');
+  moved('further');
+  await vi.waitFor(() => expect(player().song).toContain('http://further/'));
+  expect(player().time).toBe(50);
 });
 
 test('what cannot play says so, and the queue is still there to try again', async () => {

@@ -1,4 +1,5 @@
 import { useSessionStore } from '@/accounts/session';
+import { useOnlineStore } from '@/net/reachability';
 import { onAppState } from '@/platform/appState';
 import { keepRunning, onMustPause } from '@/platform/notInFront';
 import { shortId } from '@/playback/diag';
@@ -12,6 +13,7 @@ import {
   setPlayerState,
   usePlayerStore,
 } from '@/playback/store';
+import { stopHeard } from '@/playback/titleReports';
 import { elementGain, followAppVolume } from '@/playback/volume';
 import { usePlaybackSettings } from '@/settings/playback';
 import type { AudioControls, SharedQueue } from './controls';
@@ -49,6 +51,10 @@ export class AudioSession extends AudioPicking implements AudioControls {
       const isSame = session?.serverId === before?.serverId && session?.userId === before?.userId;
       // The queue and its reports are those of the account that began it.
       if (before && !isSame) void this.end();
+      else if (session?.serverUrl !== before?.serverUrl) this.followServer();
+    });
+    useOnlineStore.subscribe(({ reachable }, before) => {
+      if (reachable && before.reachable === false) this.followServer();
     });
     followAppVolume((level) => {
       this.userVolume = elementGain(level);
@@ -156,8 +162,9 @@ export class AudioSession extends AudioPicking implements AudioControls {
     forgetQueue();
     await told;
   }
+  /** The saved queue is there at the next start of the app. */
   stopForVideo(): Promise<void> {
-    return this.stop();
+    return stopHeard(this.end());
   }
 
   restore(): void {

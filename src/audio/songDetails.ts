@@ -1,4 +1,5 @@
 import type { BaseItemDto, LyricDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { useSessionStore } from '@/accounts/session';
 import { getItem } from '@/api/browse';
 import { getLyrics } from '@/api/music';
 import { findDownload, isOtherServerDownload, localImageUri, readLocalText } from '@/downloads/lookups';
@@ -29,12 +30,10 @@ const LYRICS_FILE = 'lyrics.json';
 function artworkOf(item: SlimItem): string | null {
   const saved = isOffline() ? localImageUri(downloadOf(item), 'primary') : null;
   if (saved) return saved;
-  const { server, scope } = playContext();
-  const image = resolveImage(item, 'square', ARTWORK, {
-    baseUrl: server.baseUrl,
-    token: '',
-    serverId: scope.serverId,
-  });
+  const { session } = useSessionStore.getState();
+  if (!session) return localImageUri(downloadOf(item), 'primary');
+  const { serverUrl: baseUrl, serverId } = session;
+  const image = resolveImage(item, 'square', ARTWORK, { baseUrl, token: '', serverId });
   return image.kind === 'remote' && !image.crop ? image.uri : null;
 }
 

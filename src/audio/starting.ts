@@ -91,19 +91,21 @@ export abstract class AudioStarting {
     if (!entry) return;
     void this.listening.leave();
     const resumes = startSeconds === undefined && (longForm || isLongFormItem(entry.item));
-    const at = startSeconds ?? (resumes ? resumeSecondsOf(entry.item) : 0);
+    const wanted = startSeconds ?? (resumes ? resumeSecondsOf(entry.item) : 0);
     this.starting = true;
-    this.publish(entry, at, 'loading');
+    this.publish(entry, wanted, 'loading');
     setPlayerState({ playing: autoplay });
 
     // Whether a stream can begin in the middle depends on the file.
-    const item = at > 0 ? await withFileFacts(entry.item) : entry.item;
+    const item = wanted > 0 ? await withFileFacts(entry.item) : entry.item;
     await this.streams.prepare(item);
     if (!this.starts.current(start)) {
       log('start-stale', { id: start, at: 'network' });
       return;
     }
     this.starting = false;
+    // The controls were there meanwhile.
+    const { position: at, playing: plays } = playerState();
     const track = this.streams.trackFor({ ...entry, item }, at);
     if (!track) {
       this.engine.unload();
@@ -130,7 +132,7 @@ export abstract class AudioStarting {
       this.engine.setRate(rate);
       setPlayerState({ rate });
     }
-    this.engine.load(track, next, at, autoplay);
+    this.engine.load(track, next, at, plays);
     this.started(entry);
   }
 
@@ -149,8 +151,7 @@ export abstract class AudioStarting {
     const { longForm } = audioState();
     this.listening.begin(entry, this.nowPlaying(entry));
     for (const listener of this.trackListeners) listener(key);
-    if (useSessionStore.getState().session)
-      this.engine.setLockScreen(lockScreenInfo(item), longForm ? 'seek' : 'tracks');
+    this.engine.setLockScreen(lockScreenInfo(item), longForm ? 'seek' : 'tracks');
     void loadLyrics(item);
     void withFileFacts(item).then((whole) => {
       if (whole === item) return;

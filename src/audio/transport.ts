@@ -140,19 +140,22 @@ export abstract class AudioTransport extends AudioPlaying {
   private playOn(): void {
     const { status, position } = playerState();
     log('resume', { branch: this.engine.loaded ? 'engine-play' : 'not-loaded', status });
-    if (this.engine.loaded) this.engine.play();
+    if (this.starting) setPlayerState({ playing: true });
+    else if (this.engine.loaded) this.engine.play();
     else void this.startCurrent({ autoplay: true, startSeconds: status === 'ended' ? 0 : position });
   }
 
   private silence(): void {
     log('pause');
+    if (this.starting) setPlayerState({ playing: false });
     this.engine.pause();
     this.listening.keep();
   }
 
   private moveTo(position: number): void {
     setPlayerState({ position });
-    if (!this.engine.loaded) return;
+    // What isn't loaded yet will begin there.
+    if (!this.engine.loaded || this.starting) return;
     setAudioState({ resumedAt: null });
     const entry = currentEntry(audioState().queue);
     const stream = entry && this.streams.of(entry.key);
@@ -183,8 +186,7 @@ export abstract class AudioTransport extends AudioPlaying {
     const moved = advance(queue, true);
     if (!moved) return;
     const next = currentEntry(moved);
-    const isReady =
-      autoplay && queue.repeat !== 'one' && this.engine.loaded && next?.key === this.engine.nextKey;
+    const isReady = autoplay && !this.starting && queue.repeat !== 'one' && next?.key === this.engine.nextKey;
     if (!isReady) {
       setAudioState({ queue: moved });
       void this.startCurrent({ autoplay, startSeconds: 0 });

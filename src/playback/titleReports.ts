@@ -24,10 +24,10 @@ type Visit = { itemId: string | undefined; played: boolean; left: boolean; untol
 /** What a report says of the stream. */
 type Stream = Pick<StreamPlan, 'mediaSourceId' | 'playSessionId' | 'playMethod'>;
 
-/** A start waits this long for the last title's stop: a server that hangs must hear of the new one too. */
 const STOP_WAIT_MS = 3000;
-const atMost = (ms: number, task: Promise<void>) =>
-  Promise.race([task, new Promise<void>((resolve) => setTimeout(resolve, ms))]);
+/** What comes next waits for the last title's stop, but not for a server that hangs. */
+export const stopHeard = (told: Promise<void>): Promise<void> =>
+  Promise.race([told, new Promise<void>((resolve) => setTimeout(resolve, STOP_WAIT_MS))]);
 
 /** Tells the server what plays and how far it is. */
 export class TitleReports {
@@ -140,7 +140,7 @@ export class TitleReports {
     );
     return {
       async start(report) {
-        await atMost(STOP_WAIT_MS, before);
+        await stopHeard(before);
         // To hear of it would only cost the title its played mark.
         visit.untold = visit.left && !visit.played;
         if (!visit.untold) await server.start(report);
