@@ -39,7 +39,8 @@ export function showAlert(
     if (options?.cancelable) close(options.onDismiss);
   };
 
-  const choices = buttons?.length ? buttons : [{ text: 'OK' }];
+  // Android has room for three.
+  const choices = buttons?.length ? buttons.slice(0, 3) : [{ text: 'OK' }];
   const main = choices.findLast((choice) => choice.style !== 'cancel' && choice.style !== 'destructive');
   const safe = main ?? choices.find((choice) => choice.style === 'cancel') ?? choices[0];
   const row = element('div');

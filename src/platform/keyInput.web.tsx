@@ -8,6 +8,11 @@ import { isEditable } from './web/editable';
 /** On a TV the keyboard is the remote. */
 export const hasKeyInput: boolean = !isNativeTV;
 
+/** The keys that a device tells of, beside those that write a character. */
+const NAMED = /^(Arrow(Left|Right|Up|Down)|Enter|Escape|PageUp|PageDown|Home|End)$/;
+const isTold = ({ key, ctrlKey, metaKey }: KeyboardEvent) =>
+  !ctrlKey && !metaKey && (key.length === 1 || NAMED.test(key));
+
 /** A device's keys go to the window on top; here typing and open dialogs must be left out by hand. */
 const isForScreen = (event: KeyboardEvent) =>
   !isEditable(event.target) && !document.querySelector('dialog[open],[aria-modal="true"]');
@@ -27,8 +32,7 @@ const pressesControl = ({ key, target }: KeyboardEvent, screen: View | null) =>
 export function KeyInputView({ enabled = true, onKey, style, children }: KeyInputViewProps) {
   const screen = useRef<View>(null);
   const press = useEffectEvent((event: KeyboardEvent) => {
-    if (!isForScreen(event) || pressesControl(event, screen.current) || event.ctrlKey || event.metaKey)
-      return;
+    if (!isTold(event) || !isForScreen(event) || pressesControl(event, screen.current)) return;
     if (event.key === ' ' || event.key === 'Enter') {
       event.preventDefault();
       event.stopPropagation();

@@ -20,6 +20,9 @@ export const isFocusWanted = (): boolean => true;
 /** A page alone hears the keys anyway. */
 export const OWNS_MEDIA_KEYS: { nativeID?: string } = {};
 
+/** Whether the view took the focus, a device doesn't tell. */
 export function requestTVFocus(view: unknown): boolean {
-  return view instanceof HTMLElement && focusView(view);
+  if (!(view instanceof HTMLElement)) return false;
+  focusView(view);
+  return true;
 }

@@ -39,7 +39,6 @@ export type VideoPlayer = Pick<
   | 'videoTrack'
   | 'staysActiveInBackground'
   | 'showNowPlayingNotification'
-  | 'allowsExternalPlayback'
   | 'audioMixingMode'
   | 'keepScreenOnWhilePlaying'
   | 'play'
@@ -49,10 +48,7 @@ export type VideoPlayer = Pick<
   | 'release'
 >;
 
-export type VideoViewHandle = {
-  startPictureInPicture(): Promise<void>;
-  stopPictureInPicture(): Promise<void>;
-};
+export type VideoViewHandle = { startPictureInPicture(): Promise<void> };
 export type VideoViewProps = Pick<
   ExpoViewProps,
   | 'contentFit'

@@ -33,9 +33,6 @@ export function VideoView({
     async startPictureInPicture() {
       await element.requestPictureInPicture();
     },
-    async stopPictureInPicture() {
-      if (document.pictureInPictureElement === element) await document.exitPictureInPicture();
-    },
   }));
   useLayoutEffect(() => {
     const own = frame.current as unknown as HTMLElement;

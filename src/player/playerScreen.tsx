@@ -33,7 +33,7 @@ import { usePresence } from './leaving';
 import { usePlayerInsets } from './metrics';
 import { OptionSheets } from './optionSheets';
 import { PromptArea, usePrompt } from './prompts';
-import { hearRemote, hearTvKeyboard, pressKey } from './remoteKeys';
+import { hearRemote, pressKey } from './remoteKeys';
 import { playerFocusOwner } from './remoteRules';
 import { togglePlay, usePlayerScreen, wakeControls } from './screenState';
 import { useRaised, useScreenTimers } from './screenTimers';
@@ -93,7 +93,7 @@ function Frame({ dragY, children }: { dragY: SharedValue<number>; children: Reac
     wakeControls();
   };
   return (
-    <KeyInputView enabled={hears} onKey={isTV ? hearTvKeyboard : hearKeyboard} style={styles.fill}>
+    <KeyInputView enabled={hears} onKey={hearKeyboard} style={styles.fill}>
       <Animated.View {...OWNS_MEDIA_KEYS} onPointerMove={move} style={[styles.frame, dragged]}>
         <TvFocusGuide trapFocus autoFocus style={styles.fill}>
           {children}

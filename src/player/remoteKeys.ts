@@ -1,8 +1,7 @@
-import type { HardwareKey } from '@/platform/keyInput';
 import { isLive, playerState } from '@/playback/store';
 import { usePlaybackSettings } from '@/settings/playback';
 import { focusView } from '@/tvfocus/engine';
-import { createDoublePress, KEY_DOWN, type TvKeyName, tvKeyFromEvent, tvKeyFromWeb } from '@/tvfocus/keys';
+import { createDoublePress, type TvKeyName, tvKeyFromEvent } from '@/tvfocus/keys';
 import { videoSession } from '@/video/session';
 import { closePlayer } from './leaving';
 import { DOUBLE_PRESS_SEEK, playerKeyAction, stackFeedback } from './remoteRules';
@@ -105,25 +104,17 @@ function act(key: TvKeyName, seeks: boolean): void {
 }
 
 export function hearRemote(event: { eventType: string; eventKeyAction?: number | null }): void {
-  // The button under a key that goes down must be there when the key comes up.
-  if (event.eventKeyAction === KEY_DOWN && screenState().controlsVisible) wakeControls();
   const heard = tvKeyFromEvent(event);
   if (!heard) return;
   const { key, phase } = heard;
+  // The button under a held key must be there when the key comes up.
+  if (phase === 'holdStart' && screenState().controlsVisible) wakeControls();
   if (phase === 'press') pressKey(key);
   else if (phase === 'holdEnd') endHold();
   else if (!inError() && !isLive(playerState().now)) {
     doublePress.reset();
     startHold(key);
   }
-}
-
-const KEYBOARD_ONLY: (TvKeyName | null)[] = ['playPause', 'channelUp', 'channelDown'];
-
-/** The arrows of a keyboard at the TV come as the remote's. */
-export function hearTvKeyboard({ key, repeat }: HardwareKey): void {
-  const name = tvKeyFromWeb(key);
-  if (name && !repeat && KEYBOARD_ONLY.includes(name)) pressKey(name);
 }
 
 /** Select on the seek bar. */

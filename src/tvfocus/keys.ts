@@ -17,7 +17,6 @@ export type TvKeyName =
 /** "press" is one short press; "holdStart" and "holdEnd" begin and end a long one. */
 export type TvKey = { key: TvKeyName; phase: 'press' | 'holdStart' | 'holdEnd' };
 
-export const KEY_DOWN = 0;
 const KEY_UP = 1;
 
 const HOLDS = new Map<string, TvKeyName>([
@@ -48,28 +47,12 @@ const PRESSES = new Map<string, TvKeyName>([
   ['previous', 'channelDown'],
 ]);
 
-const KEYBOARD = new Map<string, TvKeyName>([
-  ['ArrowLeft', 'left'],
-  ['ArrowRight', 'right'],
-  ['ArrowUp', 'up'],
-  ['ArrowDown', 'down'],
-  [' ', 'playPause'],
-  ['k', 'playPause'],
-  ['Escape', 'back'],
-  ['PageUp', 'channelUp'],
-  ['PageDown', 'channelDown'],
-]);
-
-/** A short press counts when the key comes up again. */
+/** A TV tells of a short press once the key comes up again. */
 export function tvKeyFromEvent(event: { eventType: string; eventKeyAction?: number | null }): TvKey | null {
   const held = HOLDS.get(event.eventType);
   if (held) return { key: held, phase: event.eventKeyAction === KEY_UP ? 'holdEnd' : 'holdStart' };
   const pressed = PRESSES.get(event.eventType);
-  return pressed && event.eventKeyAction !== KEY_DOWN ? { key: pressed, phase: 'press' } : null;
-}
-
-export function tvKeyFromWeb(key: string): TvKeyName | null {
-  return KEYBOARD.get(key) ?? null;
+  return pressed ? { key: pressed, phase: 'press' } : null;
 }
 
 /** Two presses of one key at most this far apart are a double press (ms). */

@@ -4,7 +4,6 @@ import { focusScrollOffset, keyboardOverlap, rowScrollOffset } from './scrollRul
 import { mountedCut, restingWindow, rowsToMount, rowTraps, shelfWindow } from './shelfRules';
 
 test.each([
-  ['left', 0, null],
   ['left', 1, { key: 'left', phase: 'press' }],
   ['left', undefined, { key: 'left', phase: 'press' }],
   ['longLeft', 0, { key: 'left', phase: 'holdStart' }],

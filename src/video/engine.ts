@@ -233,7 +233,6 @@ export class NativeEngine {
     player.timeUpdateEventInterval = TIME_EVERY_S;
     player.staysActiveInBackground = true;
     player.showNowPlayingNotification = true;
-    player.allowsExternalPlayback = true;
     player.audioMixingMode = 'doNotMix';
     player.preservesPitch = true;
 

@@ -93,7 +93,7 @@ test('a long press is told once, and presses nothing when it ends', async ({ pag
   await page.keyboard.up('Enter');
   expect(await log(page)).toEqual(['longSelect 0', 'longSelect 1']);
   await page.keyboard.press('ArrowLeft');
-  expect(await log(page)).toEqual(['left 0', 'left 1']);
+  expect(await log(page)).toEqual(['left 1']);
 });
 
 test.describe('by touch', () => {

@@ -30,7 +30,6 @@ export class WebVideoPlayer extends Emitter<VideoPlayerEvents> implements VideoP
   // A browser has no say in these.
   staysActiveInBackground = false;
   showNowPlayingNotification = false;
-  allowsExternalPlayback = true;
   audioMixingMode: VideoPlayer['audioMixingMode'] = 'auto';
   keepScreenOnWhilePlaying = true;
 
