@@ -11,6 +11,7 @@ import type {
 } from '../video';
 import { Emitter } from './emitter';
 import { HlsSource } from './hlsSource';
+import { isTransportStream, TsSource } from './tsSource';
 
 type SourceObject = { uri: string; headers?: Record<string, string>; contentType?: string };
 
@@ -37,6 +38,7 @@ export class WebVideoPlayer extends Emitter<VideoPlayerEvents> implements VideoP
   /** Counts the sources, so that a late answer for an older one is dropped. */
   private turn = 0;
   private hls: HlsSource | null = null;
+  private ts: TsSource | null = null;
   /** The element has its source. Until then a start position and the wish to play wait here. */
   private attached = false;
   private startAt = 0;
@@ -70,7 +72,9 @@ export class WebVideoPlayer extends Emitter<VideoPlayerEvents> implements VideoP
 
   replace(source: VideoSource) {
     this.hls?.close();
+    this.ts?.close();
     this.hls = null;
+    this.ts = null;
     this.attached = false;
     this.startAt = 0;
     this.videoTrack = null;
@@ -87,6 +91,7 @@ export class WebVideoPlayer extends Emitter<VideoPlayerEvents> implements VideoP
     queueMicrotask(() => {
       if (turn !== this.turn) return;
       if (isHls(wanted)) void this.attachHls(wanted);
+      else if (isTransportStream(wanted.uri)) void this.attachTs(wanted);
       else this.attachFile(wanted);
     });
   }
@@ -130,6 +135,20 @@ export class WebVideoPlayer extends Emitter<VideoPlayerEvents> implements VideoP
       subtitleTrack: (subtitleTrack) =>
         this.tell('subtitleTrackChange', { subtitleTrack, oldSubtitleTrack: null }),
     });
+  }
+
+  private async attachTs(source: SourceObject) {
+    const { turn } = this;
+    const mpegts = await import('mpegts.js').catch(() => null);
+    if (turn !== this.turn) return;
+    if (!mpegts) {
+      this.setStatus('error', 'The player for television could not be loaded.');
+      return;
+    }
+    this.ts = new TsSource(mpegts.default, this.element, source, (message) =>
+      this.setStatus('error', message),
+    );
+    this.started();
   }
 
   private started() {
