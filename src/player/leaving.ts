@@ -1,4 +1,4 @@
-import { router, useNavigation } from 'expo-router';
+import { router, useIsFocused, useNavigation } from 'expo-router';
 import { useEffect } from 'react';
 import { useSessionStore } from '@/accounts/session';
 import { isPlayerTaken, playerState, setPlayerState, usePlayerStore } from '@/playback/store';
@@ -57,6 +57,12 @@ export function usePresence(): void {
       }),
     [navigation],
   );
+  // Opened by a link, or seen again after its title ended behind another page.
+  const isFocused = useIsFocused();
+  useEffect(() => {
+    const isWaited = togetherState().mode !== 'none' || !signedIn();
+    if (isFocused && !isPlayerTaken(playerState()) && !isWaited) goBack();
+  }, [isFocused]);
   useSignInRedirect();
 }
 
