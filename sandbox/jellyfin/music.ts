@@ -50,7 +50,9 @@ export const musicRoutes = (routes: Routes, state: ServerState) => {
         if ((!parentId || song.libraryId === parentId) && sees(user, song))
           for (const name of of(song)) names.add(name);
     const all = state.library.ofKind('MusicArtist').filter((artist) => names.has(artist.name));
-    return answerPage(c, state, user, named(user, query, all));
+    const page = named(user, query, all);
+    for (const artist of page.items) state.userData.listArtist(user.id, artist.id);
+    return answerPage(c, state, user, page);
   };
   routes.get(
     '/Artists',

@@ -8,6 +8,7 @@ const NOTHING: UserData = { position: 0, playCount: 0, favorite: false, played: 
 /** What each user did with each item. */
 export class UserDataBook {
   #users = new Map<string, Map<string, UserData>>();
+  #listed = new Set<string>();
 
   of(userId: string, itemId: string): Readonly<UserData> {
     return this.#users.get(userId)?.get(itemId) ?? NOTHING;
@@ -21,7 +22,18 @@ export class UserDataBook {
     }
     const next = { ...(items.get(itemId) ?? NOTHING), ...change };
     items.set(itemId, next);
+    this.#listed.delete(`${userId} ${itemId}`);
     return next;
+  }
+
+  /** Lists of artists are made without their hearts, and what such a list said is remembered until the next change. */
+  listArtist(userId: string, itemId: string): void {
+    this.#listed.add(`${userId} ${itemId}`);
+  }
+  /** What the server answers, whatever it knows. */
+  shown(userId: string, itemId: string): Readonly<UserData> {
+    const data = this.of(userId, itemId);
+    return this.#listed.has(`${userId} ${itemId}`) ? { ...data, favorite: false } : data;
   }
 
   /** Every item that the user has touched. */
@@ -42,7 +54,7 @@ export const userDataDto = (
   item: Item,
   withCounts = false,
 ): UserItemDataDto => {
-  const data = book.of(user.id, item.id);
+  const data = book.shown(user.id, item.id);
   const dto: UserItemDataDto = {
     PlaybackPositionTicks: data.position,
     PlayCount: data.playCount,

@@ -238,8 +238,19 @@ export const getFilters = (
 export async function getItem(api: ApiClient, userId: string, itemId: string): Promise<BaseItemDto> {
   const item = await api.get<BaseItemDto>(`/Items/${pathId(itemId)}`, { userId });
   if (!item.Id) throw unreadableError();
+  // The server may remember the heart from a list of artists, which has none.
+  if (item.Type === 'MusicArtist' && !item.UserData?.IsFavorite) {
+    const query = { userId, ids: [item.Id], filters: ['IsFavorite'] };
+    const [liked] = await fetchItems(api, '/Items', query).catch(() => []);
+    if (liked) return asLiked(item);
+  }
   return withNewestPlace(userId, item);
 }
+
+export const asLiked = (item: BaseItemDto): BaseItemDto => ({
+  ...item,
+  UserData: { ...item.UserData, IsFavorite: true } as BaseItemDto['UserData'],
+});
 
 export async function getItemsByIds(
   api: ApiClient,

@@ -1,9 +1,18 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type Account, startServer } from '../../tests/unit/server';
-import { fetchItems } from './browse';
-import { getAudioTracks, getInstantMix, getLyrics, getMusicPage, musicSort } from './music';
+import { fetchItems, getItem } from './browse';
+import {
+  getAudioTracks,
+  getInstantMix,
+  getLaterBookParts,
+  getLyrics,
+  getMusicPage,
+  getMusicShelf,
+  musicSort,
+} from './music';
 import { getOnDemandHome, parseOnDemandHome, parseOnDemandRadio } from './onDemand';
+import { setFavorite } from './userData';
 
 let server: Awaited<ReturnType<typeof startServer>>;
 let user: Account;
@@ -108,4 +117,25 @@ test('of a plugin’s answer only whole sections and songs are kept', () => {
 
 test('a server without the plugin gives nothing', async () => {
   expect(await getOnDemandHome(user.api, 20)).toBeNull();
+});
+
+test('a liked artist keeps the heart, whatever the lists of the server say', async () => {
+  const [library] = (await fetchItems(user.api, '/UserViews', { userId: user.userId })).filter(
+    ({ CollectionType }) => CollectionType === 'music',
+  );
+  const [artist] = await getMusicShelf(user.api, user.userId, library?.Id ?? '', 'favouriteArtists');
+  expect(artist?.UserData?.IsFavorite).toBe(true);
+  expect((await getItem(user.api, user.userId, artist?.Id ?? '')).UserData?.IsFavorite).toBe(true);
+  await setFavorite(user.api, user.userId, artist?.Id ?? '', false);
+  expect((await getItem(user.api, user.userId, artist?.Id ?? '')).UserData?.IsFavorite).toBe(false);
+});
+
+test('a shuffled genre is more than its first albums, and a book all its files', async () => {
+  const genre = await find('MusicGenre');
+  await server.forget();
+  await getAudioTracks(user.api, user.userId, genre, { shuffle: true });
+  expect((await server.requests(/Items/))[0]?.query.sortBy).toBe('Random');
+  const file = await find('AudioBook', { searchTerm: 'Part 10', fields: ['ParentId'] });
+  const later = await getLaterBookParts(user.api, user.userId, file);
+  expect(later.map(({ Name }) => Name)).toEqual(['Part 11', 'Part 12']);
 });

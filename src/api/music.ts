@@ -1,7 +1,15 @@
 import type { BaseItemDto, ItemSortBy, LyricDto, SortOrder } from '@jellyfin/sdk/lib/generated-client/models';
 import { type ApiClient, pathId, type Query } from '@/accounts/client';
 import { describeError } from '@/accounts/errors';
-import { fetchItems, fetchPage, fetchPlaylists, ITEM_FIELDS, type ItemPage, LIST_OPTIONS } from './browse';
+import {
+  asLiked,
+  fetchItems,
+  fetchPage,
+  fetchPlaylists,
+  ITEM_FIELDS,
+  type ItemPage,
+  LIST_OPTIONS,
+} from './browse';
 
 /** Genres carry no user data, and the request for them takes no such option. */
 const OF_GENRES = { enableUserData: undefined };
@@ -152,7 +160,7 @@ export function musicSort(
   return { sortBy: keys, sortOrder: keys.map((_, i) => (i ? 'Ascending' : sortOrder)) };
 }
 
-export function getMusicPage(
+export async function getMusicPage(
   api: ApiClient,
   userId: string,
   parentId: string,
@@ -176,7 +184,8 @@ export function getMusicPage(
     case 'artists':
     case 'authors': {
       const fields = [...ITEM_FIELDS, 'ItemCounts'];
-      return fetchPage(api, '/Artists/AlbumArtists', { ...list, ...paging, isFavorite, fields });
+      const page = await fetchPage(api, '/Artists/AlbumArtists', { ...list, ...paging, isFavorite, fields });
+      return isFavorite ? { ...page, items: page.items.map(asLiked) } : page;
     }
     case 'genres':
       return fetchPage(api, '/Genres', { ...list, ...paging, isFavorite, ...OF_GENRES });
@@ -253,8 +262,10 @@ export async function getMusicShelf(
         isFavorite: true,
         sortBy: ['SortName'],
       });
-    case 'favouriteArtists':
-      return fetchItems(api, '/Artists/AlbumArtists', { ...row, isFavorite: true, sortBy: ['SortName'] });
+    case 'favouriteArtists': {
+      const query = { ...row, isFavorite: true, sortBy: ['SortName'] };
+      return (await fetchItems(api, '/Artists/AlbumArtists', query)).map(asLiked);
+    }
     case 'playlists': {
       const { items } = await fetchPlaylists(api, {
         userId,
