@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import { classifyAddress, isUnder } from './addresses';
+import { addressNetwork, isUnder } from './addresses';
 import { type ProbeResult, probeOne } from './probing';
 import { probeSystemInfo } from './publicInfo';
 
@@ -32,7 +32,7 @@ export function noteProbe(serverId: string, result: ProbeResult): void {
 }
 
 /** Anybody's server can have such an address, and nothing proves whose it is but its answer. */
-const needsProof = (url: string) => /^http:/i.test(url) && classifyAddress(url) === 'lan';
+const needsProof = (url: string) => /^http:/i.test(url) && addressNetwork(url) === 'home';
 
 /** Whether the address isn't known to lead to the token's own server, so that the token must not go there. */
 export function isForeign(url: string, token: string): boolean {
