@@ -1,27 +1,42 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { useSessionStore } from '@/accounts/session';
+import { storage } from '@/accounts/stores';
 import { startSandbox } from '../../sandbox/start';
+import { bindSession } from './binding';
+import { channelsWhenLoaded, refresh, releaseChannels } from './channels';
+import { iptvErrorText } from './errors';
+import type { IptvProviderForm } from './form';
 import { iptv } from './iptv';
+import { playMergedRequest, playRequest } from './liveRequests';
+import { asProviderChannel } from './merged';
+import { nowNextOf } from './nowNext';
+import { saveSnapshot } from './providerSet';
+import { ALL_PROVIDERS, dictionary } from './records';
+import { readSecrets } from './secrets';
 import { iptvState } from './store';
+import { vodState } from './vod/store';
 
-const files = vi.hoisted(() => new Map<string, string>());
+const disk = vi.hoisted(() => ({ files: new Map<string, string>(), writeMs: 0 }));
 vi.mock('@/platform/files', () => ({
   filesSupported: () => true,
-  readText: async (path: string) => files.get(path) ?? null,
+  readText: async (path: string) => disk.files.get(path) ?? null,
   writeText: async (path: string, text: string) => {
-    await new Promise((resolve) => setTimeout(resolve, 5));
-    files.set(path, text);
+    await new Promise((resolve) => setTimeout(resolve, disk.writeMs));
+    disk.files.set(path, text);
   },
   remove: async (path: string) => {
-    for (const name of files.keys()) if (name.startsWith(path)) files.delete(name);
+    for (const name of disk.files.keys()) if (name.startsWith(path)) disk.files.delete(name);
   },
 }));
 
 let aerial: Awaited<ReturnType<typeof startSandbox>>;
-beforeAll(async () => {
-  aerial = await startSandbox({ name: 'Aerial' });
-});
-afterAll(() => aerial.close());
+const bench = (path: string, method = 'GET', body?: object) =>
+  fetch(`${aerial.url}/sandbox/${path}`, {
+    method,
+    body: body && JSON.stringify(body),
+    headers: { 'Content-Type': 'application/json' },
+  });
+const asked = async () => ((await (await bench('requests')).json()) as { path: string }[]).length;
 
 const signIn = (userId: string) =>
   useSessionStore.getState().signIn({
@@ -34,32 +49,173 @@ const signIn = (userId: string) =>
     userImageTag: null,
     token: userId,
   });
-beforeEach(() => signIn('mara'));
 
-test('a provider is added', async () => {
-  const id = await iptv.save({
-    kind: 'xtream',
-    name: '',
-    server: aerial.url,
-    username: 'aerial',
-    password: 'aerial',
-    userAgent: null,
-  });
-  console.log(id, iptvState().data[id]?.channels.length, iptvState().data[id]?.channels[0], [
-    ...files.keys(),
-  ]);
-  const m = await iptv.save({
-    kind: 'm3u',
-    name: '',
-    playlistUrl: `${aerial.url}/tv.m3u`,
-    guideUrl: null,
-    userAgent: null,
-  });
-  await vi.waitFor(() => expect(iptvState().guideStatus[m]).toBe('ready'), 10000);
-  console.log(
-    iptvState().providers,
-    iptvState().data[m]?.channels.length,
-    Object.keys(iptvState().guides[m]?.channels ?? {}).length,
-    [...files.keys()],
+const login = (username = 'aerial'): IptvProviderForm => ({
+  kind: 'xtream',
+  name: '',
+  server: `${aerial.url}/player_api.php`,
+  username,
+  password: username,
+  userAgent: null,
+});
+const playlist = (path = '/tv.m3u'): IptvProviderForm => ({
+  kind: 'm3u',
+  name: ' xtream ',
+  playlistUrl: aerial.url + path,
+  guideUrl: null,
+  userAgent: 'Box/2',
+});
+
+beforeAll(async () => {
+  aerial = await startSandbox({ name: 'Aerial' });
+  bindSession();
+});
+afterAll(() => aerial.close());
+let users = 0;
+beforeEach(async () => {
+  await bench('reset', 'POST');
+  Object.assign(disk, { writeMs: 0 });
+  disk.files.clear();
+  signIn(`user${++users}`);
+});
+
+test('providers of both kinds are there with their channels, films and guide, also after a restart', async () => {
+  const xtream = await iptv.save(login());
+  const m3u = await iptv.save(playlist());
+  const { order, providers } = iptvState().providers;
+  expect(order.map((id) => providers[id]?.name)).toEqual(['Xtream', 'xtream 2']);
+  expect(iptvState().activeId).toBe(m3u);
+  expect([xtream, m3u].map((id) => iptvState().data[id]?.channels.length)).toEqual([104, 104]);
+  expect(providers[m3u]).toMatchObject({ channelCount: 104, hasGuide: true });
+  expect(vodState().m3u[m3u]?.series.find(({ name }) => name === 'The Lockkeepers')?.episodes).toHaveLength(
+    11,
   );
+
+  // Channels without a guide id are found by their name.
+  const [nameless] = (iptvState().data[m3u]?.channels ?? []).filter(({ epgId }) => !epgId);
+  await vi.waitFor(() => {
+    const on = nameless && nowNextOf(m3u, nameless, Date.now());
+    expect(on?.now?.stop).toBe(on?.next?.start);
+    expect(on?.now?.title).toBeTruthy();
+  }, 10_000);
+
+  await vi.waitFor(() => expect(releaseChannels()).toBe(true));
+  const before = await asked();
+  expect(await channelsWhenLoaded(m3u)).toHaveLength(104);
+  expect(await asked()).toBe(before);
+});
+
+test('a provider that refuses is not added, and leaves nothing behind', async () => {
+  const refusals = { expired: /expired/, banned: /turned this account off/, nobody: /did not accept/ };
+  for (const [name, text] of Object.entries(refusals))
+    expect(iptvErrorText(await iptv.save(login(name)).catch((failure) => failure))).toMatch(text);
+  const noList = await iptv.save(playlist('/guide.xml')).catch((failure) => failure);
+  expect(iptvErrorText(noList)).toBe('This address does not give an M3U playlist.');
+  expect(iptvState().providers.order).toEqual([]);
+  expect(disk.files.size).toBe(0);
+});
+
+test('a list that fails to come again leaves the old one, with a text that says why', async () => {
+  const id = await iptv.save(playlist());
+  const { channels } = iptvState().data[id] ?? {};
+  const saved = disk.files.get(`iptv/${id}/channels.json`);
+  const failures: [object, string][] = [
+    [{ status: 404 }, 'The provider does not have this list (HTTP 404).'],
+    [{ status: 500 }, 'The provider did not send the list (HTTP 500).'],
+    [{ status: 401 }, 'The provider did not accept the user name or password.'],
+    [{ drop: true }, 'Cannot reach the provider. Check the address and the connection.'],
+  ];
+  for (const [fault, error] of failures) {
+    await bench('faults', 'POST', { path: 'tv.m3u', ...fault });
+    await Promise.all([refresh(id), refresh(id)]);
+    await bench('faults', 'DELETE');
+    expect(iptvState().data[id]).toMatchObject({ status: 'ready', error, refreshing: false });
+    expect(iptvState().data[id]?.channels).toBe(channels);
+  }
+  expect(disk.files.get(`iptv/${id}/channels.json`)).toBe(saved);
+  await refresh(id);
+  expect(iptvState().data[id]?.error).toBeNull();
+});
+
+test('what was on its way for one user never shows to the next', async () => {
+  const id = await iptv.save(playlist());
+  const owner = iptvState().providers;
+  await bench('faults', 'POST', { path: 'tv.m3u|player_api', delayMs: 150 });
+  const adding = iptv.save(login()).catch((failure: Error) => failure);
+  const refreshing = refresh(id);
+  signIn('somebody');
+  const theirs = iptvState();
+  expect(theirs.providers.order).toEqual([]);
+  await refreshing;
+  expect(await adding).toBeInstanceOf(Error);
+  expect(iptvState()).toBe(theirs);
+  expect(vodState().m3u[id]).toBeUndefined();
+  signIn(`user${users}`);
+  expect(iptvState().providers).toEqual(owner);
+});
+
+test('a removed provider stays removed, whatever is still being written', async () => {
+  disk.writeMs = 60;
+  const adding = iptv.save(playlist());
+  await vi.waitFor(() => expect(iptvState().providers.order).toHaveLength(1));
+  const id = iptvState().providers.order[0] ?? '';
+  iptv.rememberSearch(id, 'news');
+  await iptv.remove(id);
+  await adding;
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  expect([...disk.files.keys()]).toEqual([]);
+  expect(readSecrets(id)).toEqual({});
+  expect(storage.getString(`iptv.searches.${id}`)).toBeUndefined();
+  expect(iptvState()).toMatchObject({ activeId: null, data: {}, guides: {}, lists: {} });
+});
+
+test('two users of a device share a provider, and nothing else of it', async () => {
+  const own = await iptv.save(login());
+  const provider = iptv.provider(own);
+  const share = () => {
+    const shared = { ...provider, id: 'sh_1', sharedBy: { userId: 'boss', name: 'Boss' } };
+    saveSnapshot({ providers: dictionary({ sh_1: shared as never }), order: ['sh_1'] });
+  };
+  share();
+  iptv.toggleFavourite('sh_1', { id: '3', name: 'Kestrel', group: '' });
+  iptv.rememberSearch(ALL_PROVIDERS, 'news');
+  signIn('neighbour');
+  share();
+  expect(iptv.toggleFavourite('sh_1', { id: '3', name: 'Kestrel', group: '' })).toBe(true);
+  iptv.rememberSearch(ALL_PROVIDERS, 'football');
+  await iptv.remove('sh_1');
+  signIn(`user${users}`);
+  expect(iptv.toggleFavourite('sh_1', { id: '3', name: 'Kestrel', group: '' })).toBe(false);
+  iptv.rememberSearch(ALL_PROVIDERS, 'films');
+  expect(iptvState().searches[ALL_PROVIDERS]?.queries).toEqual(['films', 'news']);
+});
+
+test('a channel plays with the login of the moment, even while its list is still on its way', async () => {
+  const xtream = await iptv.save(login('busy'));
+  const m3u = await iptv.save(playlist());
+  const channels = [xtream, m3u].flatMap((id) => iptvState().data[id]?.channels.slice(4, 5) ?? []);
+  const [first, second] = channels.map((channel, at) => asProviderChannel(at ? m3u : xtream, channel));
+  if (!first || !second) throw new Error('no channels');
+  const { source } = playMergedRequest([first, second], second);
+
+  expect(await source.resolve(first.key)).toEqual({
+    candidates: [{ url: `${aerial.url}/live/busy/busy/5.ts`, isHls: false }],
+    userAgent: null,
+    unsupported: null,
+  });
+  expect(await source.explainFailure?.(first.key)).toBe(
+    'This provider allows 1 stream at a time, and it is in use.',
+  );
+  await iptv.save(login(), xtream);
+  expect((await source.resolve(first.key)).candidates[0]?.url).toContain('/live/aerial/aerial/5.ts');
+
+  await vi.waitFor(() => expect(releaseChannels()).toBe(true));
+  void channelsWhenLoaded(m3u);
+  expect((await source.resolve(second.key)).userAgent).toBe('Box/2');
+  source.onStart?.(second.key);
+  expect(iptvState().lists[m3u]?.recents[0]?.id).toBe(second.channel.id);
+
+  await iptv.remove(m3u);
+  const gone = playRequest(m3u, [], { id: '1', name: '', group: '' }).source;
+  expect((await gone.resolve('1')).unsupported).toBe('This channel is not in the list any more.');
 });

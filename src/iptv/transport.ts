@@ -153,28 +153,39 @@ const parsed = (text: string): unknown => {
   }
 };
 
+const ATTEMPTS = 8;
+
 /**
- * The entries of a long JSON list, some at a time. A piece up to the end of an entry that reads as a list is one: JSON
- * leaves no second way to read its beginning.
+ * The whole entries at the beginning of a JSON list. What ends with an entry and reads as a list is one: JSON leaves no
+ * second way to read a beginning.
  */
+function firstItems(text: string): { items: unknown[]; end: number } | null {
+  let at = text.length;
+  for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
+    at = text.lastIndexOf('},{', at - 1);
+    if (at < 0) return null;
+    const items = parsed(`${text.slice(0, at + 1)}]`);
+    if (Array.isArray(items)) return { items, end: at + 2 };
+  }
+  return null;
+}
+
+/** The entries of a long JSON list, some at a time. */
 export async function* jsonItems(texts: AsyncIterable<string>): AsyncGenerator<unknown[]> {
-  let bracket = '';
   let text = '';
   let enough = 0;
   for await (const more of texts) {
     text += more;
     if (text.length < enough) continue;
-    const end = text.lastIndexOf('},{') + 1;
-    const items = end ? parsed(`${bracket}${text.slice(0, end)}]`) : undefined;
-    if (Array.isArray(items)) {
-      yield items;
-      text = text.slice(end + 1);
-      bracket = '[';
+    const first = firstItems(text);
+    if (first) {
+      yield first.items;
+      text = `[${text.slice(first.end)}`;
     }
     // What doesn't read yet isn't tried again before it is twice as long.
-    enough = Array.isArray(items) ? 0 : text.length * 2;
+    enough = first ? 0 : text.length * 2;
   }
-  const rest = parsed(bracket + text);
+  const rest = parsed(text);
   if (rest === undefined) throw new IptvError('answer');
   if (Array.isArray(rest)) yield rest;
 }
