@@ -50,7 +50,10 @@ fun decoderReport(context: Context): Map<String, Any> {
 private fun describe(codec: String, type: String, decoders: List<MediaCodecInfo>, undecoded: Boolean): Map<String, Any> {
   val (hardware, software) = decoders.partition { isHardware(it) }
   // Where the chip decodes, only what it can do counts: software is too slow for a film.
-  val abilities = hardware.ifEmpty { software }.map { it.getCapabilitiesForType(type) }
+  val abilities = hardware.ifEmpty { software }.map { decoder ->
+    // By the name that the decoder gives it: another one is refused.
+    decoder.getCapabilitiesForType(decoder.supportedTypes.first { it.equals(type, ignoreCase = true) })
+  }
   val levels = abilities.flatMap { it.profileLevels.asList() }
   val sizes = abilities.mapNotNull { it.videoCapabilities }
   return mapOf(
