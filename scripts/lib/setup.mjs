@@ -43,6 +43,7 @@ function onPath(names) {
 /** Installs one of Debian's packages, which only root can do. Answers where its program is. */
 async function installByApt(name, program) {
   if (process.getuid?.() !== 0 || !onPath(['apt-get'])) return;
+  console.log(`Installing ${name}…`);
   await run('apt-get', ['update', '-qq']);
   const env = { DEBIAN_FRONTEND: 'noninteractive' };
   const { ok } = await run('apt-get', ['install', '-y', '-qq', name], { env });
@@ -53,9 +54,9 @@ async function installByApt(name, program) {
 export async function findChromium() {
   const known = process.env.CHROMIUM || onPath(['chromium', 'chromium-browser', 'google-chrome', 'chrome']);
   if (known) return known;
-  console.log('Installing Chromium…');
   const installed = await installByApt('chromium', 'chromium');
   if (installed) return installed;
+  console.log('Fetching Chromium…');
   const { ok } = await run(bin('playwright'), ['install', 'chromium'], { cwd: root });
   if (!ok) throw new Error('No Chromium could be installed. Put one on PATH or name it in CHROMIUM.');
   return undefined;
@@ -65,10 +66,7 @@ const KOTLIN = 'kotlin-compiler@2.4.20';
 
 /** The Kotlin compiler, fetched when it is first wanted. Undefined where there is no Java to run it. */
 export async function findKotlin() {
-  if (!onPath(['java'])) {
-    console.log('Installing Java…');
-    if (!(await installByApt('default-jre-headless', 'java'))) return;
-  }
+  if (!onPath(['java']) && !(await installByApt('default-jre-headless', 'java'))) return;
   const folder = join(root, '.cache', KOTLIN);
   const compiler = join(folder, 'node_modules/kotlin-compiler/bin/kotlinc');
   if (!existsSync(compiler)) {
