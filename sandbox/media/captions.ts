@@ -30,12 +30,29 @@ const LINES: Record<string, string[]> = {
     'Das ist nur das Haus.',
     'Es ging nie ums Geld, Ivo.',
   ],
-  fra: ['Tu avais promis de revenir avant la marée.', 'Pose la lampe. Doucement.', 'Écoute. Tu entends ?', 'Ce n’est que la maison.', 'Il n’a jamais été question d’argent.'],
-  spa: ['Dijiste que volverías antes de la marea.', 'Deja la lámpara. Despacio.', 'Escucha. ¿Lo oyes?', 'Solo es la casa.', 'Nunca fue por el dinero.'],
+  fra: [
+    'Tu avais promis de revenir avant la marée.',
+    'Pose la lampe. Doucement.',
+    'Écoute. Tu entends ?',
+    'Ce n’est que la maison.',
+    'Il n’a jamais été question d’argent.',
+  ],
+  spa: [
+    'Dijiste que volverías antes de la marea.',
+    'Deja la lámpara. Despacio.',
+    'Escucha. ¿Lo oyes?',
+    'Solo es la casa.',
+    'Nunca fue por el dinero.',
+  ],
 };
 
 /** Lines every few seconds; each full minute is told, so that it can be seen whether text and picture agree. */
-export const cuesFor = (seed: string, language: string | undefined, seconds: number, forcedOnly = false): Cue[] => {
+export const cuesFor = (
+  seed: string,
+  language: string | undefined,
+  seconds: number,
+  forcedOnly = false,
+): Cue[] => {
   const luck = chance(`${seed} ${language}`);
   const lines = LINES[language ?? 'eng'] ?? LINES.eng ?? [];
   const cues: Cue[] = [];
@@ -65,4 +82,6 @@ export const vttText = (cues: readonly Cue[]) =>
     .join('\n')}`;
 
 export const srtText = (cues: readonly Cue[]) =>
-  cues.map((cue, at) => `${at + 1}\n${time(cue.start, ',')} --> ${time(cue.end, ',')}\n${cue.text}\n`).join('\n');
+  cues
+    .map((cue, at) => `${at + 1}\n${time(cue.start, ',')} --> ${time(cue.end, ',')}\n${cue.text}\n`)
+    .join('\n');

@@ -1,6 +1,6 @@
 import { createCanvas } from '@napi-rs/canvas';
-import { type Art } from '../jellyfin/model';
 import { stillOf } from '../art/still';
+import type { Art } from '../jellyfin/model';
 import { blocksOf, changedPicture, keyPicture, MACROBLOCK, type Patch, type Size, toBlocks } from './h264';
 
 /** Pictures a second. */
@@ -15,7 +15,9 @@ export type Caption = (second: number) => string | undefined;
 export const shotAt = (second: number) => Math.floor(second / SHOT) % SHOTS;
 
 export const clock = (seconds: number) =>
-  [seconds / 3600, (seconds / 60) % 60, seconds % 60].map((part) => String(Math.floor(part)).padStart(2, '0')).join(':');
+  [seconds / 3600, (seconds / 60) % 60, seconds % 60]
+    .map((part) => String(Math.floor(part)).padStart(2, '0'))
+    .join(':');
 
 /**
  * What a film shows: a still for each shot, and on it a slate with the title, the running time and a light
@@ -57,7 +59,9 @@ export class Reel {
     }
     const patches =
       picture === 0
-        ? [...this.#slatePatches(second, 0), ...this.#captionPatches(second)].sort((a, b) => a.place - b.place)
+        ? [...this.#slatePatches(second, 0), ...this.#captionPatches(second)].sort(
+            (a, b) => a.place - b.place,
+          )
         : this.#lightPatches(picture);
     return changedPicture(since, this.#count, patches);
   }
@@ -147,7 +151,8 @@ const shotBlocks = (film: Film, shot: number, size: Size): Uint8Array => {
   const blocks =
     found ??
     toBlocks(
-      stillOf(film.art, film.name, shot, size).getContext('2d').getImageData(0, 0, size.width, size.height).data,
+      stillOf(film.art, film.name, shot, size).getContext('2d').getImageData(0, 0, size.width, size.height)
+        .data,
       size,
     );
   kept.delete(key);

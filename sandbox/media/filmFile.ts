@@ -15,7 +15,8 @@ export const filmFile = (reel: Reel, languages: readonly (string | undefined)[])
   const heardIn = (second: number) => soundFramesUntil(second + 1) - soundFramesUntil(second);
 
   // Pictures have few sizes: a whole one, and one for each place within a second.
-  const sizeOf = (second: number, picture: number, since: number) => reel.frame(second, picture, since).length + 4;
+  const sizeOf = (second: number, picture: number, since: number) =>
+    reel.frame(second, picture, since).length + 4;
   const whole = sizeOf(0, 0, 0);
   const sizes = Array.from({ length: RATE }, (_, picture) => sizeOf(1, picture, RATE + picture));
   const usual = sizes.reduce((sum, size) => sum + size, 0);
@@ -24,7 +25,9 @@ export const filmFile = (reel: Reel, languages: readonly (string | undefined)[])
   const starts = new Float64Array(seconds + 1);
   for (let second = 0; second < seconds; second++)
     starts[second + 1] =
-      (starts[second] ?? 0) + picturesIn(second) + sounds.reduce((sum, sound) => sum + heardIn(second) * sound.size, 0);
+      (starts[second] ?? 0) +
+      picturesIn(second) +
+      sounds.reduce((sum, sound) => sum + heardIn(second) * sound.size, 0);
   const mediaBytes = starts[seconds] ?? 0;
 
   /** Where each second of a track begins; the sounds follow the pictures one after the other. */

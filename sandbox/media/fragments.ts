@@ -29,7 +29,10 @@ export const fragmentAt = (reel: Reel, language: string | undefined, second: num
   });
   const sound = filmSound(language);
   const [from, to] = [soundFramesUntil(second), soundFramesUntil(second + 1)];
-  const heard = Array.from({ length: to - from }, (_, at) => sound.frames[(from + at) % sound.frames.length] as Buffer);
+  const heard = Array.from(
+    { length: to - from },
+    (_, at) => sound.frames[(from + at) % sound.frames.length] as Buffer,
+  );
   const shown = Buffer.concat(pictures);
 
   const moof = (size: number): Buffer => {

@@ -39,16 +39,37 @@ class Bits {
   }
 }
 
-export const blocksOf = ({ width, height }: Size) => ({ across: Math.ceil(width / 16), down: Math.ceil(height / 16) });
+export const blocksOf = ({ width, height }: Size) => ({
+  across: Math.ceil(width / 16),
+  down: Math.ceil(height / 16),
+});
 
 export const sequenceSet = (size: Size): Buffer => {
   const { across, down } = blocksOf(size);
-  const bits = new Bits().put(0x67, 8).put(100, 8).put(0, 8).put(size.width > 1920 ? 51 : 41, 8);
+  const bits = new Bits()
+    .put(0x67, 8)
+    .put(100, 8)
+    .put(0, 8)
+    .put(size.width > 1920 ? 51 : 41, 8);
   bits.golomb(0).golomb(1).golomb(0).golomb(0).put(0, 2);
-  bits.golomb(FRAME_BITS - 4).golomb(2).golomb(1).put(0, 1);
-  bits.golomb(across - 1).golomb(down - 1).put(1, 1).put(1, 1);
+  bits
+    .golomb(FRAME_BITS - 4)
+    .golomb(2)
+    .golomb(1)
+    .put(0, 1);
+  bits
+    .golomb(across - 1)
+    .golomb(down - 1)
+    .put(1, 1)
+    .put(1, 1);
   const crop = [across * 16 - size.width, down * 16 - size.height].map((extra) => extra / 2);
-  if (crop.some(Boolean)) bits.put(1, 1).golomb(0).golomb(crop[0] ?? 0).golomb(0).golomb(crop[1] ?? 0);
+  if (crop.some(Boolean))
+    bits
+      .put(1, 1)
+      .golomb(0)
+      .golomb(crop[0] ?? 0)
+      .golomb(0)
+      .golomb(crop[1] ?? 0);
   else bits.put(0, 1);
   // Colours by BT.709, 24 pictures a second, none out of order.
   bits.put(1, 1).put(0, 2).put(1, 1).put(5, 3).put(0, 1).put(1, 1).put(1, 8).put(1, 8).put(1, 8);
@@ -91,7 +112,12 @@ const escaped = (bytes: readonly number[]): Buffer => {
 };
 
 const slice = (key: boolean, frame: number): Bits => {
-  const bits = new Bits().put(key ? 0x65 : 0x61, 8).golomb(0).golomb(key ? 7 : 5).golomb(0).put(frame, FRAME_BITS);
+  const bits = new Bits()
+    .put(key ? 0x65 : 0x61, 8)
+    .golomb(0)
+    .golomb(key ? 7 : 5)
+    .golomb(0)
+    .put(frame, FRAME_BITS);
   if (key) bits.golomb(0).put(0, 2);
   else bits.put(0, 3);
   return bits.golomb(0).golomb(1);
@@ -124,7 +150,15 @@ export const changedPicture = (frame: number, count: number, patches: readonly P
   let bits = slice(false, frame);
   let next = 0;
   for (const { place, block } of patches) {
-    parts.push(Buffer.from(bits.golomb(place - next).golomb(30).align().bytes), Buffer.from(block.buffer, block.byteOffset, MACROBLOCK));
+    parts.push(
+      Buffer.from(
+        bits
+          .golomb(place - next)
+          .golomb(30)
+          .align().bytes,
+      ),
+      Buffer.from(block.buffer, block.byteOffset, MACROBLOCK),
+    );
     bits = new Bits();
     next = place + 1;
   }

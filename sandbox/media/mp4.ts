@@ -75,7 +75,11 @@ const trackBox = (track: Track, seconds: number): Buffer => {
   const video = track.kind === 'video';
   const [scale, step] = video ? [track.rate, 1] : [SOUND_RATE, SOUND_FRAME];
   const entries = track.runs.length / 2;
-  const runs = Array.from({ length: entries }, (_, at) => [track.runs[at * 2] ?? 0, track.runs[at * 2 + 1] ?? 0, 1]);
+  const runs = Array.from({ length: entries }, (_, at) => [
+    track.runs[at * 2] ?? 0,
+    track.runs[at * 2 + 1] ?? 0,
+    1,
+  ]);
   const table = box(
     'stbl',
     box('stsd', u32(0, 1), video ? pictureEntry(track.size) : soundEntry()),
@@ -99,7 +103,11 @@ const trackBox = (track: Track, seconds: number): Buffer => {
     ),
     box(
       'mdia',
-      box('mdhd', u32(0, 0, 0, scale, track.count * step), u16(languageCode(video ? undefined : track.language), 0)),
+      box(
+        'mdhd',
+        u32(0, 0, 0, scale, track.count * step),
+        u16(languageCode(video ? undefined : track.language), 0),
+      ),
       box('hdlr', u32(0, 0), Buffer.from(video ? 'vide' : 'soun'), gap(12), [0]),
       box(
         'minf',
@@ -117,7 +125,15 @@ export const movieBoxes = (tracks: readonly Track[], seconds: number, ...more: B
     box('ftyp', Buffer.from('isom'), u32(512), Buffer.from('isomiso2avc1mp41')),
     box(
       'moov',
-      box('mvhd', u32(0, 0, 0, 1000, seconds * 1000, 0x10000), u16(0x100), gap(10), MATRIX, gap(24), u32(tracks.length + 1)),
+      box(
+        'mvhd',
+        u32(0, 0, 0, 1000, seconds * 1000, 0x10000),
+        u16(0x100),
+        gap(10),
+        MATRIX,
+        gap(24),
+        u32(tracks.length + 1),
+      ),
       ...tracks.map((track) => trackBox(track, seconds)),
       ...more,
     ),

@@ -9,7 +9,7 @@ export const SOUND_FRAME = 1024;
 /** How many sound frames begin before a second of the film. */
 export const soundFramesUntil = (second: number) => Math.ceil((second * SOUND_RATE) / SOUND_FRAME);
 
-export type Frames = { frames: Buffer[]; /** Bytes of each frame once padded to one size. */ size: number };
+export type Frames = { frames: Buffer[] /** Bytes of each frame once padded to one size. */; size: number };
 
 const known = new Map<string, Frames>();
 
@@ -21,12 +21,15 @@ export const filmSound = (language: string | undefined): Frames => {
   const data = load(`film-${code}.aac`);
   const frames: Buffer[] = [];
   for (let at = 0; at < data.length; ) {
-    const length = data.readUIntBE(at + 3, 3) >> 5 & 0x1fff;
+    const length = (data.readUIntBE(at + 3, 3) >> 5) & 0x1fff;
     frames.push(data.subarray(at + 7, at + length));
     at += length;
   }
   const size = Math.max(...frames.map((frame) => frame.length));
-  const made = { frames: frames.map((frame) => Buffer.concat([frame, Buffer.alloc(size - frame.length)])), size };
+  const made = {
+    frames: frames.map((frame) => Buffer.concat([frame, Buffer.alloc(size - frame.length)])),
+    size,
+  };
   known.set(code, made);
   return made;
 };
@@ -55,7 +58,10 @@ export const songFile = (seed: string, seconds: number) => {
     read: (at: number): Buffer => {
       const loop = Math.floor(at / verse.length);
       const from = at % verse.length;
-      return (FORM[loop % FORM.length] ? chorus : verse).subarray(from, from + Math.min(verse.length - from, length - at));
+      return (FORM[loop % FORM.length] ? chorus : verse).subarray(
+        from,
+        from + Math.min(verse.length - from, length - at),
+      );
     },
   };
 };

@@ -26,7 +26,19 @@ const section = (id: number, body: number[]): Buffer => {
 };
 const pid = (place: number, flags = 0xe0) => [flags | (place >> 8), place & 255];
 const PROGRAMS = section(0, [0, 1, ...pid(PLACES.map)]);
-const STREAMS = section(2, [...pid(PLACES.video), 0xf0, 0, 0x1b, ...pid(PLACES.video), 0xf0, 0, 0x0f, ...pid(PLACES.sound), 0xf0, 0]);
+const STREAMS = section(2, [
+  ...pid(PLACES.video),
+  0xf0,
+  0,
+  0x1b,
+  ...pid(PLACES.video),
+  0xf0,
+  0,
+  0x0f,
+  ...pid(PLACES.sound),
+  0xf0,
+  0,
+]);
 
 const stamp = (time: number, mark: number) => [
   (mark << 4) | (Math.floor(time / 2 ** 30) << 1) | 1,
@@ -74,12 +86,24 @@ class Packets {
   end = () => Buffer.concat(this.#out);
 }
 
-const clockOf = (time: number) => [(time / 2 ** 25) & 255, (time >>> 17) & 255, (time >>> 9) & 255, (time >>> 1) & 255, ((time & 1) << 7) | 0x7e, 0];
+const clockOf = (time: number) => [
+  (time / 2 ** 25) & 255,
+  (time >>> 17) & 255,
+  (time >>> 9) & 255,
+  (time >>> 1) & 255,
+  ((time & 1) << 7) | 0x7e,
+  0,
+];
 
 const START = Buffer.from([0, 0, 0, 1]);
 
 /** Seconds `from` up to `to` of a film, with one language, as a piece that plays on its own. */
-export const transportSegment = (reel: Reel, language: string | undefined, from: number, to: number): Buffer => {
+export const transportSegment = (
+  reel: Reel,
+  language: string | undefined,
+  from: number,
+  to: number,
+): Buffer => {
   const packets = new Packets();
   packets.add(PLACES.table, padded(PROGRAMS));
   packets.add(PLACES.map, padded(STREAMS));
@@ -90,13 +114,35 @@ export const transportSegment = (reel: Reel, language: string | undefined, from:
     for (let picture = 0; picture < RATE; picture++) {
       const since = (second - key) * RATE + picture;
       const sets = since ? [] : [START, sequenceSet(reel.size), START, pictureSet()];
-      const unit = Buffer.concat([START, Buffer.from([9, 0xf0]), ...sets, START, reel.frame(second, picture, since)]);
-      packets.unit(PLACES.video, 0xe0, LEAD + ((second * RATE + picture) * CLOCK) / RATE, unit, true, since === 0);
+      const unit = Buffer.concat([
+        START,
+        Buffer.from([9, 0xf0]),
+        ...sets,
+        START,
+        reel.frame(second, picture, since),
+      ]);
+      packets.unit(
+        PLACES.video,
+        0xe0,
+        LEAD + ((second * RATE + picture) * CLOCK) / RATE,
+        unit,
+        true,
+        since === 0,
+      );
     }
     const last = soundFramesUntil(second + 1);
     for (let n = soundFramesUntil(second); n < last; n += 8) {
-      const group = Array.from({ length: Math.min(8, last - n) }, (_, at) => withHead(frames[(n + at) % frames.length] as Buffer));
-      packets.unit(PLACES.sound, 0xc0, LEAD + Math.round((n * SOUND_FRAME * CLOCK) / SOUND_RATE), Buffer.concat(group), false, false);
+      const group = Array.from({ length: Math.min(8, last - n) }, (_, at) =>
+        withHead(frames[(n + at) % frames.length] as Buffer),
+      );
+      packets.unit(
+        PLACES.sound,
+        0xc0,
+        LEAD + Math.round((n * SOUND_FRAME * CLOCK) / SOUND_RATE),
+        Buffer.concat(group),
+        false,
+        false,
+      );
     }
   }
   return packets.end();
@@ -108,7 +154,15 @@ const padded = (table: Buffer) => Buffer.concat([table, Buffer.alloc(PACKET - 4 
 const withHead = (frame: Buffer): Buffer => {
   const length = frame.length + 7;
   return Buffer.concat([
-    Buffer.from([0xff, 0xf1, 0x4c, 0x80 | (length >> 11), (length >> 3) & 255, ((length & 7) << 5) | 0x1f, 0xfc]),
+    Buffer.from([
+      0xff,
+      0xf1,
+      0x4c,
+      0x80 | (length >> 11),
+      (length >> 3) & 255,
+      ((length & 7) << 5) | 0x1f,
+      0xfc,
+    ]),
     frame,
   ]);
 };
