@@ -511,9 +511,15 @@ test('the next episode starts at its beginning, and one left in its credits coun
 test('the end: the next title plays by itself unless that is off; without one the player goes', async () => {
   await play(film('a'), { queue: [film('b')] });
   player().start();
+  videoSession().setRate(1.5);
+  videoSession().setMuted(true);
+  const first = player();
   player().tell('playToEnd');
   await settle();
-  expect(playerState().now?.item.Id).toBe('b');
+  expect(playerState()).toMatchObject({ now: { item: { Id: 'b' } }, rate: 1, muted: false });
+  // Behind other apps Android would let no new player begin.
+  expect(player()).toBe(first);
+  expect(player()).toMatchObject({ playbackRate: 1, muted: false });
   player().start();
   controlGate.set(() => false);
   player().tell('playToEnd');

@@ -126,7 +126,9 @@ export class Stage {
       loadAhead:
         loadsAhead && usePlaybackSettings.getState().loadWholeVideo ? { durationSeconds: duration } : null,
     });
-    if (before.rate !== 1) this.engine.setRate(before.rate);
+    // The player may still have those of the title before.
+    this.engine.setRate(before.rate);
+    this.engine.setMuted(before.muted);
     loaded?.();
   }
 
