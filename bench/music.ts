@@ -9,6 +9,8 @@ import type { Row } from './row';
 const SLOWED = 4;
 const RUNS = 5;
 const HEARD_S = 60;
+/** Time enough to make the next song ready. */
+const NEAR_END_S = 50;
 const ALBUM = 'Afterimage';
 
 type Sound = { pressed: number; heard: number; source: string; silence: number };
@@ -123,10 +125,10 @@ export async function musicBench(): Promise<Row[]> {
     await page.waitForTimeout(HEARD_S * 1000);
     const script = (await scriptMs()) - before;
 
-    await pressLockScreen(page, 'seekto', seconds - 12);
-    await page.waitForTimeout(2000);
+    await pressLockScreen(page, 'seekto', seconds - NEAR_END_S);
+    await page.waitForTimeout(1000 * (NEAR_END_S - 10));
     await page.evaluate(() => (window as unknown as { countSilence(): void }).countSilence());
-    await page.waitForTimeout(12_000);
+    await page.waitForTimeout(15_000);
     const { silence } = await soundOf(page);
     return [
       { name: 'Press to first sound', value: Math.round(median(pressed)), unit: 'ms', note: '' },

@@ -127,7 +127,7 @@ export type Item = {
   chapters?: Chapter[];
   segments?: Segment[];
   /** The words follow from the song's name and length. */
-  lyrics?: 'timed' | 'plain';
+  lyrics?: 'timed' | 'plain' | 'words';
   trickplay?: boolean;
   /** An episode that the server knows of but has no file for. */
   missing?: boolean;

@@ -20,6 +20,7 @@ export const buildMusic = (shelves: Shelves, view: Item, artists: ArtistSeed[] =
 const FLAC: AudioTrack[] = [{ codec: 'flac', channels: 2, bitrate: 930_000, isDefault: true }];
 const MP3: AudioTrack[] = [{ codec: 'mp3', channels: 2, bitrate: 256_000, isDefault: true }];
 const NONE: SubtitleTrack[] = [];
+const LYRICS = ['plain', 'timed', undefined, 'plain', 'words', undefined] as const;
 
 const addAlbum = (shelves: Shelves, view: Item, artist: ArtistSeed, seed: AlbumSeed, genres: string[]) => {
   const path = `album ${artist.name} ${seed.name}`;
@@ -93,7 +94,7 @@ const addAlbum = (shelves: Shelves, view: Item, artist: ArtistSeed, seed: AlbumS
           subtitles: NONE,
         },
       ],
-      lyrics: longForm || at % 3 === 2 ? undefined : at % 3 === 1 ? 'timed' : 'plain',
+      lyrics: longForm ? undefined : LYRICS[at % LYRICS.length],
     });
   });
 };

@@ -1,3 +1,4 @@
+import type { LyricLine } from '@jellyfin/sdk/lib/generated-client/models';
 import type { Item } from '../jellyfin/model';
 
 const WORDS = [
@@ -15,11 +16,22 @@ const WORDS = [
   'Nobody is listening but me',
 ];
 
-/** The lines of a song; plain text comes without times. */
-export const lyricsOf = ({ name, runTicks = 0, lyrics }: Item) => {
+/** Each word follows the one before it without a pause, and the last one lingers. */
+const cuesOf = (text: string, start: number, length: number) =>
+  [...text.matchAll(/\S+/g)].map((word, at, { length: count }) => ({
+    Position: word.index,
+    EndPosition: word.index + word[0].length,
+    Start: start + Math.floor((length * at) / count),
+    End: start + Math.floor((length * (at + 1)) / count),
+  }));
+
+/** The lines of a song. Plain text comes without times, and few songs have them for each word. */
+export const lyricsOf = ({ name, runTicks = 0, lyrics }: Item): LyricLine[] => {
   const lines = [name, ...WORDS, ...WORDS.slice(4), name];
   const step = Math.floor((runTicks * 0.86) / lines.length);
-  return lines.map((text, at) =>
-    lyrics === 'timed' ? { Text: text, Start: Math.floor(runTicks * 0.06) + at * step } : { Text: text },
-  );
+  return lines.map((Text, at) => {
+    if (lyrics === 'plain') return { Text };
+    const Start = Math.floor(runTicks * 0.06) + at * step;
+    return { Text, Start, ...(lyrics === 'words' && { Cues: cuesOf(Text, Start, step * 0.8) }) };
+  });
 };

@@ -3,16 +3,24 @@ import { WebMusicPlayer } from './web/musicPlayer';
 
 const SKIP_S = 15;
 
+/** The browser's controls move on by themselves: they are told only where they would be wrong by more. */
+const TOLERANCE_S = 1;
+
 let shown: { player: MusicPlayer; song: LockScreenSong } | null = null;
+/** The song's place less the time by the clock; it stays the same while it plays on. */
+let told = Number.NaN;
 let press: (button: ButtonPress) => void = () => {};
 
-/** Of the whole song, as the browser's own controls show it. */
 function follow(player: MusicPlayer, { time, duration: heard, playing }: MusicStatus): void {
   if (shown?.player !== player) return;
   const session = navigator.mediaSession;
-  const { offset, duration = 0 } = shown.song;
+  const { offset, duration } = shown.song;
   const length = duration || heard + offset;
-  session.playbackState = playing ? 'playing' : 'paused';
+  const start = time + offset - performance.now() / 1000;
+  const state = playing ? 'playing' : 'paused';
+  if (session.playbackState === state && Math.abs(start - told) < TOLERANCE_S) return;
+  told = start;
+  session.playbackState = state;
   if (length > 0) session.setPositionState({ duration: length, position: Math.min(time + offset, length) });
 }
 
@@ -25,6 +33,7 @@ export function createMusicPlayer(): MusicPlayer | null {
 export const lockScreen: LockScreen = {
   show(player, song, buttons) {
     shown = { player, song };
+    told = Number.NaN;
     const session = navigator.mediaSession;
     const { title, artist, album, artwork } = song;
     session.metadata = new MediaMetadata({

@@ -3,21 +3,22 @@ import { Emitter } from './emitter';
 import { MusicVoice } from './musicVoice';
 
 /** A page that is heard keeps its timers, also behind others. */
-const STEP_MS = 50;
+const STEP_MS = 200;
 const STATUS_MS = 500;
 /** Decoded sound gets its moment this long ahead. */
-const AHEAD_S = 0.4;
-/** So long before the end of a song the next one is read, also while this one still loads. */
-const READ_NEXT_S = 30;
+const AHEAD_S = 0.6;
+/** The next song is read once this one is here whole and plays well, and at the latest so long before its end. */
+const PLAYS_WELL_S = 5;
+const READ_NEXT_S = 60;
 
-let shared: AudioContext | undefined;
+// It takes its time to make: not from the first press.
+const context = new AudioContext({ latencyHint: 'playback' });
 
 /** A list of tracks: one is heard, and the one behind it stands ready to follow without a gap. */
 export class WebMusicPlayer extends Emitter<MusicPlayerEvents> implements MusicPlayer {
-  private readonly context: AudioContext;
-  private readonly gain: GainNode;
-  private current: MusicVoice;
-  private other: MusicVoice;
+  private readonly gain = context.createGain();
+  private current = this.makeVoice();
+  private other = this.makeVoice();
   private uris: string[] = [];
   private index = 0;
   private finished = false;
@@ -27,16 +28,11 @@ export class WebMusicPlayer extends Emitter<MusicPlayerEvents> implements MusicP
 
   constructor() {
     super();
-    shared ??= new AudioContext({ latencyHint: 'playback' });
-    this.context = shared;
-    this.gain = this.context.createGain();
-    this.gain.connect(this.context.destination);
-    this.current = this.makeVoice();
-    this.other = this.makeVoice();
+    this.gain.connect(context.destination);
   }
 
   private makeVoice(): MusicVoice {
-    const voice: MusicVoice = new MusicVoice(this.context, this.gain, {
+    const voice: MusicVoice = new MusicVoice(context, this.gain, {
       ended: () => voice === this.current && this.moveOn(),
       changed: () => voice === this.current && this.tellStatus(),
     });
@@ -62,7 +58,7 @@ export class WebMusicPlayer extends Emitter<MusicPlayerEvents> implements MusicP
 
   play(): void {
     if (!this.uris.length) return;
-    void this.context.resume();
+    void context.resume();
     this.finished = false;
     this.toldError = null;
     this.current.play();
@@ -97,7 +93,7 @@ export class WebMusicPlayer extends Emitter<MusicPlayerEvents> implements MusicP
     this.other.setRate(rate);
   }
   setVolume(volume: number): void {
-    this.gain.gain.setTargetAtTime(volume, this.context.currentTime, 0.01);
+    this.gain.gain.setTargetAtTime(volume, context.currentTime, 0.01);
   }
 
   status(): MusicStatus {
@@ -107,12 +103,13 @@ export class WebMusicPlayer extends Emitter<MusicPlayerEvents> implements MusicP
   }
 
   private step(): void {
-    const { current, other, context } = this;
+    const { current, other } = this;
     const next = this.uris[this.index + 1];
     const left = current.endsAt - context.currentTime;
-    if (next && other.uri !== next && (current.complete || left < READ_NEXT_S)) void other.decode(next);
-    if (next && other.uri === next && !other.isDue && current.active && left < AHEAD_S)
-      other.playAt(current.endsAt);
+    if (next && other.uri !== next) {
+      const isTime = left < READ_NEXT_S || (current.time > PLAYS_WELL_S && current.complete);
+      if (isTime) void other.decode(next);
+    } else if (next && !other.isDue && current.active && left < AHEAD_S) other.playAt(current.endsAt);
     if (performance.now() - this.toldAt >= STATUS_MS - STEP_MS / 2) this.tellStatus();
   }
   /** Takes back a start that was set for the end of the song. */
