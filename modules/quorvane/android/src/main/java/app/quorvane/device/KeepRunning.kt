@@ -36,10 +36,14 @@ class KeepRunning(private val react: ReactContext) {
     draw()
   }
 
-  /** To be called after each pause of the activity, which stops the drawing anew. */
+  /**
+   * To be called after each pause of the activity, which stops the drawing anew, and each change of the small window. There
+   * it has to rest: expo-video hides React's page meanwhile, and finds it again only by a view as it was at the beginning.
+   */
   fun draw() {
     if (react.lifecycleState == LifecycleState.RESUMED) return
     val surface = UIManagerHelper.getUIManager(react, UIManagerType.FABRIC) as? LifecycleEventListener
-    if (task != null) surface?.onHostResume() else surface?.onHostPause()
+    val isSmall = react.currentActivity?.isInPictureInPictureMode ?: false
+    if (task != null && !isSmall) surface?.onHostResume() else surface?.onHostPause()
   }
 }

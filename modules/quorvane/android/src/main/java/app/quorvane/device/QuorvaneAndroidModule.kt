@@ -77,6 +77,7 @@ class QuorvaneAndroidModule : Module() {
 
   private var activity: ComponentActivity? = null
   private val smallWindow = Consumer<PictureInPictureModeChangedInfo> { change ->
+    running?.draw()
     // Opened again, the activity is already on its way to the front. Closed, it was stopped.
     val isShown = activity?.lifecycle?.currentState?.isAtLeast(Lifecycle.State.STARTED) ?: false
     if (!change.isInPictureInPictureMode && !isShown) sendEvent("onSmallWindowClosed")
