@@ -63,6 +63,24 @@ test('reports go out one after another, each as the player stood when it was mad
   expect(timer.stop).toHaveBeenCalledWith(7);
 });
 
+test('a server that was slow hears the newest of the positions that waited', async () => {
+  const told: string[] = [];
+  let answer = () => {};
+  const transport: ReportTransport = {
+    start: () => new Promise<void>((resolve) => (answer = resolve)),
+    progress: async (report, event) => void told.push(`${event} ${report.positionTicks}`),
+    stopped: async (report) => void told.push(`stop ${report.positionTicks}`),
+  };
+  let position = 0;
+  const reporter = new ProgressReporter(transport, () => ({ ...snapshot, positionTicks: ++position }));
+  reporter.start(fields);
+  await Promise.resolve();
+  for (const event of ['TimeUpdate', 'Pause', 'TimeUpdate', 'TimeUpdate'] as const) reporter.tick(event);
+  answer();
+  await vi.waitFor(() => expect(told).toEqual(['Pause 3', 'TimeUpdate 5']));
+  await reporter.stop();
+});
+
 test('the body for the server', () => {
   const body = toServerReport({ ...fields, ...snapshot, volumeLevel: 37.6, queue: Array(150).fill('x') });
   expect(body).toMatchObject({ SubtitleStreamIndex: -1, VolumeLevel: 38, PlaySessionId: null });

@@ -494,6 +494,18 @@ test.each([
   vi.mocked(Date.now).mockRestore();
 });
 
+test('a title that breaks right after the server was found well goes on once it answers again', async () => {
+  await play(film('a'));
+  player().start();
+  useOnlineStore.setState({ reachable: true, checkedAt: Date.now() });
+  player().fail('lost');
+  await settle();
+  expect(useOnlineStore.getState().reachable).toBe(false);
+  useOnlineStore.setState({ reachable: true });
+  await settle();
+  expect(playerState().status).toBe('loading');
+});
+
 test('the next episode starts at its beginning, and one left in its credits counts as watched', async () => {
   const episode = { Type: 'Episode' as const, SeriesId: 'series' };
   server.items.next = film('next', episode);
