@@ -1,11 +1,10 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { useSessionStore } from '@/accounts/session';
 import { storage } from '@/accounts/stores';
-import { startSandbox } from '../../sandbox/start';
+import { disk } from '../../tests/unit/memoryFiles';
+import { signInAs, startProvider } from '../../tests/unit/provider';
 import { bindSession } from './binding';
 import { channelsWhenLoaded, refresh, releaseChannels } from './channels';
 import { iptvErrorText } from './errors';
-import type { IptvProviderForm } from './form';
 import { iptv } from './iptv';
 import { playMergedRequest, playRequest } from './liveRequests';
 import { asProviderChannel } from './merged';
@@ -16,72 +15,25 @@ import { readSecrets } from './secrets';
 import { iptvState } from './store';
 import { vodState } from './vod/store';
 
-const disk = vi.hoisted(() => ({ files: new Map<string, string>(), writeMs: 0 }));
-vi.mock('@/platform/files', () => ({
-  filesSupported: () => true,
-  readText: async (path: string) => disk.files.get(path) ?? null,
-  writeText: async (path: string, text: string) => {
-    await new Promise((resolve) => setTimeout(resolve, disk.writeMs));
-    disk.files.set(path, text);
-  },
-  remove: async (path: string) => {
-    for (const name of disk.files.keys()) if (name.startsWith(path)) disk.files.delete(name);
-  },
-}));
+vi.mock('@/platform/files', () => import('../../tests/unit/memoryFiles'));
 
-let aerial: Awaited<ReturnType<typeof startSandbox>>;
-const bench = (path: string, method = 'GET', body?: object) =>
-  fetch(`${aerial.url}/sandbox/${path}`, {
-    method,
-    body: body && JSON.stringify(body),
-    headers: { 'Content-Type': 'application/json' },
-  });
-const asked = async () => ((await (await bench('requests')).json()) as { path: string }[]).length;
-
-const signIn = (userId: string) =>
-  useSessionStore.getState().signIn({
-    serverUrl: 'http://localhost',
-    serverId: 'den',
-    serverName: 'Den',
-    serverVersion: null,
-    userId,
-    userName: userId,
-    userImageTag: null,
-    token: userId,
-  });
-
-const login = (username = 'aerial'): IptvProviderForm => ({
-  kind: 'xtream',
-  name: '',
-  server: `${aerial.url}/player_api.php`,
-  username,
-  password: username,
-  userAgent: null,
-});
-const playlist = (path = '/tv.m3u'): IptvProviderForm => ({
-  kind: 'm3u',
-  name: ' xtream ',
-  playlistUrl: aerial.url + path,
-  guideUrl: null,
-  userAgent: 'Box/2',
-});
-
+let aerial: Awaited<ReturnType<typeof startProvider>>;
 beforeAll(async () => {
-  aerial = await startSandbox({ name: 'Aerial' });
+  aerial = await startProvider();
   bindSession();
 });
 afterAll(() => aerial.close());
 let users = 0;
 beforeEach(async () => {
-  await bench('reset', 'POST');
-  Object.assign(disk, { writeMs: 0 });
+  await aerial.reset();
+  disk.writeMs = 0;
   disk.files.clear();
-  signIn(`user${++users}`);
+  signInAs(`user${++users}`);
 });
 
 test('providers of both kinds are there with their channels, films and guide, also after a restart', async () => {
-  const xtream = await iptv.save(login());
-  const m3u = await iptv.save(playlist());
+  const xtream = await iptv.save(aerial.login());
+  const m3u = await iptv.save(aerial.playlist());
   const { order, providers } = iptvState().providers;
   expect(order.map((id) => providers[id]?.name)).toEqual(['Xtream', 'xtream 2']);
   expect(iptvState().activeId).toBe(m3u);
@@ -100,23 +52,23 @@ test('providers of both kinds are there with their channels, films and guide, al
   }, 10_000);
 
   await vi.waitFor(() => expect(releaseChannels()).toBe(true));
-  const before = await asked();
+  const before = await aerial.requests();
   expect(await channelsWhenLoaded(m3u)).toHaveLength(104);
-  expect(await asked()).toBe(before);
+  expect(await aerial.requests()).toEqual(before);
 });
 
 test('a provider that refuses is not added, and leaves nothing behind', async () => {
   const refusals = { expired: /expired/, banned: /turned this account off/, nobody: /did not accept/ };
   for (const [name, text] of Object.entries(refusals))
-    expect(iptvErrorText(await iptv.save(login(name)).catch((failure) => failure))).toMatch(text);
-  const noList = await iptv.save(playlist('/guide.xml')).catch((failure) => failure);
+    expect(iptvErrorText(await iptv.save(aerial.login(name)).catch((failure) => failure))).toMatch(text);
+  const noList = await iptv.save(aerial.playlist('/guide.xml')).catch((failure) => failure);
   expect(iptvErrorText(noList)).toBe('This address does not give an M3U playlist.');
   expect(iptvState().providers.order).toEqual([]);
   expect(disk.files.size).toBe(0);
 });
 
 test('a list that fails to come again leaves the old one, with a text that says why', async () => {
-  const id = await iptv.save(playlist());
+  const id = await iptv.save(aerial.playlist());
   const { channels } = iptvState().data[id] ?? {};
   const saved = disk.files.get(`iptv/${id}/channels.json`);
   const failures: [object, string][] = [
@@ -126,9 +78,9 @@ test('a list that fails to come again leaves the old one, with a text that says 
     [{ drop: true }, 'Cannot reach the provider. Check the address and the connection.'],
   ];
   for (const [fault, error] of failures) {
-    await bench('faults', 'POST', { path: 'tv.m3u', ...fault });
+    await aerial.fail({ path: 'tv.m3u', ...fault });
     await Promise.all([refresh(id), refresh(id)]);
-    await bench('faults', 'DELETE');
+    await aerial.heal();
     expect(iptvState().data[id]).toMatchObject({ status: 'ready', error, refreshing: false });
     expect(iptvState().data[id]?.channels).toBe(channels);
   }
@@ -138,25 +90,25 @@ test('a list that fails to come again leaves the old one, with a text that says 
 });
 
 test('what was on its way for one user never shows to the next', async () => {
-  const id = await iptv.save(playlist());
+  const id = await iptv.save(aerial.playlist());
   const owner = iptvState().providers;
-  await bench('faults', 'POST', { path: 'tv.m3u|player_api', delayMs: 150 });
-  const adding = iptv.save(login()).catch((failure: Error) => failure);
+  await aerial.fail({ path: 'tv.m3u|player_api', delayMs: 150 });
+  const adding = iptv.save(aerial.login()).catch((failure: Error) => failure);
   const refreshing = refresh(id);
-  signIn('somebody');
+  signInAs('somebody');
   const theirs = iptvState();
   expect(theirs.providers.order).toEqual([]);
   await refreshing;
   expect(await adding).toBeInstanceOf(Error);
   expect(iptvState()).toBe(theirs);
   expect(vodState().m3u[id]).toBeUndefined();
-  signIn(`user${users}`);
+  signInAs(`user${users}`);
   expect(iptvState().providers).toEqual(owner);
 });
 
 test('a removed provider stays removed, whatever is still being written', async () => {
   disk.writeMs = 60;
-  const adding = iptv.save(playlist());
+  const adding = iptv.save(aerial.playlist());
   await vi.waitFor(() => expect(iptvState().providers.order).toHaveLength(1));
   const id = iptvState().providers.order[0] ?? '';
   iptv.rememberSearch(id, 'news');
@@ -170,7 +122,7 @@ test('a removed provider stays removed, whatever is still being written', async 
 });
 
 test('two users of a device share a provider, and nothing else of it', async () => {
-  const own = await iptv.save(login());
+  const own = await iptv.save(aerial.login());
   const provider = iptv.provider(own);
   const share = () => {
     const shared = { ...provider, id: 'sh_1', sharedBy: { userId: 'boss', name: 'Boss' } };
@@ -179,20 +131,20 @@ test('two users of a device share a provider, and nothing else of it', async () 
   share();
   iptv.toggleFavourite('sh_1', { id: '3', name: 'Kestrel', group: '' });
   iptv.rememberSearch(ALL_PROVIDERS, 'news');
-  signIn('neighbour');
+  signInAs('neighbour');
   share();
   expect(iptv.toggleFavourite('sh_1', { id: '3', name: 'Kestrel', group: '' })).toBe(true);
   iptv.rememberSearch(ALL_PROVIDERS, 'football');
   await iptv.remove('sh_1');
-  signIn(`user${users}`);
+  signInAs(`user${users}`);
   expect(iptv.toggleFavourite('sh_1', { id: '3', name: 'Kestrel', group: '' })).toBe(false);
   iptv.rememberSearch(ALL_PROVIDERS, 'films');
   expect(iptvState().searches[ALL_PROVIDERS]?.queries).toEqual(['films', 'news']);
 });
 
 test('a channel plays with the login of the moment, even while its list is still on its way', async () => {
-  const xtream = await iptv.save(login('busy'));
-  const m3u = await iptv.save(playlist());
+  const xtream = await iptv.save(aerial.login('busy'));
+  const m3u = await iptv.save(aerial.playlist());
   const channels = [xtream, m3u].flatMap((id) => iptvState().data[id]?.channels.slice(4, 5) ?? []);
   const [first, second] = channels.map((channel, at) => asProviderChannel(at ? m3u : xtream, channel));
   if (!first || !second) throw new Error('no channels');
@@ -206,7 +158,7 @@ test('a channel plays with the login of the moment, even while its list is still
   expect(await source.explainFailure?.(first.key)).toBe(
     'This provider allows 1 stream at a time, and it is in use.',
   );
-  await iptv.save(login(), xtream);
+  await iptv.save(aerial.login(), xtream);
   expect((await source.resolve(first.key)).candidates[0]?.url).toContain('/live/aerial/aerial/5.ts');
 
   await vi.waitFor(() => expect(releaseChannels()).toBe(true));

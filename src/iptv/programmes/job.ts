@@ -1,7 +1,7 @@
 import { useSessionStore } from '@/accounts/session';
 import { createSerialRunner } from '@/net/gates';
 import { onAppState } from '@/platform/appState';
-import { isNativeTV } from '@/platform/device';
+import { isTV } from '@/platform/device';
 import { readNetwork } from '@/platform/network';
 import { bindSession } from '../binding';
 import { channelsWhenLoaded } from '../channels';
@@ -47,7 +47,7 @@ function guideUrlOf(id: string): string | null {
 
 /** Guides are large: phones load them over Wi-Fi or a cable only. */
 const mayDownload = async (): Promise<boolean> =>
-  isNativeTV ||
+  isTV ||
   readNetwork().then(
     ({ type }) => type === 'wifi' || type === 'ethernet',
     () => false,
