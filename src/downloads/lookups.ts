@@ -1,6 +1,6 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { useSessionStore } from '@/accounts/session';
-import { isNativeTV } from '@/platform/device';
+import { isTV } from '@/platform/device';
 import { fileAddress, filesSupported, readText } from '@/platform/files';
 import { transfers } from '@/platform/transfers';
 import { isDownloadable } from './items';
@@ -11,7 +11,7 @@ import { downloadsState } from './store';
 
 // What pictures, lists and players ask of the downloads. Nothing here knows how they got onto the device.
 
-export const downloadsSupported: boolean = !isNativeTV && filesSupported() && transfers !== null;
+export const downloadsSupported: boolean = !isTV && filesSupported() && transfers !== null;
 
 export const canDownload = (item: BaseItemDto | null | undefined): boolean =>
   !!item && downloadsSupported && isDownloadable(item);

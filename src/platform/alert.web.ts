@@ -1,6 +1,6 @@
 import type { AlertButton, AlertOptions } from './alert';
 import { systemScheme } from './colorScheme';
-import { isNativeTV } from './device';
+import { isTV } from './device';
 import { alertStyle } from './web/alertStyle';
 
 export type { AlertButton, AlertOptions };
@@ -24,8 +24,8 @@ export function showAlert(
 ): void {
   const dialog = element('dialog');
   dialog.className = 'alert';
-  dialog.classList.toggle('dark', isNativeTV || systemScheme() === 'dark');
-  dialog.classList.toggle('tv', isNativeTV);
+  dialog.classList.toggle('dark', isTV || systemScheme() === 'dark');
+  dialog.classList.toggle('tv', isTV);
   dialog.role = 'alertdialog';
   dialog.ariaLabel = title;
 

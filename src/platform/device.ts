@@ -27,7 +27,8 @@ export const device: DeviceFacts = {
   buildNumber: Application.nativeBuildVersion,
 };
 
-export const isNativeTV: boolean = Platform.isTV;
+/** The app runs in its TV form. */
+export const isTV: boolean = Platform.isTV;
 
 /** The TV look that the start address asks for; a device asks for none. */
 export const startLook: 'modern' | 'classic' | null = null;

@@ -1,5 +1,5 @@
 import type { DeviceFacts } from './device';
-import { form, isTV } from './web/form';
+import { form } from './web/form';
 
 export const device: DeviceFacts = {
   modelName: form.model,
@@ -11,5 +11,5 @@ export const device: DeviceFacts = {
   appVersion: null,
   buildNumber: null,
 };
-export const isNativeTV: boolean = isTV;
+export { isTV } from './web/form';
 export const startLook: 'modern' | 'classic' | null = form.look;

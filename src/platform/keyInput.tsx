@@ -1,7 +1,7 @@
 import { requireNativeView, requireOptionalNativeModule } from 'expo';
 import type { ReactNode } from 'react';
 import { type StyleProp, View, type ViewStyle } from 'react-native';
-import { isNativeTV } from './device';
+import { isTV } from './device';
 
 /** `key` is named as browsers do: "ArrowLeft", " ", "k", "Escape". */
 export type HardwareKey = { key: string; shift: boolean; alt: boolean; repeat: boolean };
@@ -13,7 +13,7 @@ export type KeyInputViewProps = {
 };
 
 /** On a TV the remote's keys would come here, and its focus would stand still. */
-export const hasKeyInput: boolean = !isNativeTV && requireOptionalNativeModule('QuorvaneNative') !== null;
+export const hasKeyInput: boolean = !isTV && requireOptionalNativeModule('QuorvaneNative') !== null;
 
 type NativeProps = Omit<KeyInputViewProps, 'onKey'> & {
   onHardwareKey: (event: { nativeEvent: HardwareKey }) => void;

@@ -1,12 +1,12 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { View } from 'react-native';
 import { onEscape } from './back.web';
-import { isNativeTV } from './device';
+import { isTV } from './device';
 import type { KeyInputViewProps } from './keyInput';
 import { isEditable } from './web/editable';
 
 /** On a TV the keyboard is the remote. */
-export const hasKeyInput: boolean = !isNativeTV;
+export const hasKeyInput: boolean = !isTV;
 
 /** The keys that a device tells of, beside those that write a character. */
 const NAMED = /^(Arrow(Left|Right|Up|Down)|Enter|Escape|PageUp|PageDown|Home|End)$/;

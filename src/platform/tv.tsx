@@ -9,7 +9,7 @@ import {
   TVEventHandler,
   type View,
 } from 'react-native';
-import { isNativeTV } from './device';
+import { isTV } from './device';
 import { quorvaneAndroid } from './nativeModules';
 
 export { useTVEventHandler } from 'react-native';
@@ -30,13 +30,13 @@ export function onTvEvent(listener: (event: TvEvent) => void): () => void {
  * Whether a control that gains the focus got it from the user. When a text field goes away that had the focus, Android
  * gives it to the first control it finds, also where fingers do the work.
  */
-export const isFocusWanted = (): boolean => isNativeTV || quorvaneAndroid?.isInTouchMode() === false;
+export const isFocusWanted = (): boolean => isTV || quorvaneAndroid?.isInTouchMode() === false;
 
 /**
  * For a view under which the app itself acts on the remote's media keys. Without one on screen, Android gives them
  * to whatever plays.
  */
-export const OWNS_MEDIA_KEYS: { nativeID?: string } = isNativeTV ? { nativeID: 'ownsMediaKeys' } : {};
+export const OWNS_MEDIA_KEYS: { nativeID?: string } = isTV ? { nativeID: 'ownsMediaKeys' } : {};
 
 /** Gives a view the focus; a focus guide sends it on. False when there is no such view. */
 export function requestTVFocus(view: View | null | undefined): boolean {

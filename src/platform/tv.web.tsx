@@ -1,4 +1,4 @@
-import { isNativeTV } from './device';
+import { isTV } from './device';
 import { TouchPressable, Pressable as TvPressable } from './web/controls';
 import { focusView, startFocus } from './web/focus';
 import { startRemote } from './web/remote';
@@ -8,11 +8,11 @@ export { TVFocusGuideView } from './web/controls';
 export { onTvEvent, useTVEventHandler } from './web/remote';
 
 // Off TV fingers and the mouse do the work.
-if (isNativeTV) {
+if (isTV) {
   startFocus();
   startRemote();
 }
-export const Pressable = isNativeTV ? TvPressable : TouchPressable;
+export const Pressable = isTV ? TvPressable : TouchPressable;
 
 /** Controls tell only of such a focus. */
 export const isFocusWanted = (): boolean => true;

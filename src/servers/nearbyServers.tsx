@@ -1,7 +1,7 @@
 import { type Ref, useEffect, useRef } from 'react';
 import { ActivityIndicator, Text, View } from 'react-native';
 import { sameServerId } from '@/accounts/addresses';
-import { isNativeTV, isTV } from '@/theme/flags';
+import { isTV } from '@/theme/flags';
 import { font, scaled } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
 import { iconSize, radius, sizes, spacing, type } from '@/theme/tokens';
@@ -39,7 +39,7 @@ function useFirstFound(isFound: boolean) {
     keyed.current = true;
   });
   useEffect(() => {
-    if (isNativeTV && isFound && !keyed.current) focusView(row.current);
+    if (isTV && isFound && !keyed.current) focusView(row.current);
   }, [isFound]);
   return row;
 }

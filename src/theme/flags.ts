@@ -1,9 +1,6 @@
-import { isNativeTV } from '@/platform/device';
+import { isTV } from '@/platform/device';
 
-export { isNativeTV };
-
-/** The app runs in its TV form. */
-export const isTV = isNativeTV;
+export { isTV };
 
 /** What this form of the app offers. */
 export const features = {

@@ -6,7 +6,7 @@ async function start({ tv = true, device = {} as Device, lite = false, stored = 
   vi.resetModules();
   vi.doMock('@/platform/device', () => ({
     device: { manufacturer: null, brand: null, modelName: 'TV', ...device },
-    isNativeTV: tv,
+    isTV: tv,
     startLook: null,
   }));
   vi.doMock('@/settings/lite', () => ({ liteNow: () => lite }));

@@ -12,7 +12,7 @@ beforeEach(async () => {
   vi.resetModules();
   vi.useFakeTimers();
   asked = [];
-  vi.doMock('@/platform/device', () => ({ isNativeTV: true }));
+  vi.doMock('@/platform/device', () => ({ isTV: true }));
   vi.doMock('@/platform/textInput', () => ({ focusedTextInput: () => null }));
   vi.doMock('@/platform/tv', () => ({
     requestTVFocus: (to: unknown) => {

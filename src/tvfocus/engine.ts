@@ -2,13 +2,10 @@ import type { RefObject } from 'react';
 import type { FocusGuideMethods, View } from 'react-native';
 import { focusedTextInput } from '@/platform/textInput';
 import { requestTVFocus } from '@/platform/tv';
-import { isNativeTV } from '@/theme/flags';
+import { isTV } from '@/theme/flags';
 import type { TvKeyName } from './keys';
 
 // Decides which page holds the focus of a TV's remote, and when a page may take it for itself.
-
-/** The focus of pages is managed. */
-export const tvPageFocus = isNativeTV;
 
 /** A page and its controls know each other by this record; it stays the same while the page is mounted. */
 export type TvPageHandle = {
@@ -163,7 +160,7 @@ export function noteRemoteKey(key: TvKeyName): void {
 }
 
 export function rememberContentFocus(view: View | null): void {
-  if (tvPageFocus && view) contentControl = view;
+  if (isTV && view) contentControl = view;
 }
 
 export function forgetContentFocus(view: View | null): void {
@@ -241,14 +238,14 @@ export function followScreen(page: TvPageHandle, navigation: PageNavigation): ()
 // What the controls tell
 
 export function noteControlMounted(page: TvPageHandle | null): void {
-  if (!tvPageFocus || !page || mountClaims.has(page)) return;
+  if (!isTV || !page || mountClaims.has(page)) return;
   mountClaims.add(page);
   setTimeout(() => mountClaims.delete(page), CLAIM_DELAY_MS);
   claimFocus(page, 'controlMounted');
 }
 
 export function notePreferredControl(page: TvPageHandle | null, view: View | null, preferred: boolean): void {
-  if (!tvPageFocus || !page || !view) return;
+  if (!isTV || !page || !view) return;
   if (preferred) {
     page.preferred.current = view;
     claimFocus(page, 'firstFocusMounted');
@@ -259,7 +256,7 @@ export function notePreferredControl(page: TvPageHandle | null, view: View | nul
 
 /** True when the focus was sent on, because the control's page is hidden behind another. */
 export function noteControlFocus(page: TvPageHandle | null, focused: boolean): boolean {
-  if (!tvPageFocus) return false;
+  if (!isTV) return false;
   if (!focused) {
     if (focusPage === page) controlFocused = false;
     return false;

@@ -10,7 +10,7 @@ import {
 } from 'react';
 import { type FocusDestination, type FocusGuideMethods, View, type ViewProps } from 'react-native';
 import { TVFocusGuideView } from '@/platform/tv';
-import { isNativeTV } from '@/theme/flags';
+import { isTV } from '@/theme/flags';
 import { tvm, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
 import { createPageHandle, followScreen, type PageNavigation, type TvPageHandle } from './engine';
@@ -48,7 +48,7 @@ export function TvFocusGuide({
   trapDown,
   ...view
 }: FocusGuideProps) {
-  if (!isNativeTV) return <View ref={ref} {...view} />;
+  if (!isTV) return <View ref={ref} {...view} />;
   return (
     <TVFocusGuideView
       {...view}
@@ -109,7 +109,7 @@ export function useTvFullBleed(): void {
 type ScreenLayoutProps = { navigation: PageNavigation; children: ReactElement };
 
 /** The layout around every screen of a tab stack. */
-export const tvScreenLayout = isNativeTV
+export const tvScreenLayout = isTV
   ? ({ navigation, children }: ScreenLayoutProps) => (
       <TvPage navigation={navigation}>
         {isTvModern ? <TvScreenInset>{children}</TvScreenInset> : children}

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent } from 'react';
 import { onBackPress } from '@/platform/back';
 import { onTvEvent, type TvEvent } from '@/platform/tv';
-import { isNativeTV, isTV } from '@/theme/flags';
+import { isTV } from '@/theme/flags';
 
 /** While enabled, the remote's back key calls this instead of going back. The hook enabled last gets the key. */
 export function useTvBack(enabled: boolean, onBack: () => void): void {
@@ -20,5 +20,5 @@ export function useTvRemote(enabled: boolean, handler: (event: TvEvent) => void)
   const handle = useEffectEvent((event: TvEvent) => {
     if (enabled) handler(event);
   });
-  useEffect(() => (isNativeTV ? onTvEvent(handle) : undefined), []);
+  useEffect(() => (isTV ? onTvEvent(handle) : undefined), []);
 }

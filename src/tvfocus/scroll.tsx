@@ -10,12 +10,12 @@ import {
 } from 'react';
 import { ScrollView, type ScrollViewProps, View } from 'react-native';
 import type { SharedValue } from 'react-native-reanimated';
-import { isNativeTV } from '@/theme/flags';
+import { isTV } from '@/theme/flags';
 import { useGlide } from './glide';
 import { type GetScrollView, PageScroller } from './pageScroller';
 
 /** For scroll views that follow the focus: nobody drags them, and they don't jump to a focused child by themselves. */
-export const tvDrivenScroll = isNativeTV ? { scrollEnabled: false, scrollsChildToFocus: false } : {};
+export const tvDrivenScroll = isTV ? { scrollEnabled: false, scrollsChildToFocus: false } : {};
 
 export type TvPageRows = {
   /** Brings a row to the top of the page. */
@@ -83,7 +83,7 @@ export const useTvPageScroll: (
   getScrollView: GetScrollView,
   handlers?: ScrollHandlers,
   centred?: boolean,
-) => PageScroll = isNativeTV ? useDrivenScroll : () => STILL;
+) => PageScroll = isTV ? useDrivenScroll : () => STILL;
 
 /** A page that scrolls: with the finger, or after a TV's focus. */
 export function TvScrollView({

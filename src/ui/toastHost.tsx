@@ -10,7 +10,7 @@ import Animated, {
 } from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { scheduleOnRN } from 'react-native-worklets';
-import { isNativeTV, isTV } from '@/theme/flags';
+import { isTV } from '@/theme/flags';
 import { useLayout } from '@/theme/layout';
 import { font, scaled } from '@/theme/text';
 import { useTheme } from '@/theme/theme';
@@ -153,7 +153,7 @@ function useAutoHide(toast: Toast, held: boolean) {
 function useActionFocus(toast: Toast, takes: boolean) {
   const action = useRef<View>(null);
   useEffect(() => {
-    if (!takes || !toastTakesFocus(toast, isNativeTV, textFieldFocused())) return;
+    if (!takes || !toastTakesFocus(toast, isTV, textFieldFocused())) return;
     const timer = setTimeout(() => focusView(action.current), FOCUS_DELAY_MS);
     return () => clearTimeout(timer);
   }, [toast, takes]);

@@ -44,7 +44,6 @@ import {
   notePreferredControl,
   rememberContentFocus,
   type TvPageHandle,
-  tvPageFocus,
 } from '@/tvfocus/engine';
 import { TvPageContext } from '@/tvfocus/page';
 import {
@@ -126,7 +125,7 @@ export function Touchable({
   const theme = useTheme();
   const navigation = use(NavigationContext);
   const page = use(TvPageContext);
-  const claimsPage = tvPageFocus && page !== null && firstFocus && !isOff;
+  const claimsPage = isTV && page !== null && firstFocus && !isOff;
   const view = useTvControl(page, isOff, claimsPage);
   useImperativeHandle(ref, () => view.current as View, [view]);
 
