@@ -3,7 +3,21 @@ import type { PhoneTab } from '@/registry/faces';
 import { useTheme } from '@/theme/theme';
 import { type } from '@/theme/tokens';
 import { tabBarMinimizeBehavior, useTabBarSettings } from '@/ui/appearance';
-import { ANDROID_SYMBOLS } from '@/ui/icon';
+import { type IconName, iconPicture } from '@/ui/icon';
+
+const pictures = new Map<IconName, ReturnType<typeof iconPicture>>();
+
+/** The bar takes a new promise for a new picture, so each icon has one. */
+const ICONS = {
+  getImageSource(name: IconName, size: number) {
+    const picture = pictures.get(name) ?? iconPicture(name, size, 'white');
+    pictures.set(name, picture);
+    return picture;
+  },
+};
+
+const { Trigger } = NativeTabs;
+const icon = (name: IconName) => <Trigger.VectorIcon family={ICONS} name={name} />;
 
 /** The tabs with the system's own bar. */
 export function TabBar({ tabs }: { tabs: PhoneTab[] }) {
@@ -27,16 +41,16 @@ export function TabBar({ tabs }: { tabs: PhoneTab[] }) {
       minimizeBehavior={minimizeBehavior}
     >
       {tabs.map((tab) => (
-        <NativeTabs.Trigger
+        <Trigger
           key={tab.group}
           name={tab.group}
           hidden={tab.hidden}
           role={tab.group === '(search)' ? 'search' : undefined}
         >
-          <NativeTabs.Trigger.Label>{tab.label}</NativeTabs.Trigger.Label>
-          <NativeTabs.Trigger.Icon md={ANDROID_SYMBOLS[tab.icon]} />
-          <NativeTabs.Trigger.Badge hidden={!tab.badge}>{tab.badge ?? ''}</NativeTabs.Trigger.Badge>
-        </NativeTabs.Trigger>
+          <Trigger.Label>{tab.label}</Trigger.Label>
+          <Trigger.Icon src={{ default: icon(tab.icon), selected: icon(tab.selectedIcon ?? tab.icon) }} />
+          <Trigger.Badge hidden={!tab.badge}>{tab.badge ?? ''}</Trigger.Badge>
+        </Trigger>
       ))}
     </NativeTabs>
   );

@@ -1,11 +1,11 @@
-import { FontDisplay, loadAsync } from 'expo-font';
+import { FontDisplay, loadAsync, renderToImageAsync } from 'expo-font';
 import { StyleSheet, Text } from 'react-native';
 import { create } from 'zustand';
 import outlined from '../../assets/icons.ttf';
 import bold from '../../assets/icons-bold.ttf';
 import filled from '../../assets/icons-filled.ttf';
 import codes from './iconCodes.generated.json';
-import { ANDROID_SYMBOLS, isIconName } from './iconNames';
+import { ANDROID_SYMBOLS, type IconName, isIconName } from './iconNames';
 
 export { ANDROID_SYMBOLS, type IconName, isIconName } from './iconNames';
 
@@ -13,7 +13,7 @@ export { ANDROID_SYMBOLS, type IconName, isIconName } from './iconNames';
 const useFontsReady = create(() => false);
 
 const source = (uri: number) => ({ uri, display: FontDisplay.BLOCK });
-void loadAsync({
+const fontsLoaded = loadAsync({
   icons: source(outlined),
   'icons-bold': source(bold),
   'icons-filled': source(filled),
@@ -21,6 +21,16 @@ void loadAsync({
   // A font that is only late still comes: the icons must not stay hidden for it.
   .catch(() => {})
   .then(() => useFontsReady.setState(true, true));
+
+const glyphOf = (name: IconName) => String.fromCodePoint(codes[ANDROID_SYMBOLS[name]]);
+const fontOf = (name: IconName, weight?: IconProps['weight']) =>
+  name.includes('.fill') ? 'icons-filled' : weight ? 'icons-bold' : 'icons';
+
+/** A symbol as a picture, for what the system draws itself. */
+export async function iconPicture(name: IconName, size: number, color: string) {
+  await fontsLoaded;
+  return renderToImageAsync(glyphOf(name), { fontFamily: fontOf(name), size, lineHeight: size, color });
+}
 
 export type IconProps = {
   /** A name that the app doesn't know draws "circle". */
@@ -34,7 +44,6 @@ export type IconProps = {
 export function Icon({ name, size, color, weight }: IconProps) {
   const ready = useFontsReady();
   const known = isIconName(name) ? name : 'circle';
-  const fontFamily = known.includes('.fill') ? 'icons-filled' : weight ? 'icons-bold' : 'icons';
   return (
     <Text
       aria-hidden
@@ -43,7 +52,7 @@ export function Icon({ name, size, color, weight }: IconProps) {
       style={[
         styles.icon,
         {
-          fontFamily,
+          fontFamily: fontOf(known, weight),
           fontSize: size,
           lineHeight: size,
           width: size,
@@ -52,7 +61,7 @@ export function Icon({ name, size, color, weight }: IconProps) {
         },
       ]}
     >
-      {String.fromCodePoint(codes[ANDROID_SYMBOLS[known]])}
+      {glyphOf(known)}
     </Text>
   );
 }
