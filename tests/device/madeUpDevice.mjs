@@ -122,19 +122,24 @@ class VideoPlayer extends SharedObject {
 class Life {
   isInFront = true;
   keepsRunning = false;
+  /** Nothing is drawn there but the player's picture. */
+  isSmall = false;
   held = new Map();
   change(how) {
     Object.assign(this, how);
-    if (!this.isInFront && !this.keepsRunning) return;
     for (const [key, run] of this.held) {
+      if (!this.goesOn(key)) continue;
       this.held.delete(key);
       run();
     }
   }
   /** Of the runs with the same key only the last one counts. */
   whenRunning(key, run) {
-    if (this.isInFront || this.keepsRunning) run();
+    if (this.goesOn(key)) run();
     else this.held.set(key, run);
+  }
+  goesOn(key) {
+    return this.isInFront || (this.keepsRunning && !(this.isSmall && key === 'draw'));
   }
   timer = (start, stop) => [
     (run, ms, ...rest) => {
@@ -375,9 +380,9 @@ export function startApp(form, script) {
     open: (path) => emit('url', { url: `quorvane://${path}` }),
     /** What the newest player view shows. */
     shownPlayer: () => keeper.all().findLast(({ props }) => props.player)?.props.player,
-    leave() {
+    leave(isSmall = false) {
       emit('appStateDidChange', { app_state: 'background' });
-      life.change({ isInFront: false });
+      life.change({ isInFront: false, isSmall });
     },
     key: (eventType) => emit('onHWKeyEvent', { eventType, eventKeyAction: 1 }),
   };

@@ -70,7 +70,7 @@ test('the small window goes on to the next episode, and the server hears of it',
   const app = await startSignedIn('phone');
   const episode = await play(app, await firstId('Episode'));
   const before = await reports();
-  app.leave();
+  app.leave(true);
   // One tells that the app was left, the next one comes by the clock.
   await moreThan(before);
   await moreThan(await reports());
