@@ -1,4 +1,5 @@
-import { readJson, storage, writeJson } from '@/accounts/stores';
+import { readJson, storage } from '@/accounts/stores';
+import { keep } from '@/settings/keep';
 import { isObject } from '@/sync/stamped';
 
 // Where in the queue the music was, for the next start of the app. It moves all the time: the queue itself is kept apart.
@@ -6,7 +7,7 @@ import { isObject } from '@/sync/stamped';
 const KEY = 'audio.position.v1';
 
 /** `key`: the entry that plays; `position` in seconds. */
-export const keepPlace = (key: string, position: number): void => writeJson(KEY, { key, position });
+export const keepPlace = (key: string, position: number): void => keep(KEY, { key, position });
 export const forgetPlace = (): void => storage.remove(KEY);
 
 export function lastPlace(): { key: string; position: number } | null {

@@ -2,6 +2,7 @@ import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { useSessionStore } from '@/accounts/session';
 import { storage } from '@/accounts/stores';
 import { secondsToTicks, ticksToSecondsExact } from '@/playback/ticks';
+import { keepText } from '@/settings/keep';
 import { isObject } from '@/sync/stamped';
 import { isLongFormItem } from './longForm';
 
@@ -76,7 +77,9 @@ export class PositionStore {
   }
 }
 
-export const positions = new PositionStore(storage, () => {
+const kept: TextStore = { getString: (key) => storage.getString(key), set: keepText };
+
+export const positions = new PositionStore(kept, () => {
   const { session } = useSessionStore.getState();
   return session ? `${session.serverId}:${session.userId}` : undefined;
 });

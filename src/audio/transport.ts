@@ -1,8 +1,8 @@
-import { storage } from '@/accounts/stores';
 import { lockScreen } from '@/platform/music';
 import { chapterAt } from '@/playback/chapters';
 import { type ControlAction, controlGate, togglePauses } from '@/playback/groupGates';
 import { playerState, setPlayerState } from '@/playback/store';
+import { keepText } from '@/settings/keep';
 import type { DirectControls } from './controls';
 import { AudioPlaying } from './playing';
 import {
@@ -107,7 +107,7 @@ export abstract class AudioTransport extends AudioPlaying {
   setRate(rate: number): void {
     this.offer({ action: 'rate', rate }, () => {
       this.direct.rate(rate);
-      if (audioState().longForm) storage.set(LONG_FORM_RATE, String(rate));
+      if (audioState().longForm) keepText(LONG_FORM_RATE, String(rate));
       this.listening.tell('TimeUpdate');
     });
   }
