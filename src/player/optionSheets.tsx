@@ -3,13 +3,16 @@ import { usePlayerStore } from '@/playback/store';
 import { usePlaybackSettings } from '@/settings/playback';
 import { PlayerSheet } from './playerSheet';
 import { closeSheet, usePlayerScreen } from './screenState';
-import { pictureSections, playbackSections, streamInfo, trackSections } from './sheetSections';
+import { pictureSections, playbackSections, streamInfo } from './sheetSections';
+import { trackSections } from './trackSections';
 
 /** The choices of the video player: tracks, quality and speed, and the picture's fit. */
 export function OptionSheets() {
   const sheet = usePlayerScreen((state) => state.sheet);
   const fit = usePlayerScreen((state) => state.fit);
-  const playing = usePlayerStore(useShallow(({ now, video, rate }) => ({ now, video, rate })));
+  const playing = usePlayerStore(
+    useShallow(({ now, video, rate, embedded }) => ({ now, video, rate, embedded })),
+  );
   const limits = usePlaybackSettings(
     useShallow(({ wifiBitrate, cellularBitrate }) => ({ wifiBitrate, cellularBitrate })),
   );
@@ -18,7 +21,7 @@ export function OptionSheets() {
       <PlayerSheet
         visible={sheet === 'tracks'}
         title="Audio & Subtitles"
-        sections={playing.now ? trackSections(playing.now.plan) : []}
+        sections={playing.now ? trackSections(playing.now, playing.embedded) : []}
         onClose={closeSheet}
       />
       <PlayerSheet

@@ -3,6 +3,7 @@ import { usePlayerStore } from '@/playback/store';
 import { features, isTV } from '@/theme/flags';
 import { nearbySupported, openTogetherSheet, syncPlaySupported } from '@/together/port';
 import type { IconName } from '@/ui/icon';
+import { hasTrackChoice } from '@/video/embeddedTracks';
 import { videoSession } from '@/video/session';
 import { openSheet } from './screenState';
 
@@ -20,6 +21,8 @@ export function usePlayerOptions(): PlayerOption[] {
   const isSignedIn = useSessionStore(({ session }) => session !== null);
   const hasPicture = usePlayerStore(({ now }) => now?.kind !== 'audio');
   const isForGroups = usePlayerStore(({ now }) => !now?.live && !now?.external);
+  const offersTracks = usePlayerStore(({ now, embedded }) => !now?.live || hasTrackChoice(embedded));
+  const isChannel = usePlayerStore(({ now }) => !!now?.live);
   const hasNothing = usePlayerStore(({ now, status }) => !now && status === 'error');
   if (hasNothing) return [];
   const watchesTogether = features.watchTogether && (nearbySupported || (syncPlaySupported && isSignedIn));
@@ -36,14 +39,14 @@ export function usePlayerOptions(): PlayerOption[] {
         label: 'Watch together',
         onPress: () => openTogetherSheet('player'),
       },
-    {
+    offersTracks && {
       icon: 'captions.bubble',
       label: 'Audio and subtitles',
       short: 'Audio & subtitles',
       onPress: () => openSheet('tracks'),
     },
     hasPicture && { icon: 'aspectratio', label: 'Screen size', onPress: () => openSheet('screen') },
-    {
+    !isChannel && {
       icon: 'gearshape',
       label: 'Quality and speed',
       short: 'Quality',

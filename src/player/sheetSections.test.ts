@@ -1,8 +1,9 @@
 import { expect, test, vi } from 'vitest';
-import type { NowPlaying } from '@/playback/store';
+import type { EmbeddedTracks, NowPlaying } from '@/playback/store';
 import type { StreamPlan } from '@/playback/streamPlan';
 import { DEFAULT_PLAYBACK_SETTINGS } from '@/settings/playback';
-import { playbackSections, trackSections } from './sheetSections';
+import { playbackSections } from './sheetSections';
+import { trackSections } from './trackSections';
 
 vi.mock('@/video/session', () => ({ videoSession: () => ({}) }));
 
@@ -35,14 +36,47 @@ const plan: StreamPlan = {
 };
 const now = { kind: 'video', plan, bitrateChoice: 200_000_000 } as unknown as NowPlaying;
 
-test('tracks tell what their labels leave out', () => {
-  const rows = trackSections(plan).map((section) =>
-    section.rows.map(({ label, detail, selected }) => `${label}|${detail ?? ''}${selected ? ' *' : ''}`),
+const rowsOf = (playing: NowPlaying, embedded: EmbeddedTracks | null = null) =>
+  trackSections(playing, embedded).map(({ rows, empty = '' }) =>
+    rows.length
+      ? rows.map(({ label, detail, selected }) => `${label}|${detail ?? ''}${selected ? ' *' : ''}`)
+      : empty,
   );
-  expect(rows).toEqual([
+
+test('tracks tell what their labels leave out', () => {
+  expect(rowsOf(now)).toEqual([
     ['English - Default|', 'German|Default *'],
     ['Off| *', 'Signs|Forced', 'English|Forced · Burned in by the server'],
   ]);
+});
+
+test('a title of a provider offers what the player finds in it, the files beside it, and its own qualities', () => {
+  const source = { providerId: 'p', label: 'Reels', resolve: () => Promise.reject() };
+  const qualities = ['hd', 'sd'].map((id) => ({ id, label: id.toUpperCase(), url: id, isHls: false }));
+  const external = {
+    items: [],
+    index: 0,
+    source,
+    live: false,
+    qualities,
+    qualityId: null,
+    mainQuality: 'hd',
+  };
+  const playing = {
+    ...now,
+    external,
+    plan: { ...plan, subtitles: [{ ...option, index: 0, label: 'Dutch' }] },
+  };
+  const track = { title: null, language: 'de', codec: null, isDefault: true, isForced: false };
+  const found = { audio: [{ ...track, id: '7' }], subtitles: [], audioId: '7', subtitleId: null };
+  expect(rowsOf(playing, found)).toEqual([
+    ['German|Default *'],
+    'No subtitles in this stream',
+    ['Off| *', 'Dutch|'],
+  ]);
+  expect(rowsOf(playing)[0]).toBe('This player cannot switch the tracks of this stream');
+  const [quality] = playbackSections({ now: playing, rate: 1 }, DEFAULT_PLAYBACK_SETTINGS);
+  expect(quality).toMatchObject({ title: 'Quality · Reels', rows: [{ label: 'HD', selected: true }, {}] });
 });
 
 test('one quality and one speed are in force; a file on the device has none to choose', () => {

@@ -1,11 +1,12 @@
 import { transcodeReasonText, videoDetail, videoSummary } from '@/playback/labels';
-import type { PlayerState } from '@/playback/store';
+import type { NowPlaying, PlayerState } from '@/playback/store';
 import type { StreamPlan } from '@/playback/streamPlan';
 import { MAX_BITRATE, type PlaybackSettings, QUALITY_OPTIONS, qualityLabel } from '@/settings/playback';
 import { videoSession } from '@/video/session';
 import type { PlayerSheetInfoRow, PlayerSheetSection } from './playerSheet';
 import { type Fit, setFit } from './screenState';
 import { playingPicture } from './title';
+import { joined } from './trackSections';
 
 // What the option sheets of the video player offer.
 
@@ -16,48 +17,6 @@ const FIT_CHOICES: { fit: Fit; label: string; detail: string }[] = [
   { fit: 'cover', label: 'Fill', detail: 'Crops the picture to fill the screen' },
   { fit: 'fill', label: 'Stretch', detail: 'Stretches the picture to the screen' },
 ];
-
-const joined = (parts: (string | null | undefined | false)[]) => parts.filter(Boolean).join(' · ') || null;
-
-export function trackSections({
-  audio,
-  subtitles,
-  audioIndex,
-  subtitleIndex,
-}: StreamPlan): PlayerSheetSection[] {
-  const session = videoSession();
-  return [
-    {
-      title: 'Audio',
-      empty: 'No audio tracks',
-      rows: audio.map(({ index, label, isDefault }) => ({
-        key: `a${index}`,
-        label,
-        detail: isDefault && !/default/i.test(label) ? 'Default' : null,
-        selected: index === audioIndex,
-        onPress: () => void session.selectAudio(index),
-      })),
-    },
-    {
-      title: 'Subtitles',
-      rows: [
-        {
-          key: 'off',
-          label: 'Off',
-          selected: subtitleIndex === null,
-          onPress: () => void session.selectSubtitle(null),
-        },
-        ...subtitles.map(({ index, label, isForced, isText }) => ({
-          key: `s${index}`,
-          label,
-          detail: joined([isForced && 'Forced', !isText && 'Burned in by the server']),
-          selected: index === subtitleIndex,
-          onPress: () => void session.selectSubtitle(index),
-        })),
-      ],
-    },
-  ];
-}
 
 const METHODS: Partial<Record<StreamPlan['playMethod'], string>> = {
   Transcode: 'Transcoding',
@@ -90,16 +49,41 @@ export function streamInfo({ now, video }: Pick<PlayerState, 'now' | 'video'>): 
 
 type NetworkLimits = Pick<PlaybackSettings, 'wifiBitrate' | 'cellularBitrate'>;
 
+const only = (where: string, label: string): PlayerSheetSection => ({
+  title: `Quality · ${where}`,
+  rows: [{ key: 'local', label, selected: true, onPress() {} }],
+});
+
+function externalQuality(external: NonNullable<NowPlaying['external']>): PlayerSheetSection {
+  const { qualities = [], qualityId, mainQuality = null, live, source } = external;
+  if (!qualities.length)
+    return only(
+      source.label || 'IPTV',
+      live ? "Plays the provider's live stream" : "Plays the provider's file as it is",
+    );
+  const current = qualityId ?? mainQuality;
+  const choice = (key: string, label: string, id: string | null) => ({
+    key,
+    label,
+    selected: id === current,
+    onPress: () => void videoSession().setExternalQuality(id),
+  });
+  return {
+    title: `Quality · ${source.label || 'Source'}`,
+    rows: [
+      ...(mainQuality === null ? [choice('qauto', 'Auto', null)] : []),
+      ...qualities.map(({ id, label }) => choice(`q${id}`, label, id)),
+    ],
+  };
+}
+
 function qualitySection(
-  { plan, bitrateChoice }: { plan: StreamPlan; bitrateChoice: number | null },
+  { plan, external, bitrateChoice }: NowPlaying,
   { wifiBitrate, cellularBitrate }: NetworkLimits,
 ): PlayerSheetSection {
-  if (plan.isLocal) {
-    const [where, label] = plan.fromPeer
-      ? ['Nearby', "Streams the host's file"]
-      : ['Downloaded', 'Plays the file on this device'];
-    return { title: `Quality · ${where}`, rows: [{ key: 'local', label, selected: true, onPress() {} }] };
-  }
+  if (external) return externalQuality(external);
+  if (plan.fromPeer) return only('Nearby', "Streams the host's file");
+  if (plan.isLocal) return only('Downloaded', 'Plays the file on this device');
   const choice = (key: string, label: string, bitrate: number | null, detail?: string) => ({
     key,
     label,

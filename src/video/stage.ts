@@ -193,7 +193,7 @@ export class Stage {
     const position = videoPosition();
     if (this.engine.wantsPlay || !playerState().now) this.failedAt = Date.now();
     this.engine.pause();
-    const error = loadErrorText(failure);
+    const error = failure instanceof Unplayable ? failure.message : loadErrorText(failure);
     setPlayerState({ status: 'error', error, playing: false });
     void this.source?.ended?.(secondsToTicks(position));
     // It may have moved: the session then takes its new address, and the title goes on from there.
