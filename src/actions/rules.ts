@@ -1,27 +1,14 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { MUSIC_TYPES, SHOW_TYPES, SONG_TYPES, VIDEO_TYPES } from '@/api/itemTypes';
 import type { DownloadStatus } from '@/downloads/status';
 
 type Types = readonly (string | undefined)[];
 
-const PLAYABLE: Types = [
-  'Movie',
-  'Episode',
-  'Video',
-  'MusicVideo',
-  'Audio',
-  'AudioBook',
-  'MusicAlbum',
-  'MusicArtist',
-  'MusicGenre',
-  'Playlist',
-  'Series',
-  'Season',
-  'BoxSet',
-];
-const QUEUED: Types = ['Audio', 'AudioBook', 'MusicAlbum', 'MusicArtist', 'MusicGenre'];
-const MIXED: Types = ['Audio', 'MusicAlbum', 'MusicArtist', 'MusicGenre'];
-const PLAYED: Types = ['Movie', 'Episode', 'Video', 'MusicVideo', 'Series', 'Season', 'BoxSet', 'AudioBook'];
-const MUSIC: Types = ['Audio', 'MusicAlbum', 'MusicArtist', 'MusicGenre', 'MusicVideo'];
+const PLAYABLE: Types = [...VIDEO_TYPES, ...SONG_TYPES, ...MUSIC_TYPES, ...SHOW_TYPES, 'Playlist'];
+const QUEUED: Types = [...SONG_TYPES, ...MUSIC_TYPES];
+const MIXED: Types = ['Audio', ...MUSIC_TYPES];
+const PLAYED: Types = [...VIDEO_TYPES, ...SHOW_TYPES, 'AudioBook'];
+const MUSIC: Types = ['Audio', 'MusicVideo', ...MUSIC_TYPES];
 
 const among = (types: Types, { Type, MediaType }: BaseItemDto) =>
   Type === 'Playlist' ? MediaType === 'Audio' : types.includes(Type);

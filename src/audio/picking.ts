@@ -2,6 +2,7 @@ import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { errorText } from '@/accounts/errors';
 import { useSessionStore } from '@/accounts/session';
 import { getItem } from '@/api/browse';
+import { isSong } from '@/api/itemTypes';
 import { getAudioTracks, getInstantMix, getLaterBookParts } from '@/api/music';
 import { downloadedChildren } from '@/downloads/lookups';
 import { serverOrLocal } from '@/net/reachability';
@@ -28,8 +29,7 @@ const CONTAINERS: (string | undefined)[] = [
   'CollectionFolder',
 ];
 
-const isSong = ({ Id, MediaType, Type }: BaseItemDto) =>
-  !!Id && (MediaType === 'Audio' || Type === 'Audio' || Type === 'AudioBook');
+const canQueue = (item: BaseItemDto) => !!item.Id && isSong(item);
 const sourceOf = ({ Name, Id, Type }: BaseItemDto): QueueSource => ({
   name: Name ?? null,
   id: Id ?? null,
@@ -74,7 +74,7 @@ export abstract class AudioPicking extends AudioTransport {
     try {
       const { list, start, context } = await this.listOf(request);
       if (!this.picks.current(pick)) return;
-      const songs = list.filter(isSong);
+      const songs = list.filter(canQueue);
       if (!songs.length) {
         toast('Nothing to play here yet.');
         if (!playerState().now) leavePlayer('audio');
@@ -82,7 +82,7 @@ export abstract class AudioPicking extends AudioTransport {
       }
       const chosen = list[start];
       // By its place: the same song can stand in a playlist twice.
-      const first = chosen && isSong(chosen) ? list.slice(0, start).filter(isSong).length : 0;
+      const first = chosen && canQueue(chosen) ? list.slice(0, start).filter(canQueue).length : 0;
       await this.playList(songs, {
         start: shuffle && !request.list?.length ? Math.floor(Math.random() * songs.length) : first,
         shuffle,
@@ -184,7 +184,7 @@ export abstract class AudioPicking extends AudioTransport {
   ): Promise<void> {
     if (this.isLocked()) return;
     try {
-      const items = (await this.tracksOf(item)).filter(isSong);
+      const items = (await this.tracksOf(item)).filter(canQueue);
       if (!items.length) {
         toast('Nothing to add.');
         return;

@@ -1,6 +1,7 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import type { AccessibilityActionInfo } from 'react-native';
-import { isAudioItem, usePlayer } from '@/playback/player';
+import { isAudioItem } from '@/api/itemTypes';
+import { usePlayer } from '@/playback/player';
 import { useTheme } from '@/theme/theme';
 import type { SwipeAction } from './swipeRow';
 

@@ -1,16 +1,14 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { SHOW_TYPES, SONG_TYPES, VIDEO_TYPES } from '@/api/itemTypes';
 import type { DownloadGroup, DownloadRecord } from './records';
 
 // Which items can be downloaded, and where they stand among the others.
 
-type Types = readonly (string | undefined)[];
-const VIDEOS: Types = ['Movie', 'Episode', 'Video', 'MusicVideo'];
-const SONGS: Types = ['Audio', 'AudioBook'];
-const CONTAINERS: Types = ['MusicAlbum', 'Playlist', 'Season', 'Series', 'BoxSet', 'Folder'];
+const CONTAINERS: readonly (string | undefined)[] = [...SHOW_TYPES, 'MusicAlbum', 'Playlist', 'Folder'];
 
 export function mediaKindOf({ Type, MediaType }: BaseItemDto): DownloadRecord['kind'] | null {
-  if (VIDEOS.includes(Type)) return 'video';
-  if (SONGS.includes(Type)) return 'audio';
+  if (VIDEO_TYPES.includes(Type)) return 'video';
+  if (SONG_TYPES.includes(Type)) return 'audio';
   return MediaType === 'Video' ? 'video' : MediaType === 'Audio' ? 'audio' : null;
 }
 
@@ -23,7 +21,8 @@ export const isDownloadable = (item: BaseItemDto): boolean =>
 export function groupFor(item: BaseItemDto): DownloadGroup {
   const { Id, Name, Type, SeriesId, SeriesName, AlbumId, Album } = item;
   if (Type === 'Episode' && SeriesId) return { id: SeriesId, name: SeriesName || 'Show', type: 'Series' };
-  if (SONGS.includes(Type) && AlbumId) return { id: AlbumId, name: Album || 'Album', type: 'MusicAlbum' };
+  if (SONG_TYPES.includes(Type) && AlbumId)
+    return { id: AlbumId, name: Album || 'Album', type: 'MusicAlbum' };
   return { id: Id ?? '', name: Name || 'Item', type: 'Single' };
 }
 

@@ -1,8 +1,9 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { isAudioItem } from '@/api/itemTypes';
 import { useToastStore } from '@/ui/toast';
 import { controlGate, playRouter } from './groupGates';
-import { activePlayback, isAudioItem, playerController, queueHere, stopVideoForAudio } from './player';
+import { activePlayback, playerController, queueHere, stopVideoForAudio } from './player';
 import { type AudioPlayback, installPlayer, type VideoPlayback } from './players';
 import { initialPlayerState, leavePlayer, playerState, setPlayerState } from './store';
 

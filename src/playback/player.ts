@@ -2,6 +2,7 @@ import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { router } from 'expo-router';
 import { errorText } from '@/accounts/errors';
 import { useSessionStore } from '@/accounts/session';
+import { isAudioItem } from '@/api/itemTypes';
 import { type ExtensionMediaRequest, extensionPlayRequest } from '@/extensions/port';
 import type { ExternalPlayRequest, LivePlayRequest } from '@/iptv/playRequests';
 import { createGate } from '@/net/gates';
@@ -10,11 +11,6 @@ import { inGroupPlay, playRouter } from './groupGates';
 import { audioPlayback, type PlayRequest, videoPlayback } from './players';
 import type { ProgressEvent } from './reports';
 import { initialPlayerState, leavePlayer, type PlayerKind, playerState, setPlayerState } from './store';
-
-const AUDIO_TYPES: (string | undefined)[] = ['Audio', 'AudioBook', 'MusicAlbum', 'MusicArtist', 'MusicGenre'];
-
-export const isAudioItem = ({ Type, MediaType }: BaseItemDto): boolean =>
-  MediaType === 'Audio' || (Type !== 'Playlist' && AUDIO_TYPES.includes(Type));
 
 const playsAudio = () => playerState().owner === 'audio';
 

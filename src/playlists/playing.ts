@@ -1,7 +1,8 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import type { ApiAccess } from '@/accounts/session';
+import { isAudioItem } from '@/api/itemTypes';
 import { getPlaylistEntries } from '@/api/playlists';
-import { isAudioItem, playerController } from '@/playback/player';
+import { playerController } from '@/playback/player';
 import { toast } from '@/ui/toast';
 
 /** One video makes it a playlist of videos. An empty one is what the server calls it. */

@@ -1,5 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { isAudioItem } from '@/playback/player';
+import { isAudioItem } from '@/api/itemTypes';
 
 /** What a playlist holds. The server keeps songs and videos apart. */
 export type PlaylistMedia = 'Audio' | 'Video';

@@ -1,4 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { SHOW_TYPES, SONG_TYPES, VIDEO_TYPES } from '@/api/itemTypes';
 
 /** Other players of the account can be controlled from here. */
 export const remoteSupported: boolean = false;
@@ -7,18 +8,12 @@ export const remoteSupported: boolean = false;
 export const startRemoteTarget = (): void => {};
 
 const PLAYS_ELSEWHERE: readonly (string | undefined)[] = [
-  'Movie',
-  'Episode',
-  'Video',
-  'MusicVideo',
-  'Audio',
-  'AudioBook',
+  ...VIDEO_TYPES,
+  ...SONG_TYPES,
+  ...SHOW_TYPES,
   'MusicAlbum',
   'MusicArtist',
   'Playlist',
-  'Series',
-  'Season',
-  'BoxSet',
 ];
 export const canPlayRemotely = ({ Id, Type }: BaseItemDto): boolean => !!Id && PLAYS_ELSEWHERE.includes(Type);
 

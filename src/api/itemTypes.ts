@@ -1,0 +1,17 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+
+// What the server's types of items are, for lists of what can be done with them.
+
+type Types = readonly (string | undefined)[];
+
+export const VIDEO_TYPES: Types = ['Movie', 'Episode', 'Video', 'MusicVideo'];
+export const SONG_TYPES: Types = ['Audio', 'AudioBook'];
+/** What holds songs. */
+export const MUSIC_TYPES: Types = ['MusicAlbum', 'MusicArtist', 'MusicGenre'];
+/** What holds films or episodes. */
+export const SHOW_TYPES: Types = ['Series', 'Season', 'BoxSet'];
+
+export const isSong = ({ Type, MediaType }: BaseItemDto): boolean =>
+  MediaType === 'Audio' || SONG_TYPES.includes(Type);
+/** A song, or what holds songs. */
+export const isAudioItem = (item: BaseItemDto): boolean => isSong(item) || MUSIC_TYPES.includes(item.Type);
