@@ -1,6 +1,7 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { useSessionStore } from '@/accounts/session';
 import { storage } from '@/accounts/stores';
+import { isSong } from '@/api/itemTypes';
 import { secondsToTicks, ticksToSecondsExact } from '@/playback/ticks';
 import { keepText } from '@/settings/keep';
 import { isObject } from '@/sync/stamped';
@@ -93,7 +94,6 @@ export const resumeSecondsOf = (item: BaseItemDto): number =>
 
 /** Where an audiobook or another long recording was left; null for anything else. */
 export function audioResumeTicks(item: BaseItemDto): number | null {
-  const isAudio = item.MediaType === 'Audio' || item.Type === 'Audio' || item.Type === 'AudioBook';
-  if (!item.Id || !isAudio || !isLongFormItem(item)) return null;
+  if (!item.Id || !isSong(item) || !isLongFormItem(item)) return null;
   return secondsToTicks(resumeSecondsOf(item)) || null;
 }
