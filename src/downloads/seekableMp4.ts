@@ -1,5 +1,5 @@
-// A server converts into an MP4 of many fragments, since it sends the film while it makes it. Such a file has no list of
-// its samples, and a player can't seek in it. This writes the list to its end; the film itself stays where it is.
+// A server converts into an MP4 of many fragments, since it sends the film while it makes it. Such a file has no list
+// of its samples, and a player can't seek in it. This writes the list to its end; the film itself stays where it is.
 
 import type { OpenFile } from '@/platform/files';
 import { type Box, boxesIn, find, long, typeAt, viewOf } from './mp4Boxes';
@@ -12,8 +12,8 @@ const PAUSE_EVERY = 100;
 const NOT_A_KEY = 0x10000;
 
 /**
- * Answers the film's length in seconds, which tells whether all of it arrived. Null when there was nothing to do: the file
- * is no MP4 of fragments, or it was made seekable before.
+ * Answers the film's length in seconds, which tells whether all of it arrived. Null when there was nothing to do: the
+ * file is no MP4 of fragments, or it was made seekable before.
  */
 export async function makeSeekable(file: OpenFile): Promise<number | null> {
   const tracks = new Map<number, ReadTrack>();

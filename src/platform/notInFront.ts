@@ -1,8 +1,8 @@
 import { AppRegistry } from 'react-native';
 import { quorvaneAndroid } from './nativeModules';
 
-// Behind other apps, in the small window and behind a dark screen Android stops an app's timers and its drawing. They go
-// on as long as a task like this one runs; what it does doesn't matter.
+// Behind other apps, in the small window and behind a dark screen Android stops an app's timers and its drawing. They
+// go on as long as a task like this one runs; what it does doesn't matter. In the small window only the timers do.
 AppRegistry.registerHeadlessTask('QuorvaneKeepRunning', () => () => new Promise(() => {}));
 
 export type Reason = 'video' | 'music' | 'downloads';

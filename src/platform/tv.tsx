@@ -18,7 +18,7 @@ export const Pressable: ComponentType<PressableProps & { ref?: Ref<View> }> = Na
 export const TVFocusGuideView: ComponentType<FocusGuideProps & { ref?: Ref<View & FocusGuideMethods> }> =
   NativeTVFocusGuideView;
 
-/** A key of the remote, told when it is let go; held, it is told as "longUp" and the like when that begins (0) and ends (1). */
+/** A key of the remote, told when it is let go. Held, it is told as "longUp" when that begins (0) and ends (1). */
 export type TvEvent = HWEvent;
 
 export function onTvEvent(listener: (event: TvEvent) => void): () => void {

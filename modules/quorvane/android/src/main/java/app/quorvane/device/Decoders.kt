@@ -47,7 +47,12 @@ fun decoderReport(context: Context): Map<String, Any> {
   return report
 }
 
-private fun describe(codec: String, type: String, decoders: List<MediaCodecInfo>, undecoded: Boolean): Map<String, Any> {
+private fun describe(
+  codec: String,
+  type: String,
+  decoders: List<MediaCodecInfo>,
+  undecoded: Boolean
+): Map<String, Any> {
   val (hardware, software) = decoders.partition { isHardware(it) }
   // Where the chip decodes, only what it can do counts: software is too slow for a film.
   val abilities = hardware.ifEmpty { software }.map { decoder ->

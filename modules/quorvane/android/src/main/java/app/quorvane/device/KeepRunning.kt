@@ -37,8 +37,9 @@ class KeepRunning(private val react: ReactContext) {
   }
 
   /**
-   * To be called after each pause of the activity, which stops the drawing anew, and each change of the small window. There
-   * it has to rest: expo-video hides React's page meanwhile, and finds it again only by a view as it was at the beginning.
+   * To be called after each pause of the activity, which stops the drawing anew, and each change of the small window.
+   * There it has to rest: expo-video hides React's page meanwhile, and brings it back only if its own view is still as
+   * it was at the beginning.
    */
   fun draw() {
     if (react.lifecycleState == LifecycleState.RESUMED) return
