@@ -142,6 +142,8 @@ export class AudioEngine {
     this.token++;
     this.watcher.end();
     this.log.move('pause');
+    // What the player says while it is emptied is of no song.
+    this.tracks = [];
     player.pause();
     player.clear();
     this.tracks = [track, ...(next ? [next] : [])].map(withOffset);

@@ -58,6 +58,7 @@ export abstract class AudioPlaying extends AudioStarting {
     const before = playerState();
     // The player has moved on, and is about to say so.
     if (this.engine.currentKey !== currentEntry(audioState().queue)?.key) return;
+    if (before.status === 'error') return;
     const ready = loaded ? 'ready' : before.status === 'loading' ? 'loading' : 'buffering';
     const status = buffering ? 'buffering' : ready;
     const differs = heard > 0 && Math.abs(heard - before.duration) > SAME_LENGTH_S;
@@ -134,7 +135,8 @@ export abstract class AudioPlaying extends AudioStarting {
     const position = this.position();
     if (playerState().playing) this.brokeAt = Date.now();
     void this.listening.leave(position);
-    this.engine.unload();
+    // Not emptied: the lock screen goes with the songs, and without it Android lets nothing play behind other apps.
+    this.engine.pause();
     const error = isOffline() ? errorText(offlineError()) : BROKEN;
     setPlayerState({ status: 'error', error, playing: false, position });
     reportNetworkError();

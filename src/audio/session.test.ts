@@ -131,6 +131,18 @@ test('the queue takes songs, and what follows is loaded ahead anew', async () =>
   ]);
 });
 
+test('stopped while it was on its way, a song can be played again', async () => {
+  const started = session.play({ item: songs[0] as BaseItemDto });
+  await session.stop();
+  await started;
+  expect([player().uris, playerState().owner]).toEqual([[], null]);
+  await session.play({ item: album });
+  player().load();
+  session.pause();
+  session.resume();
+  expect(player().wantsPlay).toBe(true);
+});
+
 test('a song picked while the last one is being stopped plays on', async () => {
   await session.play({ item: album });
   await server.fail({ path: 'Playing/Stopped', delayMs: 300, times: 1 });

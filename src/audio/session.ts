@@ -144,6 +144,7 @@ export class AudioSession extends AudioPicking implements AudioControls {
     log('stop');
     this.picks.cancel();
     const stop = this.starts.begin();
+    this.starting = false;
     const { item } = playerState().now ?? {};
     const told = this.listening.leave();
     this.engine.unload();

@@ -139,9 +139,10 @@ export abstract class AudioTransport extends AudioPlaying {
 
   private playOn(): void {
     const { status, position } = playerState();
-    log('resume', { branch: this.engine.loaded ? 'engine-play' : 'not-loaded', status });
+    const isReady = this.engine.loaded && status !== 'error';
+    log('resume', { branch: isReady ? 'engine-play' : 'not-loaded', status });
     if (this.starting) setPlayerState({ playing: true });
-    else if (this.engine.loaded) this.engine.play();
+    else if (isReady) this.engine.play();
     else void this.startCurrent({ autoplay: true, startSeconds: status === 'ended' ? 0 : position });
   }
 
