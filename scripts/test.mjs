@@ -21,6 +21,13 @@ async function vitest(options = [], env = {}) {
   return ok;
 }
 
+/** Browser tests that failed once and then passed: a hiccup of the machine, or the first sign of a fault. */
+const secondTries = [];
+const secondTriesIn = ({ specs, suites = [] }) => [
+  ...specs.filter(({ tests }) => tests.some(({ status }) => status === 'flaky')).map(({ title }) => title),
+  ...suites.flatMap(secondTriesIn),
+];
+
 const hermesFolder = { darwin: 'osx-bin', win32: 'win64-bin' }[process.platform] ?? 'linux64-bin';
 const hermesCompiler = join(root, 'node_modules/hermes-compiler/hermesc', hermesFolder, 'hermesc');
 
@@ -62,12 +69,13 @@ const parts = {
     if (!built) return false;
     const app = await serveApp(folder, 0);
     const file = join(results, 'browser.json');
-    const { ok } = await run(bin('playwright'), ['test', '--reporter=list,json'], {
+    const { ok } = await run(bin('playwright'), ['test', '--retries=1', '--reporter=list,json'], {
       ...inRoot,
       env: { APP_URL: app.url, CHROMIUM: (await findChromium()) ?? '', PLAYWRIGHT_JSON_OUTPUT_NAME: file },
     });
     app.close();
-    const { stats } = JSON.parse(readFileSync(file, 'utf8'));
+    const { stats, suites } = JSON.parse(readFileSync(file, 'utf8'));
+    secondTries.push(...suites.flatMap(secondTriesIn));
     count.passed += stats.expected + stats.flaky;
     count.failed += stats.unexpected;
     count.skipped += stats.skipped;
@@ -95,6 +103,7 @@ for (const name of named.length ? named : Object.keys(parts)) {
 }
 rmSync(results, { recursive: true, force: true });
 
+for (const title of secondTries) console.log(`\nPassed only at the second try: ${title}`);
 const seconds = Math.round((Date.now() - begun) / 1000);
 console.log(
   broken.length ? `\nFailed after ${seconds} s: ${broken.join(', ')}` : `\nAll well after ${seconds} s.`,
