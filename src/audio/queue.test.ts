@@ -14,11 +14,11 @@ import {
   playNow,
   queueSections,
   removeEntry,
-  restoreQueue,
   setRepeat,
   setShuffle,
   upcomingEntry,
 } from './queue';
+import { restoreQueue } from './restoreQueue';
 import { isAudioItemLike } from './slimItem';
 
 let made = 0;

@@ -3,7 +3,8 @@ import { createSerialRunner } from '@/net/gates';
 import { filesReady, filesSupported, readText, remove, writeText } from '@/platform/files';
 import { isObject } from '@/sync/stamped';
 import { forgetPlace, lastPlace } from './lastPlace';
-import { type AudioQueue, jumpTo, restoreQueue } from './queue';
+import { type AudioQueue, jumpTo } from './queue';
+import { restoreQueue } from './restoreQueue';
 import { isAudioItemLike } from './slimItem';
 
 // The queue outlives the app. Thousands of songs take megabytes: it is written only when it changes.
