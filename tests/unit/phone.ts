@@ -21,7 +21,8 @@ const later = () => new Promise((resolve) => setTimeout(resolve));
  */
 export class Phone {
   readonly disk = new Map<string, Uint8Array>();
-  private readonly values = new Map<string, string>();
+  /** By the store's name, a space and the key. */
+  readonly values = new Map<string, string>();
   private run = 0;
   /** How many writes there were since the start. */
   writes = 0;

@@ -1,0 +1,259 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { getItem } from '@/api/browse';
+import type { DownloadRecord } from '@/downloads/records';
+import { convertedFilm } from '../../tests/unit/convertedFilm';
+import { Phone, type Served, servedFile } from '../../tests/unit/phone';
+import { type Account, startServer } from '../../tests/unit/server';
+
+let server: Awaited<ReturnType<typeof startServer>>;
+let account: Account;
+let family: Account;
+let library: BaseItemDto[];
+
+beforeAll(async () => {
+  server = await startServer();
+  account = await server.account('admin');
+  family = await server.account('family');
+  const query = { recursive: true, includeItemTypes: ['Movie', 'Audio', 'MusicAlbum', 'Series'] };
+  library = (await account.api.get<{ Items: BaseItemDto[] }>('/Items', query)).Items;
+});
+beforeEach(() => server.heal());
+afterAll(() => server.close());
+
+const itemNamed = (name: string) =>
+  getItem(account.api, account.userId, library.find((item) => item.Name === name)?.Id ?? '');
+
+const FILE = Uint8Array.from({ length: 1000 }, (_, at) => at % 251);
+const serveFile = (request: Parameters<typeof servedFile>[0]) => servedFile(request, FILE);
+
+type App = Awaited<ReturnType<Phone['start']>>;
+const records = (app: App): DownloadRecord[] => Object.values(app.downloadsState().records);
+const stateOf = (app: App) => records(app).map(({ state }) => state);
+const untilAll = (app: App, state: DownloadRecord['state']) =>
+  vi.waitFor(() => expect(new Set(stateOf(app))).toEqual(new Set([state])), { timeout: 5000, interval: 5 });
+const toastIn = async () => (await import('@/ui/toast')).useToastStore.getState().current?.text;
+
+test('an album downloads two songs at a time, in its order, with covers and lyrics', async () => {
+  const phone = new Phone(serveFile);
+  const app = await phone.start(account);
+  const album = await itemNamed('Blue Kitchen');
+  let most = 0;
+  const open = new Set<string>();
+  app.useDownloadsStore.subscribe(({ records: all }) => {
+    for (const { itemId, bytesDone, state } of Object.values(all))
+      if (state === 'downloading' && bytesDone > 0 && bytesDone < 1000) open.add(itemId);
+      else open.delete(itemId);
+    most = Math.max(most, open.size);
+  });
+  await app.downloads.download(album);
+  expect(await toastIn()).toBe('Downloading 6 songs');
+  await untilAll(app, 'completed');
+  expect(most).toBe(2);
+  const songs = records(app);
+  expect(songs.map(({ group }) => group.name)).toEqual(Array(6).fill('Blue Kitchen'));
+  expect(phone.requests.map(({ url }) => songs.findIndex(({ itemId }) => url.includes(itemId)))).toEqual([
+    0, 1, 2, 3, 4, 5,
+  ]);
+  expect(songs.every(({ images, dir }) => phone.disk.has(`${dir}/${images.primary}`))).toBe(true);
+  const [collection] = Object.values(app.downloadsState().collections);
+  expect(collection?.itemIds).toEqual(songs.map(({ itemId }) => itemId));
+
+  await app.downloads.removeGroup(album.Id ?? '');
+  expect([records(app), Object.keys(app.downloadsState().collections)]).toEqual([[], []]);
+  expect([...phone.disk.keys()]).toEqual([]);
+});
+
+test.each<[string, (path: string) => Served, string]>([
+  [
+    'a lost connection',
+    () => ({
+      ...servedFile({ id: '', url: '', headers: {} }, FILE),
+      bytes: FILE.slice(0, 500),
+      breaks: true,
+    }),
+    'The connection was lost',
+  ],
+  [
+    'an answer that ends early',
+    () => ({ headers: { 'Content-Length': '1000' }, bytes: FILE.slice(0, 500) }),
+    'The connection was lost',
+  ],
+  ['a file that is gone', () => ({ status: 404 }), 'The server does not have this file any more'],
+  ['an expired token', () => ({ status: 401 }), 'The server did not allow the download'],
+  ['a broken server', () => ({ status: 502 }), 'Server error (HTTP 502)'],
+  ['an empty file', () => ({ headers: {}, bytes: new Uint8Array() }), 'The file is empty'],
+])(
+  '%s fails the download with a text of its own, and a retry brings the rest',
+  async (_case, serve, error) => {
+    let isBroken = true;
+    const phone = new Phone((request) => (isBroken ? serve(request.url) : serveFile(request)));
+    const app = await phone.start(account);
+    await app.downloads.download(await itemNamed('Driftwood'));
+    await untilAll(app, 'failed');
+    expect(records(app)[0]).toMatchObject({ error, attempts: 1, retryAt: expect.any(Number) });
+    isBroken = false;
+    app.downloads.retry(records(app)[0]?.itemId ?? '');
+    await untilAll(app, 'completed');
+    expect([...phone.disk].find(([path]) => /media/.test(path))?.[1]).toEqual(FILE);
+  },
+);
+
+test('a full disk keeps what is there, and says so', async () => {
+  const phone = new Phone(serveFile);
+  const app = await phone.start(account);
+  phone.isFull = (path) => path.endsWith('.part') && (phone.disk.get(path)?.length ?? 0) >= 500;
+  await app.downloads.download(await itemNamed('Driftwood'));
+  await untilAll(app, 'failed');
+  expect(records(app)[0]?.error).toBe('Not enough free space');
+  phone.isFull = () => false;
+  app.downloads.retry(records(app)[0]?.itemId ?? '');
+  await untilAll(app, 'completed');
+  expect(phone.requests.at(-1)?.headers).toEqual({ Range: 'bytes=500-', 'If-Range': 'yesterday' });
+});
+
+test('a conversion that breaks on the server is no film, and begins anew', async () => {
+  let seconds = 120;
+  const phone = new Phone(() => ({ bytes: convertedFilm(seconds) }));
+  const app = await phone.start(account);
+  await app.downloads.download(await itemNamed('Umbra'), { quality: 480 });
+  await untilAll(app, 'failed');
+  expect(records(app)[0]?.error).toBe('The server stopped converting this file too early');
+  expect([...phone.disk.keys()].filter((path) => /media/.test(path))).toEqual([]);
+  seconds = 200;
+  app.downloads.retry(records(app)[0]?.itemId ?? '');
+  await untilAll(app, 'completed');
+  expect(phone.requests.map(({ headers }) => headers)).toEqual([{}, {}]);
+});
+
+test('a paused film goes on from its bytes, a paused conversion from the start', async () => {
+  const phone = new Phone((request) =>
+    request.url.includes('static=true') ? serveFile(request) : { bytes: FILE },
+  );
+  const app = await phone.start(account);
+  for (const quality of [0, 480]) {
+    await app.downloads.download(await itemNamed('Umbra'), { quality });
+    await vi.waitFor(() => expect(records(app)[0]?.bytesDone).toBeGreaterThan(0), { interval: 1 });
+    await app.downloads.pauseAll();
+    const [film] = records(app);
+    expect(film?.state).toBe('paused');
+    expect(film?.bytesDone).toBe(
+      quality ? 0 : phone.disk.get(`${film?.dir}/${film?.mediaFile}.part`)?.length,
+    );
+    await app.downloads.resumeAll();
+    await untilAll(app, 'completed');
+    expect(phone.requests.at(-1)?.headers.Range?.slice(0, 6)).toBe(quality ? undefined : 'bytes=');
+    await app.downloads.remove(film?.itemId ?? '');
+  }
+});
+
+test.each([
+  ['films in several files come whole', 'Zero Gravity Waltz', 2],
+  ['a film with picture subtitles comes as it is stored', 'Sundial', 1],
+])('%s', async (_case, name, files) => {
+  const phone = new Phone(serveFile);
+  const app = await phone.start(account);
+  await app.downloads.download(await itemNamed(name));
+  await untilAll(app, 'completed');
+  expect(records(app).map(({ method }) => method)).toEqual(Array(files).fill('original'));
+});
+
+test('what an account may not do, it is told', async () => {
+  const phone = new Phone(serveFile);
+  for (const [rights, quality, text] of [
+    [{ EnableContentDownloading: false }, 0, 'Your account may not download.'],
+    [
+      { EnableVideoPlaybackTranscoding: false },
+      720,
+      'Your account can only download originals. Choose "Original" in the settings.',
+    ],
+  ] as const) {
+    await server.fail({ path: '^/Users/Me$', json: { Id: account.userId, Policy: rights } });
+    const app = await phone.start(account);
+    await app.downloads.download(await itemNamed('Umbra'), { quality });
+    expect([await toastIn(), records(app)]).toEqual([text, []]);
+    await server.heal();
+  }
+});
+
+test('downloads go on for their own account whoever is signed in, and wait for one that left', async () => {
+  const phone = new Phone(serveFile);
+  const app = await phone.start(family);
+  await app.downloads.download(await itemNamed('Driftwood'));
+  await untilAll(app, 'completed');
+  const song = records(app)[0];
+  const store = async () => (await import('@/accounts/session')).useSessionStore.getState();
+  if (!song) throw new Error('There is no song.');
+
+  const queued: DownloadRecord = { ...song, state: 'queued', completedAt: null };
+  const { api, ...admin } = account;
+  (await store()).signIn(admin);
+  (await store()).removeUser(family);
+  await app.downloads.remove(song.itemId);
+  app.putRecord(queued);
+  app.downloads.retry('');
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(stateOf(app)).toEqual(['queued']);
+
+  const { api: _, ...session } = family;
+  (await store()).signIn(session);
+  (await store()).switchTo(admin);
+  app.downloads.retry('');
+  await untilAll(app, 'completed');
+  expect(phone.requests.at(-1)?.url).toContain(`ApiKey=${family.token}`);
+});
+
+// What earlier runs and earlier versions left
+
+test('a start finds what is there, misses what is gone, and clears away what belongs to nobody', async () => {
+  const phone = new Phone(serveFile);
+  const first = await phone.start(account);
+  await first.downloads.download(await itemNamed('Blue Kitchen'));
+  await untilAll(first, 'completed');
+  const [song] = records(first);
+  phone.disk.delete(`${song?.dir}/${song?.mediaFile}`);
+  phone.disk.set('downloads/left/media.mp3', FILE);
+  phone.disk.set('downloads/collections/left/primary.jpg', FILE);
+  const app = await phone.start(account);
+  await vi.waitFor(async () =>
+    expect(await toastIn()).toBe(`${song?.item.Name} is no longer on this device`),
+  );
+  expect(stateOf(app).sort()).toEqual([...Array(5).fill('completed'), 'failed']);
+  expect([...phone.disk.keys()].filter((path) => path.includes('/left/'))).toEqual([]);
+  app.downloads.downloadAgain(records(app).map(({ itemId }) => itemId));
+  await untilAll(app, 'completed');
+});
+
+test('a list that nobody can read costs no file, and is kept', async () => {
+  const phone = new Phone(serveFile);
+  const first = await phone.start(account);
+  await first.downloads.download(await itemNamed('Driftwood'));
+  await untilAll(first, 'completed');
+  const paths = [...phone.disk.keys()];
+  const [legacy, current] = ['downloads.records', 'downloads.records.v3'].map((key) => `quorvane ${key}`);
+  for (const key of [legacy, current]) phone.values.set(key ?? '', '{"schemaVersion":4,"records":{}}');
+  const app = await phone.start(account);
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect([records(app), [...phone.disk.keys()]]).toEqual([[], paths]);
+  expect(phone.values.get(`${current}.unreadable`)).toContain('"schemaVersion":4');
+});
+
+test('half a file that an earlier version gave its real name is not taken for a whole one', async () => {
+  const phone = new Phone((request) =>
+    request.url.includes('static=true') ? serveFile(request) : { bytes: FILE },
+  );
+  for (const quality of [0, 480]) {
+    const first = await phone.start(account);
+    await first.downloads.download(await itemNamed('Umbra'), { quality });
+    await untilAll(first, 'completed');
+    const [film] = records(first);
+    if (!film) throw new Error('There is no film.');
+    first.putRecord({ ...film, state: 'queued', bytesDone: 400, bytesTotal: quality ? 100_000 : 1000 });
+    phone.disk.set(`${film.dir}/${film.mediaFile}`, FILE.slice(0, 400));
+    const app = await phone.start(account);
+    await untilAll(app, 'completed');
+    expect(phone.disk.get(`${film.dir}/${film.mediaFile}`)).toEqual(FILE);
+    expect(phone.requests.at(-1)?.headers.Range).toBe(quality ? undefined : 'bytes=400-');
+    await app.downloads.remove(film.itemId);
+  }
+});
