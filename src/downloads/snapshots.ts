@@ -81,26 +81,26 @@ const isKnown = (value: unknown): boolean =>
 
 /** Takes what stands under both keys; undefined where nothing does. */
 export function loadSnapshots(legacy: string | undefined, current: string | undefined): DownloadSnapshot {
-  const [old, fresh] = [legacy, current].map(readSnapshot);
-  if (!old?.known) return { ...(fresh ?? EMPTY), damaged: !!(old || fresh?.damaged) };
-  if (!fresh) return old;
+  const found = [legacy, current].map((text) => (text === undefined ? EMPTY : readSnapshot(text)));
+  const damaged = found.some((it) => !it || it.damaged);
+  const [old, fresh = null] = found;
+  if (!old || legacy === undefined) return { ...(fresh ?? EMPTY), damaged };
   // An older version may have run meanwhile: what it can hold, it knows better.
-  const records = Object.fromEntries([
-    ...Object.entries(old.records),
-    ...Object.entries(fresh.records).filter(([id, it]) => it.source.kind === 'extension' && !old.records[id]),
-  ]);
-  return { records, collections: old.collections, damaged: old.damaged || fresh.damaged };
+  const extensions = Object.entries(fresh?.records ?? {}).filter(
+    ([id, { source }]) => source.kind === 'extension' && !old.records[id],
+  );
+  const records = { ...old.records, ...Object.fromEntries(extensions) };
+  return { records, collections: old.collections, damaged };
 }
 
-type ReadSnapshot = DownloadSnapshot & { known: boolean };
-
-function readSnapshot(text: string | undefined): ReadSnapshot | null {
-  if (text === undefined) return null;
+/** Null for what nobody can read. */
+function readSnapshot(text: string): DownloadSnapshot | null {
   try {
     const value: unknown = JSON.parse(text);
-    if (isKnown(value)) return { ...migrateSnapshot(value), known: true };
-  } catch {}
-  return { ...EMPTY, damaged: true, known: false };
+    return isKnown(value) ? migrateSnapshot(value) : null;
+  } catch {
+    return null;
+  }
 }
 
 /** One stored value of any version. */
