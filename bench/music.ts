@@ -101,7 +101,9 @@ export async function musicBench(): Promise<Row[]> {
     await page.addInitScript(recordLockScreen);
     const server = await ServerAccess.signIn(app.serverUrl);
     const album = await server.find('MusicAlbum', ALBUM);
-    const { Items } = await server.ask<{ Items: { RunTimeTicks: number }[] }>(`/Items?parentId=${album}`);
+    const { Items } = await server.ask<{ Items: { RunTimeTicks: number }[] }>(
+      `/Items?parentId=${album}&sortBy=IndexNumber`,
+    );
     const seconds = (Items[0]?.RunTimeTicks ?? 0) / 1e7;
     await page.goto(startAddress('phone', `/item/${album}`));
     // By then the player's code has been fetched, as for anybody who looked around first.
@@ -125,10 +127,13 @@ export async function musicBench(): Promise<Row[]> {
     await page.waitForTimeout(HEARD_S * 1000);
     const script = (await scriptMs()) - before;
 
+    const title = () => page.evaluate(() => navigator.mediaSession.metadata?.title);
+    const first = await title();
     await pressLockScreen(page, 'seekto', seconds - NEAR_END_S);
     await page.waitForTimeout(1000 * (NEAR_END_S - 10));
     await page.evaluate(() => (window as unknown as { countSilence(): void }).countSilence());
     await page.waitForTimeout(15_000);
+    if ((await title()) === first) throw new Error('The next song never came.');
     const { silence } = await soundOf(page);
     return [
       { name: 'Press to first sound', value: Math.round(median(pressed)), unit: 'ms', note: '' },
@@ -137,7 +142,7 @@ export async function musicBench(): Promise<Row[]> {
         name: 'Silence between two songs of an album',
         value: Math.round(silence * 10) / 10,
         unit: 'ms',
-        note: 'the files themselves hold 4 to 5',
+        note: 'the files themselves hold 3 to 4',
       },
       { name: `Scripts during ${HEARD_S} s of music`, value: Math.round(script), unit: 'ms', note: '' },
     ];
