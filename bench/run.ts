@@ -9,6 +9,8 @@ const benches: Record<string, () => Promise<Row[]>> = {
   playlists: async () => (await import('./playlists')).playlistsBench(),
   playback: async () => (await import('./playback')).playbackBench(),
   music: async () => (await import('./music')).musicBench(),
+  liveTv: async () => (await import('./liveTv')).liveTvBench(),
+  downloads: async () => (await import('./downloads')).downloadsBench(),
   data: async () => (await import('./data')).dataBench(),
 };
 

@@ -1,5 +1,5 @@
 import { createKeyedGate } from '@/net/gates';
-import { channelsText, readChannelsText } from './channelsFile';
+import { channelsLines, readChannels } from './channelsFile';
 import { iptvErrorText, warn } from './errors';
 import { fetchChannels } from './fetchChannels';
 import { iptvFiles } from './files';
@@ -95,15 +95,10 @@ async function indexChannels(id: string, channels: readonly IptvChannel[]): Prom
 }
 
 /** A list that wasn't saved is downloaded again at the next start. */
-export async function writeChannels(id: string, channels: readonly IptvChannel[]): Promise<void> {
-  const { scope } = iptvState();
-  try {
-    const text = await channelsText(id, channels, createPauses());
-    if (scope === iptvState().scope && providerById(id)) await iptvFiles.write(id, CHANNELS_FILE, text);
-  } catch (failure) {
-    warn('the channel list was not saved', failure);
-  }
-}
+export const writeChannels = (id: string, channels: readonly IptvChannel[]): Promise<void> =>
+  iptvFiles
+    .writePieces(id, CHANNELS_FILE, channelsLines(id, channels))
+    .catch((failure) => warn('the channel list was not saved', failure));
 
 // Loading
 
@@ -118,18 +113,12 @@ export async function ensureLoaded(id: string): Promise<void> {
 async function readSaved(id: string): Promise<void> {
   const token = gate.begin(id);
   const began = performance.now();
-  const text = await iptvFiles.read(id, CHANNELS_FILE);
-  const wasRead = performance.now();
-  const file = text ? await readChannelsText(text, id, createPauses()) : null;
+  const file = await readChannels(iptvFiles.pieces(id, CHANNELS_FILE), id);
   const provider = providerById(id);
   const list = provider && file?.channels.length ? await prepareList(provider, file.channels) : null;
   if (!gate.current(id, token) || !providerById(id)) return;
-  host.diag('iptv', 'list-read', {
-    readMs: wasRead - began,
-    parseMs: performance.now() - wasRead,
-    chars: text?.length ?? 0,
-    size: file?.channels.length ?? 0,
-  });
+  const size = file?.channels.length ?? 0;
+  host.diag('iptv', 'list-read', { ms: performance.now() - began, size });
   if (!list || !file) return refresh(id);
   showChannels(id, list);
   void loadGuide(id, false);

@@ -1,5 +1,6 @@
-import { filesSupported, readText, remove, writeText } from '@/platform/files';
+import { filesSupported, move, openFile, readPieces, readText, remove, writeText } from '@/platform/files';
 import { placeOf } from './store';
+import { createPauses, textChunks } from './transport';
 
 const pathOf = (id: string, name = '') => `iptv/${placeOf(id)}/${name}`;
 
@@ -16,6 +17,26 @@ function inTurn(id: string, work: () => Promise<void>): Promise<void> {
   return turn;
 }
 
+async function writePieces(path: string, texts: Iterable<string>): Promise<void> {
+  const fresh = `${path}.new`;
+  await remove(fresh);
+  const file = await openFile(fresh);
+  try {
+    const encoder = new TextEncoder();
+    const pause = createPauses();
+    let at = 0;
+    for (const text of texts) {
+      const bytes = encoder.encode(text);
+      await file.write(at, bytes);
+      at += bytes.length;
+      await pause();
+    }
+  } finally {
+    await file.close();
+  }
+  await move(fresh, path);
+}
+
 /** The lists and guides of each provider, in a folder of its own. */
 export const iptvFiles = {
   /** Do they outlive the app's run? */
@@ -25,6 +46,19 @@ export const iptvFiles = {
   write(id: string, name: string, text: string): Promise<void> {
     const path = pathOf(id, name);
     return inTurn(id, () => writeText(path, text));
+  },
+  /** For long files. Without one, nothing comes. */
+  async *pieces(id: string, name: string): AsyncGenerator<string> {
+    try {
+      yield* textChunks(readPieces(pathOf(id, name)));
+    } catch {
+      // the reader finds that the end is missing
+    }
+  },
+  /** The file has either its old content or all of the new one. */
+  writePieces(id: string, name: string, texts: Iterable<string>): Promise<void> {
+    const path = pathOf(id, name);
+    return inTurn(id, () => writePieces(path, texts));
   },
   /** One file, or all that is there. Never fails. */
   remove(id: string, name?: string): Promise<void> {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { channelsText, readChannelsText } from './channelsFile';
+import { channelsLines, readChannels } from './channelsFile';
 import { migrateGuide, migrateLists, migrateProviders } from './readers';
 
 /** As it comes from a text: "__proto__" is a key there. */
@@ -53,13 +53,19 @@ test('damaged lists and guides lose what is damaged', () => {
 });
 
 test('a long channel list is written and read in pieces, as one JSON text', async () => {
-  let pauses = 0;
-  const pause = async () => void pauses++;
+  const read = (text: string, piece = text.length) =>
+    readChannels(
+      (async function* () {
+        for (let at = 0; at < text.length; at += piece) yield text.slice(at, at + piece);
+      })(),
+      'p',
+    );
   const channels = Array.from({ length: 4500 }, (_, n) => ({ id: `${n}`, name: `a\n],"${n}`, group: '' }));
-  const text = await channelsText('p', channels, pause);
+  const lines = [...channelsLines('p', channels)];
+  const text = lines.join('');
+  expect(lines).toHaveLength(5);
   expect(JSON.parse(text)).toMatchObject({ schemaVersion: 1, providerId: 'p', channels });
-  expect((await readChannelsText(text, 'p', pause))?.channels).toEqual(channels);
-  expect(pauses).toBe(6);
+  expect((await read(text, 1013))?.channels).toEqual(channels);
 
   const one = {
     schemaVersion: 1,
@@ -69,17 +75,15 @@ test('a long channel list is written and read in pieces, as one JSON text', asyn
       { id: 2, name: 'B' },
     ],
   };
-  expect(await readChannelsText(JSON.stringify(one), 'p', pause)).toEqual({
+  expect(await read(JSON.stringify(one))).toEqual({
     ...one,
     savedAt: 0,
     channels: [{ id: '1', name: 'A', group: '' }],
   });
-  const useless = [
-    text.slice(0, -9),
-    '',
-    '{}',
-    JSON.stringify({ ...one, schemaVersion: 2 }),
-    JSON.stringify({ ...one, providerId: 'q' }),
-  ];
-  for (const damaged of useless) expect(await readChannelsText(damaged, 'p', pause)).toBeNull();
+  const others = [
+    { ...one, schemaVersion: 2 },
+    { ...one, providerId: 'q' },
+  ].map((file) => JSON.stringify(file));
+  for (const useless of [text.slice(0, -1), text.slice(0, -9), '', '{}', ...others])
+    expect(await read(useless)).toBeNull();
 });

@@ -11,7 +11,7 @@ export const REQUEST_TIMEOUT_MS = 30_000;
 /** So much is read between two turns of everything else. */
 const TURN_BYTES = 512 * 1024;
 /** Packed bytes grow: fewer of them go at once. */
-const PACKED_BYTES = 64 * 1024;
+const PACKED_BYTES = 16 * 1024;
 const JSON_TYPE = 'application/json';
 const TICK_MS = 15_000;
 /** A transfer on which nothing arrives for a minute is over. */
