@@ -43,7 +43,9 @@ export class AudioSession extends AudioPicking implements AudioControls {
       this.listening.tell('Background');
       this.listening.keep();
     });
-    onMustPause(() => this.pause());
+    onMustPause(() => {
+      if (playerState().owner === 'audio') this.pause();
+    });
     usePlayerStore.subscribe(({ owner, playing, status }) =>
       keepRunning('music', owner === 'audio' && (playing || status === 'loading' || status === 'buffering')),
     );

@@ -2,6 +2,15 @@ import type { ButtonPress, LockScreen, LockScreenSong, MusicPlayer, MusicStatus 
 import { WebMusicPlayer } from './web/musicPlayer';
 
 const SKIP_S = 15;
+const BUTTONS = [
+  'play',
+  'pause',
+  'seekto',
+  'nexttrack',
+  'previoustrack',
+  'seekforward',
+  'seekbackward',
+] as const;
 
 /** The browser's controls move on by themselves: they are told only where they would be wrong by more. */
 const TOLERANCE_S = 1;
@@ -57,6 +66,7 @@ export const lockScreen: LockScreen = {
     shown = null;
     navigator.mediaSession.metadata = null;
     navigator.mediaSession.playbackState = 'none';
+    for (const button of BUTTONS) navigator.mediaSession.setActionHandler(button, null);
   },
   onButton(listener) {
     press = listener;
