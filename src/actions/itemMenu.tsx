@@ -2,6 +2,8 @@ import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { useEffect } from 'react';
 import { create } from 'zustand';
 import { useOpenPageParams } from '@/navigation/params';
+import { isTV } from '@/theme/flags';
+import { useTvRemote } from '@/tvfocus/remote';
 import { ItemActionSheet } from './actionSheet';
 
 type ItemMenu = { item: BaseItemDto | null; open: boolean };
@@ -14,9 +16,27 @@ export const openItemMenu = (item: BaseItemDto): void => useMenu.setState({ item
 const close = () => useMenu.setState({ open: false });
 const forget = () => useMenu.setState({ item: null, open: false });
 
+let focused: BaseItemDto | null = null;
+
+/** For the view that stands for an item: with the focus in it, a remote's menu key opens the item's menu. */
+export const menuKeyFor = (item: BaseItemDto) =>
+  isTV
+    ? {
+        onFocus: () => {
+          focused = item;
+        },
+        onBlur: () => {
+          focused = null;
+        },
+      }
+    : null;
+
 /** Draws the item menu, above every screen. */
 export function ItemMenuHost() {
   const { item, open } = useMenu();
+  useTvRemote(true, ({ eventType }) => {
+    if (eventType === 'menu' && focused) openItemMenu(focused);
+  });
   const { id } = useOpenPageParams<{ id?: string }>();
   // It goes with the account, whose item this is.
   useEffect(() => forget, []);

@@ -33,6 +33,7 @@ export const ArtistRow = memo(function ArtistRow({
     .join(' · ');
   return (
     <ListRow
+      item={item}
       label={[item.Name, counts]}
       onPress={() => onPress(item)}
       onLongPress={onLongPress && (() => onLongPress(item))}

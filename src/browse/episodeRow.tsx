@@ -24,6 +24,7 @@ export const EpisodeRow = memo(function EpisodeRow({ item, onPress, onLongPress 
   const facts = [episodeLabel(item), formatDuration(item.RunTimeTicks)].filter(Boolean).join(' · ');
   return (
     <ListRow
+      item={item}
       label={[item.Name, facts, item.UserData?.Played && 'played', downloadLabel(download)]}
       onPress={() => onPress(item)}
       onLongPress={onLongPress && (() => onLongPress(item))}

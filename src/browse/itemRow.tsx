@@ -1,5 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { use, useRef } from 'react';
+import { type ReactNode, use, useEffect, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import Animated from 'react-native-reanimated';
 import { openItemMenu } from '@/actions/itemMenu';
@@ -9,6 +9,8 @@ import { isTV } from '@/theme/flags';
 import { useLayout } from '@/theme/layout';
 import { tvFocusBleed, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
+import { FocusCell, type FocusPlace, useFocusPlace } from '@/tvfocus/place';
+import { TvRowScroll } from '@/tvfocus/scroll';
 import { TvShelf, useRowFade } from '@/tvfocus/shelf';
 import { FlashList } from '@/ui/flashList';
 import { Delayed, SkeletonTile } from '@/ui/skeletons';
@@ -41,20 +43,35 @@ export type ItemRowProps = {
   onLongPress?(item: BaseItemDto): void;
 };
 
+const NONE: readonly BaseItemDto[] = [];
+
 /** A row of items under its title. */
 export function ItemRow(row: ItemRowProps) {
   const { title, items, isLoading = false, error, onRetry, hideWhenEmpty = true } = row;
   const { gutter } = useLayout();
+  const keyOf = (item: BaseItemDto, index: number) => keyIn(items, item, index);
+  const place = useFocusPlace(items ?? NONE, keyOf);
   const isEmpty = !items?.length;
-  if (error && isEmpty)
+  const [lastError, setLastError] = useState<unknown>(null);
+  if (error && error !== lastError) setLastError(error);
+  // On a TV the button keeps the focus until the answer is there.
+  const problem = error ?? (isTV && isLoading && lastError);
+  if (problem && isEmpty)
     return (
       <RowFrame>
         <RowHeader title={title} />
-        <ErrorState compact error={error} onRetry={() => onRetry?.()} style={{ marginHorizontal: gutter }} />
+        <FocusCell place={place} id="retry" index={0}>
+          <ErrorState
+            compact
+            error={problem}
+            onRetry={() => onRetry?.()}
+            style={{ marginHorizontal: gutter }}
+          />
+        </FocusCell>
       </RowFrame>
     );
   if (isEmpty && !isLoading && hideWhenEmpty) return null;
-  return isTV ? <TvRow {...row} /> : <TouchRow {...row} />;
+  return isTV ? <TvRow {...row} place={place} keyOf={keyOf} /> : <TouchRow {...row} />;
 }
 
 /** The room above a row of a TV's Home, partly inside the row, so that a focused tile's glow isn't cut. */
@@ -72,9 +89,20 @@ export function useRowPlace() {
   return { top: onHome ? top : undefined, style: onHome ? [gap, style] : gap };
 }
 
-function RowFrame({ children }: { children: React.ReactNode }) {
-  const { style } = useRowPlace();
-  return <Animated.View style={style}>{children}</Animated.View>;
+/** A row without a shelf: on a TV the page shows it too when the focus is in it. */
+function RowFrame({ children }: { children: ReactNode }) {
+  const { top, style } = useRowPlace();
+  const page = use(TvRowScroll);
+  const row = useRef<View>(null);
+  useEffect(() => page?.track(row, top), [page, top]);
+  const show = () => {
+    if (row.current) page?.scrollTo(row.current);
+  };
+  return (
+    <Animated.View ref={row} style={style} onFocus={show}>
+      {children}
+    </Animated.View>
+  );
 }
 
 /** What the remote's focus does on a tile, besides what the tile and the shelf do by themselves. */
@@ -91,11 +119,13 @@ function useTileFocus() {
 }
 
 /** A cast may hold the same person twice. */
-function keyIn(items: readonly BaseItemDto[], { Id = '' }: BaseItemDto, index: number): string {
+function keyIn(items: readonly BaseItemDto[] = NONE, { Id = '' }: BaseItemDto, index: number): string {
   return items.findIndex((item) => item.Id === Id) === index ? Id : `${Id}-${index}`;
 }
 
 function TvRow({
+  place,
+  keyOf,
   title,
   items,
   shape,
@@ -105,7 +135,7 @@ function TvRow({
   preferredFocus = false,
   onPress,
   onLongPress,
-}: ItemRowProps) {
+}: ItemRowProps & { place: FocusPlace; keyOf(item: BaseItemDto, index: number): string }) {
   const openItem = useOpenItem();
   const focusTile = useTileFocus();
   const { gap, gutter, rowTile } = useLayout();
@@ -119,8 +149,9 @@ function TvRow({
       <RowHeader title={title} onSeeAll={onSeeAll} gapBelow={Math.max(0, MODERN_HEADER_GAP - padV)} />
       {items ? (
         <TvShelf
+          place={place}
           items={items}
-          keyOf={(item, index) => keyIn(items, item, index)}
+          keyOf={keyOf}
           tileWidth={width}
           gap={gap}
           gutter={gutter}

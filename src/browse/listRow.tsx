@@ -1,5 +1,7 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import type { ReactNode } from 'react';
 import { type AccessibilityActionInfo, StyleSheet, View } from 'react-native';
+import { menuKeyFor } from '@/actions/itemMenu';
 import { isTV } from '@/theme/flags';
 import { useLayout } from '@/theme/layout';
 import { scaled } from '@/theme/text';
@@ -9,6 +11,7 @@ import { tvRowInset } from '@/theme/tv';
 import { Touchable } from '@/ui/touchable';
 
 export type ListRowProps = {
+  item: BaseItemDto;
   /** What is read out; missing parts are left out. */
   label: (string | null | undefined | false)[];
   onPress(): void;
@@ -28,6 +31,7 @@ export const ROW_GAP = scaled(spacing.md);
 
 /** An item as a line of a vertical list. */
 export function ListRow({
+  item,
   label,
   onPress,
   onLongPress,
@@ -56,6 +60,7 @@ export function ListRow({
       onAccessibilityAction={({ nativeEvent: { actionName } }) => {
         if (!onAction?.(actionName) && actionName === 'longpress') onLongPress?.();
       }}
+      {...menuKeyFor(item)}
       onPress={onPress}
       onLongPress={onLongPress}
       containerStyle={beside && styles.fill}

@@ -2,6 +2,7 @@ import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { router } from 'expo-router';
 import { memo } from 'react';
 import { useWindowDimensions, View } from 'react-native';
+import { menuKeyFor } from '@/actions/itemMenu';
 import { useDownloadStatus } from '@/downloads/hooks';
 import { savedName, useSavedId } from '@/downloads/links';
 import { isTV } from '@/theme/flags';
@@ -101,6 +102,7 @@ export const Tile = memo(function Tile({
   const hasBar = fraction !== null && !titleOnArt;
   const hasCaption = !titleOnArt && !artOnly;
 
+  const menuKey = menuKeyFor(item);
   const isCircle = shape === 'circle';
   const artHeight = width / tileAspect(shape);
   const ownRadius = shape === 'square' ? radius.sm : radius.md;
@@ -162,8 +164,14 @@ export const Tile = memo(function Tile({
         else onPress(item);
       }}
       onLongPress={onLongPress && (() => onLongPress(item))}
-      onFocus={onFocusItem && (() => onFocusItem(item, index))}
-      onBlur={onFocusItem && (() => tvFocusRest.drop(item.Id ?? item))}
+      onFocus={() => {
+        menuKey?.onFocus();
+        onFocusItem?.(item, index);
+      }}
+      onBlur={() => {
+        menuKey?.onBlur();
+        tvFocusRest.drop(item.Id ?? item);
+      }}
       style={{ width }}
     >
       {isCircle ? (

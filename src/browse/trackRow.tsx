@@ -68,6 +68,7 @@ export const TrackRow = memo(function TrackRow({
 
   const row = (
     <ListRow
+      item={item}
       label={[name, artists, duration, mark !== 'none' && mark, downloadLabel(download)]}
       actions={queueMode && queueAccessibilityActions(queueMode)}
       onAction={(action) => swipes.runAccessibility(action, item)}

@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react';
 import { FlatList, type ScrollView, View } from 'react-native';
-import { openItemMenu } from '@/actions/itemMenu';
+import { menuKeyFor, openItemMenu } from '@/actions/itemMenu';
 import { useTabBottomPadding } from '@/navigation/tabBar';
 import { useLayout } from '@/theme/layout';
 import { spacing } from '@/theme/tokens';
@@ -42,7 +42,9 @@ export function TvDetailPage<Row>(props: DetailProps<Row>) {
           renderItem={({ item: row, index }) => <View style={place}>{renderRow?.(row, index)}</View>}
           ListHeaderComponent={
             <>
-              {isTvModern ? <ModernTop top={top} onMore={more} /> : <ClassicTop top={top} />}
+              <View {...menuKeyFor(top.item)}>
+                {isTvModern ? <ModernTop top={top} onMore={more} /> : <ClassicTop top={top} />}
+              </View>
               {beforeRows && <View style={place}>{beforeRows}</View>}
             </>
           }

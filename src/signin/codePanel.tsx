@@ -5,6 +5,7 @@ import { createStyles, useStyles } from '@/theme/theme';
 import { radius, spacing, type } from '@/theme/tokens';
 import { tvFont, tvm, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
+import { useTvBack } from '@/tvfocus/remote';
 import { Button } from '@/ui/button';
 import { QrCode } from '@/ui/qrCode';
 import { makeFormStyles, WIDE } from './formPage';
@@ -16,6 +17,7 @@ type CodePanelProps = { code: string; serverId: string; approved: boolean; onCan
 export function CodePanel({ code, serverId, approved, onCancel }: CodePanelProps) {
   const form = useStyles(makeFormStyles);
   const styles = useStyles(makeStyles);
+  useTvBack(true, onCancel);
   return (
     <>
       <Text style={form.subtitle}>

@@ -13,6 +13,7 @@ import { openLanSettings } from '@/servers/discoveryBackend';
 import { LanAccessHelp } from '@/servers/lanCards';
 import { lanHelpAfterFailure, withLanRetry } from '@/servers/lanHelp';
 import { type SignInTarget, signInTarget } from '@/servers/signInTarget';
+import { isTV } from '@/theme/flags';
 import { useStyles } from '@/theme/theme';
 import { Button } from '@/ui/button';
 import { TextField } from '@/ui/textField';
@@ -84,6 +85,8 @@ function Login({ target }: { target: SignInTarget }) {
   const finish = useFinish(target);
   const { loading, trouble, signIn, clearTrouble } = usePasswordSignIn(target, finish);
   const { phase, error, offered, start, cancel, forgetError } = useQuickConnect(target, finish);
+  const [hadCode, setHadCode] = useState(false);
+  if ('code' in phase && !hadCode) setHadCode(true);
   const submit = () => {
     forgetError();
     void signIn(userName.trim(), password);
@@ -150,6 +153,7 @@ function Login({ target }: { target: SignInTarget }) {
               icon="qrcode"
               variant="tonal"
               loading={phase.name === 'starting'}
+              preferredFocus={isTV && hadCode}
               onPress={() => {
                 clearTrouble();
                 start();

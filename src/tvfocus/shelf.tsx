@@ -9,7 +9,7 @@ import {
 } from 'react-native-reanimated';
 import { useGlide } from './glide';
 import { TvFocusGuide } from './page';
-import { FocusCell, type FocusPlace, useFocusPlace } from './place';
+import { FocusCell, type FocusPlace } from './place';
 import { TvRowScroll, tvDrivenScroll } from './scroll';
 import { restingWindow, rowTraps, shelfWindow } from './shelfRules';
 import { followShelves, isActiveShelf, noteShelfFocus, type ShelfToken } from './shelfTurns';
@@ -18,6 +18,8 @@ type OnFocus<Item> = (item: Item, index: number) => void;
 type RenderTile<Item> = (item: Item, index: number, onFocus: OnFocus<Item>) => ReactNode;
 
 type ShelfProps<Item> = {
+  /** Of useFocusPlace for these items. */
+  place: FocusPlace;
   items: readonly Item[];
   keyOf(item: Item, index: number): string;
   tileWidth: number;
@@ -41,6 +43,7 @@ export const afterPaint = (run: () => void) => requestAnimationFrame(() => setTi
 
 /** A row of tiles on a TV. Only the tiles near the focus are mounted; paddings stand for the others. */
 export function TvShelf<Item>({
+  place,
   items,
   keyOf,
   tileWidth,
@@ -70,7 +73,6 @@ export function TvShelf<Item>({
   const guide = useRef<View>(null);
   const scrollView = useRef<ScrollView>(null);
   const width = useRef(0);
-  const place = useFocusPlace(items, keyOf);
   const glide = useGlide('x');
   const page = use(TvRowScroll);
   const row = anchor ?? guide;

@@ -6,6 +6,7 @@ import { createStyles, useStyles, useTheme } from '@/theme/theme';
 import { dark, iconSize, radius, sizes, spacing, type } from '@/theme/tokens';
 import { tvFont, tvm, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
+import { TvButtonRow } from '@/tvfocus/page';
 import { Button } from './button';
 import { Icon, type IconName } from './icon';
 
@@ -76,13 +77,13 @@ export function ErrorState({ error, onRetry, compact, style }: ErrorStateProps) 
   const icon = kind === 'timeout' || kind === 'offline' ? 'wifi.exclamationmark' : 'exclamationmark.triangle';
   if (compact) {
     return (
-      <View accessibilityRole="alert" style={[styles.compact, style]}>
+      <TvButtonRow accessibilityRole="alert" style={[styles.compact, style]}>
         <Icon name={icon} size={scaled(iconSize.sm)} color={c.danger} />
         <Text numberOfLines={2} style={styles.compactText}>
           {`${title}. ${message}`}
         </Text>
         <Button title="Retry" variant="text" onPress={onRetry} />
-      </View>
+      </TvButtonRow>
     );
   }
   return (

@@ -4,6 +4,7 @@ import { layout, useLayout } from '@/theme/layout';
 import { font } from '@/theme/text';
 import { dark, type } from '@/theme/tokens';
 import { tvFocusBleed, tvm, u } from '@/theme/tv';
+import { useFocusPlace } from '@/tvfocus/place';
 import { TvShelf } from '@/tvfocus/shelf';
 import { Touchable } from '@/ui/touchable';
 
@@ -16,6 +17,7 @@ export function Shelves() {
 
 function Shelf({ row }: { row: number }) {
   const anchor = useRef<View>(null);
+  const place = useFocusPlace(TILES, String);
   const { gutter, gap, rowTile } = useLayout();
   const height = rowTile.poster / layout.aspect.poster;
   const bleed = tvFocusBleed(height);
@@ -30,6 +32,7 @@ function Shelf({ row }: { row: number }) {
     <View ref={anchor} style={{ marginHorizontal: -gutter }}>
       <Text style={[font(type.title3), { color: dark.text, marginLeft: gutter }]}>Shelf {row}</Text>
       <TvShelf
+        place={place}
         items={TILES}
         keyOf={String}
         tileWidth={rowTile.poster}

@@ -14,6 +14,7 @@ const KEYS: Record<string, string> = {
   Enter: 'select',
   ' ': 'select',
   ContextMenu: 'menu',
+  m: 'menu',
   PageUp: 'channelUp',
   PageDown: 'channelDown',
   MediaPlayPause: 'playPause',
@@ -86,7 +87,7 @@ const isClicked = (control: HTMLElement) => control.matches('a,button,input');
 function keyDown(event: KeyboardEvent) {
   const key = KEYS[event.key];
   const typing = isEditable(event.target);
-  if (!key || (typing && event.key === ' ')) return;
+  if (!key || (typing && event.key.length === 1)) return;
   // As on a device, a dialog of the system keeps its keys to itself.
   if (!event.repeat && !document.querySelector('dialog[open]')) press(key);
   if (event.key.startsWith('Arrow')) {
