@@ -75,6 +75,8 @@ function Picture({ item, box }: { item: BaseItemDto; box: Size }) {
   const [failed, setFailed] = useState<string | null>(null);
   const request = isTvModern ? modernArtRequest : classicArtRequest;
   const picture = resolveImage(item, 'backdrop', request(box, PixelRatio.get(), lite), server);
+  // When the title is back, its picture is tried again.
+  if (failed && !(picture.kind === 'remote' && picture.uri === failed)) setFailed(null);
   if (picture.kind !== 'remote' || picture.crop || picture.uri === failed)
     return (
       <ItemImage

@@ -9,6 +9,7 @@ import { usePlayer } from '@/playback/player';
 import { useLayout } from '@/theme/layout';
 import { u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
+import { TvButtonRow } from '@/tvfocus/page';
 import { TvRowScroll } from '@/tvfocus/scroll';
 import { useRowFade } from '@/tvfocus/shelf';
 import { episodeLabel, playedFraction } from '@/ui/format';
@@ -48,17 +49,19 @@ function Hero({ item }: { item: BaseItemDto }) {
     if (row.current) page?.scrollTo(row.current);
   };
   return (
-    <Animated.View ref={row} style={[styles.row, { paddingHorizontal: gutter }, style]}>
-      <TvButton
-        variant="primary"
-        icon="play.fill"
-        label={[isStarted ? 'Resume' : 'Play', episode].filter(Boolean).join(' ')}
-        progress={isStarted ? playedFraction(item) : null}
-        firstFocus
-        onFocus={onFocus}
-        onPress={() => play({ item })}
-      />
-      <TvButton icon="info.circle" label="More info" onFocus={onFocus} onPress={() => openItem(item)} />
+    <Animated.View ref={row} style={style}>
+      <TvButtonRow style={[styles.row, { paddingHorizontal: gutter }]}>
+        <TvButton
+          variant="primary"
+          icon="play.fill"
+          label={[isStarted ? 'Resume' : 'Play', episode].filter(Boolean).join(' ')}
+          progress={isStarted ? playedFraction(item) : null}
+          firstFocus
+          onFocus={onFocus}
+          onPress={() => play({ item })}
+        />
+        <TvButton icon="info.circle" label="More info" onFocus={onFocus} onPress={() => openItem(item)} />
+      </TvButtonRow>
     </Animated.View>
   );
 }

@@ -4,6 +4,7 @@ import { ItemRow } from '@/browse/itemRow';
 import { shapeForList } from '@/browse/mediaTile';
 import { isSupportedView } from '@/library/kinds';
 import { useOpenItem } from '@/navigation/openItem';
+import { isTV } from '@/theme/flags';
 import { EmptyState } from '@/ui/states';
 import { useHomeSettings } from './homeSettings';
 
@@ -22,7 +23,8 @@ export function RecentlyAdded() {
       <EmptyState
         icon="square.stack"
         title="No libraries yet"
-        message="Add a library on the server, then pull to refresh."
+        message={isTV ? 'Add a library on the server.' : 'Add a library on the server, then pull to refresh.'}
+        action={isTV ? { title: 'Refresh', onPress: () => void views.refetch() } : undefined}
       />
     );
   return supported

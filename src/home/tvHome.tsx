@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import Animated, { useAnimatedScrollHandler, useSharedValue } from 'react-native-reanimated';
 import { BillboardRows } from '@/browse/billboard';
@@ -61,16 +61,31 @@ export function TvHome({ sections }: { sections: readonly HomeSectionEntry[] }) 
               }}
             >
               <HomeHero />
-              <OfflineBanner entries />
+              <Shown rows={rows}>
+                <OfflineBanner entries />
+              </Shown>
               {shown.map(({ id, component: Section }) => (
-                <View key={id}>
+                <Shown key={id} rows={rows}>
                   <Section />
-                </View>
+                </Shown>
               ))}
             </View>
           </Animated.ScrollView>
         </TvRowScroll>
       </BillboardRows>
+    </View>
+  );
+}
+
+/** The page scrolls to whatever has the focus, also where that is no row. */
+function Shown({ rows, children }: { rows: TvRows; children: ReactNode }) {
+  const view = useRef<View>(null);
+  const show = () => {
+    if (view.current) rows.show(view.current);
+  };
+  return (
+    <View ref={view} onFocus={show}>
+      {children}
     </View>
   );
 }

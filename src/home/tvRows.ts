@@ -40,6 +40,11 @@ export class TvRows implements TvPageRows {
     this.pending = row;
   };
 
+  /** For what isn't a row; a row in it goes before it. */
+  show = (view: View): void => {
+    if (!this.pending) this.scrollTo(view);
+  };
+
   track = (row: Anchor, top?: SharedValue<number>): (() => void) => {
     this.tracked.set(row, top);
     this.measureSoon();

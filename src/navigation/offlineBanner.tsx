@@ -1,11 +1,13 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { useOffline, useOnlineStore } from '@/net/reachability';
+import { isTV } from '@/theme/flags';
 import { useLayout } from '@/theme/layout';
 import { font, scaled } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
 import { iconSize, radius, spacing, type } from '@/theme/tokens';
 import { openTogetherSheet } from '@/together/port';
+import { TvButtonRow } from '@/tvfocus/page';
 import { Button } from '@/ui/button';
 import { Icon } from '@/ui/icon';
 import { Touchable } from '@/ui/touchable';
@@ -33,7 +35,7 @@ export function OfflineBanner({
   return (
     <>
       {offline && hiddenSpell !== spell && (
-        <View style={[styles.banner, { marginHorizontal: flush ? 0 : gutter }]}>
+        <TvButtonRow style={[styles.banner, { marginHorizontal: flush ? 0 : gutter }]}>
           <View role="alert" aria-label={MESSAGE} style={styles.row}>
             <Icon name="wifi.exclamationmark" size={scaled(iconSize.sm)} color={c.text2} />
             <Text style={styles.text}>{MESSAGE}</Text>
@@ -49,7 +51,7 @@ export function OfflineBanner({
             </Touchable>
           </View>
           {entries && <OfflineEntryLinks />}
-        </View>
+        </TvButtonRow>
       )}
     </>
   );
@@ -82,6 +84,8 @@ function OfflineEntryLinks() {
 const makeStyles = createStyles(({ c }) => ({
   banner: {
     gap: spacing.md,
+    // On a TV the buttons above it grow.
+    marginTop: isTV ? scaled(spacing.lg) : 0,
     marginBottom: spacing.md,
     paddingHorizontal: spacing.lg,
     paddingVertical: spacing.md,
