@@ -1,7 +1,7 @@
 import { chaptersOf } from '@/playback/chapters';
 import type { NowPlaying } from '@/playback/store';
 import { ticksToSecondsExact } from '@/playback/ticks';
-import { type AudioQueue, type QueueEntry, upcomingEntries, upcomingEntry } from './queue';
+import { type AudioQueue, type QueueEntry, upcomingEntry } from './queue';
 import type { SongStream } from './streams';
 
 /** The whole queue stands in the audio store: what reads the player store isn't to be drawn anew for it. */
@@ -18,9 +18,7 @@ export function audioNowPlaying(
   return {
     kind: 'audio',
     item,
-    queue: upcomingEntries(queue)
-      .slice(0, MOST_LISTED)
-      .map((it) => it.item),
+    queue: queue.entries.slice(queue.index + 1, queue.index + 1 + MOST_LISTED).map((it) => it.item),
     plan: {
       url: stream?.url ?? '',
       isHls: false,
