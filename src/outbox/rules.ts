@@ -47,16 +47,32 @@ export const isOnlyALook = ({ played, positionTicks, runTimeTicks }: PlayedProgr
 export const isOutdated = ({ at }: PlayedProgressEntry, lastPlayedDate: string | null | undefined): boolean =>
   !!lastPlayedDate && Date.parse(lastPlayedDate) > at;
 
+const userDataOf = ({
+  positionTicks,
+  runTimeTicks,
+  played,
+  at,
+}: Pick<
+  PlayedProgressEntry,
+  'positionTicks' | 'runTimeTicks' | 'played' | 'at'
+>): Partial<UserItemDataDto> => ({
+  PlaybackPositionTicks: positionTicks,
+  PlayedPercentage: played || !runTimeTicks ? undefined : (100 * positionTicks) / runTimeTicks,
+  Played: played,
+  LastPlayedDate: new Date(at).toISOString(),
+});
+
 /** The item with its user's place in it. */
-export function withPlace<T extends BaseItemDto>(item: T, entry: PlayedProgressEntry): T {
-  const { positionTicks, runTimeTicks, played, at } = entry;
-  const place: Partial<UserItemDataDto> = {
-    PlaybackPositionTicks: positionTicks,
-    PlayedPercentage: played || !runTimeTicks ? undefined : (100 * positionTicks) / runTimeTicks,
-    Played: played,
-    LastPlayedDate: new Date(at).toISOString(),
-  };
-  return { ...item, UserData: { ...item.UserData, ...place } as UserItemDataDto };
+export const withPlace = <T extends BaseItemDto>(item: T, entry: PlayedProgressEntry): T => ({
+  ...item,
+  UserData: { ...item.UserData, ...userDataOf(entry) } as UserItemDataDto,
+});
+
+/** What the server makes of an item that was left there. */
+export function userDataAt(positionTicks: number, runTimeTicks: number | null, at: number) {
+  const played = isPlayedAt(positionTicks, runTimeTicks);
+  const isStarted = !played && positionTicks >= (runTimeTicks ?? 0) * STARTED_FRACTION;
+  return userDataOf({ positionTicks: isStarted ? positionTicks : 0, runTimeTicks, played, at });
 }
 
 /** Adds what just happened. Only the newest state of an item waits. */

@@ -2,9 +2,10 @@ import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import type { AccountScope } from '@/accounts/book';
 import type { ApiClient } from '@/accounts/client';
 import { describeError } from '@/accounts/errors';
+import { showUserData } from '@/api/cachedUserData';
 import { reportPlaybackProgress, reportPlaybackStart, reportPlaybackStopped } from '@/api/playback';
 import { subscribeSocket } from '@/api/socket';
-import { isPlayedAt } from '@/outbox/rules';
+import { isPlayedAt, userDataAt } from '@/outbox/rules';
 import type { PlayContext } from './context';
 import {
   outboxOnly,
@@ -21,6 +22,15 @@ import type { StreamPlan } from './streamPlan';
 /** One stay on a title. `untold`: it was left before it played, and before the server could hear of it. */
 type Visit = { itemId: string | undefined; played: boolean; left: boolean; untold: boolean };
 
+/** Tiles show at once how far an item was played. Of songs they show nothing. */
+function showPlace(
+  scope: AccountScope,
+  { Id, Type, RunTimeTicks = null }: BaseItemDto,
+  positionTicks: number,
+) {
+  if (Id && Type !== 'Audio') showUserData(scope, Id, userDataAt(positionTicks, RunTimeTicks, Date.now()));
+}
+
 /** What a report says of the stream. */
 type Stream = Pick<StreamPlan, 'mediaSourceId' | 'playSessionId' | 'playMethod'>;
 
@@ -33,6 +43,7 @@ export const stopHeard = (told: Promise<void>): Promise<void> =>
 export class TitleReports {
   private reporter: ProgressReporter | null = null;
   private visit: Visit | null = null;
+  private show: (positionTicks: number) => void = () => {};
   /** The last stop report: the server ends whatever it thinks is playing, so no start may overtake it. */
   private told: Promise<void> = Promise.resolve();
   private place: { itemId: string | undefined; positionTicks: number } | null = null;
@@ -48,12 +59,14 @@ export class TitleReports {
     this.stay(context.api);
     // A title that goes on in another stream plays already, and nothing will say so again.
     this.visit = { itemId: item.Id, played: !this.snapshot().isPaused, left: false, untold: false };
+    this.show = (ticks) => showPlace(context.scope, item, ticks);
     this.follow(this.transport(context, item, this.visit), item, stream);
   }
 
   /** For a download whose own server can't be told now: it hears of it when that account is signed in. */
   beginOffline(account: AccountScope, item: BaseItemDto): void {
     this.visit = null;
+    this.show = (ticks) => showPlace(account, item, ticks);
     this.follow(outboxOnly(reportAccount(account, item)), item, {
       mediaSourceId: item.MediaSources?.[0]?.Id || item.Id || '',
       playSessionId: null,
@@ -85,6 +98,7 @@ export class TitleReports {
     const { visit, reporter } = this;
     if (visit) visit.left = true;
     if (reporter) {
+      if (!visit || visit.played) this.show(positionTicks);
       const place = visit?.played ? { itemId: visit.itemId, positionTicks } : null;
       this.place = place;
       this.told = reporter.stop({ positionTicks, isPaused: true }).then(() => {
