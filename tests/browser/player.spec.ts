@@ -81,7 +81,7 @@ test.describe('by touch', () => {
     await player.plays();
     const choose = async (sheet: string, row: string | RegExp) => {
       // Any key brings the controls up.
-      await page.keyboard.press('Shift');
+      await page.keyboard.press('Home');
       await player.button(sheet).click();
       await page.getByRole('radio', { name: row }).click();
       await expect(page.getByRole('radio')).toHaveCount(0);
@@ -98,7 +98,7 @@ test.describe('by touch', () => {
 
     await player.leave(20);
     await player.button(/^Play now/).click();
-    await page.keyboard.press('Shift');
+    await page.keyboard.press('Home');
     await expect(
       page.getByText('The Ledger of Storms', { exact: true }).filter({ visible: true }).first(),
     ).toBeVisible();
