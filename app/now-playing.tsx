@@ -1,1 +1,1 @@
-export { NotHereYet as default } from '@/shell/notHereYet';
+export { NowPlayingRoute as default } from '@/nowplaying/route';

@@ -3,44 +3,46 @@ import { type AudioPlayback, installPlayer } from '@/playback/players';
 import { leavePlayer } from '@/playback/store';
 import { lastPlace } from './lastPlace';
 
-// The first screen loads no music player. It comes soon after, or with the first song, and then takes this one's place.
-
 const BRING_BACK_AFTER_MS = 500;
 const PREFETCH_AFTER_MS = 4000;
 
-const load = async () => (await import('./session')).audioSession();
-const picks = createGate();
 const nothing = () => {};
 
-async function start(play: (session: AudioPlayback) => Promise<void>): Promise<void> {
-  const pick = picks.begin();
-  const session = await load();
-  if (picks.current(pick)) await play(session);
+/**
+ * The first screen loads no music player. It comes soon after, or with the first song, and then takes this one's place.
+ * `load`: fetches it, with all that is to come in the same piece.
+ */
+export function playOnDemand(load: () => Promise<AudioPlayback>): void {
+  const picks = createGate();
+  const start = async (play: (session: AudioPlayback) => Promise<void>) => {
+    const pick = picks.begin();
+    const session = await load();
+    if (picks.current(pick)) await play(session);
+  };
+  const stop = async () => {
+    picks.cancel();
+    leavePlayer('audio');
+  };
+  const onDemand: AudioPlayback = {
+    play: (request) => start((session) => session.play(request)),
+    playNext: (item) => start((session) => session.playNext(item)),
+    addToQueue: (item) => start((session) => session.addToQueue(item)),
+    instantMix: (item) => start((session) => session.instantMix(item)),
+    restore() {
+      const after = lastPlace() ? BRING_BACK_AFTER_MS : PREFETCH_AFTER_MS;
+      setTimeout(() => load().then((session) => session.restore(), nothing), after);
+    },
+    stop,
+    stopForVideo: stop,
+    togglePlay: nothing,
+    resume: nothing,
+    pause: nothing,
+    next: nothing,
+    previous: nothing,
+    skip: nothing,
+    seekTo: nothing,
+    setMuted: nothing,
+    reportNow: nothing,
+  };
+  installPlayer('audio', () => onDemand);
 }
-async function stop(): Promise<void> {
-  picks.cancel();
-  leavePlayer('audio');
-}
-
-const onDemand: AudioPlayback = {
-  play: (request) => start((session) => session.play(request)),
-  playNext: (item) => start((session) => session.playNext(item)),
-  addToQueue: (item) => start((session) => session.addToQueue(item)),
-  instantMix: (item) => start((session) => session.instantMix(item)),
-  restore() {
-    const after = lastPlace() ? BRING_BACK_AFTER_MS : PREFETCH_AFTER_MS;
-    setTimeout(() => load().then((session) => session.restore(), nothing), after);
-  },
-  stop,
-  stopForVideo: stop,
-  togglePlay: nothing,
-  resume: nothing,
-  pause: nothing,
-  next: nothing,
-  previous: nothing,
-  skip: nothing,
-  seekTo: nothing,
-  setMuted: nothing,
-  reportNow: nothing,
-};
-installPlayer('audio', () => onDemand);

@@ -47,6 +47,8 @@ export type SwipeRowProps = {
   leading?: SwipeAction;
   /** On a swipe to the left, where nothing is removed by it. */
   trailing?: SwipeAction;
+  /** Behind the row, so that what lies beneath comes to light only beside it; the page's colour by default. */
+  ground?: string;
   enabled?: boolean;
 };
 
@@ -86,6 +88,7 @@ function Swipeable({
   label = 'Delete',
   leading,
   trailing,
+  ground,
   sides,
 }: Omit<SwipeRowProps, 'enabled'> & { sides: SwipeSides }) {
   const { c } = useTheme();
@@ -134,7 +137,7 @@ function Swipeable({
       {touched && onSwipe && <Removal label={label} offset={offset} />}
       {touched && trailing && !onSwipe && <Side action={trailing} offset={offset} />}
       <GestureDetector gesture={swipe}>
-        <Animated.View style={[{ backgroundColor: c.bg }, moving]}>{children}</Animated.View>
+        <Animated.View style={[{ backgroundColor: ground ?? c.bg }, moving]}>{children}</Animated.View>
       </GestureDetector>
     </View>
   );

@@ -40,8 +40,11 @@ export const usePlayForEveryone = (): { label: string; locked: boolean } | null 
 /** Null where the item can't be played together. */
 export const useTogetherEntry = (_item: BaseItemDto): { label: string; open(): void } | null => null;
 
-/** Opens the sheet of shared sessions. */
-export const openTogetherSheet = (_place: 'hub' | 'join' | 'room' | 'player'): void => {};
+/** Opens the sheet of shared sessions. `item`: what is to play there. */
+export const openTogetherSheet = (
+  _place: 'hub' | 'join' | 'room' | 'player' | 'music',
+  _item?: BaseItemDto,
+): void => {};
 
 /** `stopAll` ends the room that is hosted here, or leaves the one that was joined. */
 export const nearby = () => ({ stopAll: async (): Promise<void> => {} });

@@ -1,0 +1,53 @@
+import { type Href, router, useIsFocused } from 'expo-router';
+import { useEffect } from 'react';
+import { useSessionStore } from '@/accounts/session';
+import { audioSession } from '@/audio/session';
+import { tabGroupNow, useOpenInTab } from '@/navigation/groups';
+import { itemHref } from '@/navigation/openItem';
+import { isPlayerTaken, playerState, setPlayerState, usePlayerStore } from '@/playback/store';
+
+function goBack(): void {
+  if (router.canGoBack()) router.back();
+  else router.replace(useSessionStore.getState().session ? '/' : '/sign-in');
+}
+
+/** Leaves the screen; the music plays on. */
+export function minimize(): void {
+  if (isPlayerTaken(playerState())) setPlayerState({ presentation: 'mini' });
+  audioSession().refreshLists();
+  goBack();
+}
+
+/** The page beneath must be there before another one comes to lie on it. */
+const PUSH_AFTER_MS = 50;
+
+export type Target = { Id: string; Name?: string | null; Type: 'MusicAlbum' | 'MusicArtist' };
+
+/** Leaves the screen for an album's or artist's page. */
+export function useGoToItem(): (target: Target) => void {
+  const open = useOpenInTab();
+  return (target) => {
+    const group = tabGroupNow('(music)');
+    const href = itemHref(group, target);
+    minimize();
+    if (href) setTimeout(() => open(group, href as Href), PUSH_AFTER_MS);
+  };
+}
+
+/** Tells the store that the player shows, and closes the screen when nothing plays any more. */
+export function usePresence(): void {
+  const isFocused = useIsFocused();
+  const isOver = usePlayerStore((state) => !isPlayerTaken(state) || state.owner === 'video');
+  useEffect(() => {
+    setPlayerState({ presentation: 'full' });
+    return () => {
+      const { presentation, owner } = playerState();
+      if (presentation === 'full' && owner !== 'video')
+        setPlayerState({ presentation: owner ? 'mini' : 'hidden' });
+    };
+  }, []);
+  // With another page on top it waits: going back would close that one.
+  useEffect(() => {
+    if (isOver && isFocused) goBack();
+  }, [isOver, isFocused]);
+}

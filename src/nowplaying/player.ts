@@ -1,0 +1,3 @@
+export { audioSession } from '@/audio/session';
+export { NowPlayingScreen } from './nowPlayingScreen';
+export { TvNowPlaying } from './tvNowPlaying';

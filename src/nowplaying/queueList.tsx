@@ -1,0 +1,206 @@
+import { memo, useEffect, useRef, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import Animated, { useAnimatedStyle } from 'react-native-reanimated';
+import type { PlacedEntry } from '@/audio/queue';
+import { audioSession } from '@/audio/session';
+import { audioState } from '@/audio/store';
+import { SwipeRow } from '@/browse/swipeRow';
+import { c } from '@/player/tokens';
+import { isTV } from '@/theme/flags';
+import { scaled } from '@/theme/text';
+import { radius, sizes, spacing } from '@/theme/tokens';
+import { focusView } from '@/tvfocus/engine';
+import { type Drag, useDrag } from '@/ui/drag';
+import { DragRow } from '@/ui/dragRow';
+import { Icon } from '@/ui/icon';
+import { drawnRows, FIRST_ROWS } from '@/ui/reorderRules';
+import { TV_ROW_BUTTON, TvIconButton } from '@/ui/tvButtons';
+import { QUEUE_ROW_HEIGHT, QueueRow } from './queueRow';
+
+/** The part of the panel's content that is to be seen. */
+export type Seen = { from: number; height: number };
+
+/** What the panel knows of its rows on a TV. */
+export type RowFocus = {
+  /** Brings the focus to a row, with each new object anew. */
+  wanted: { key: string } | null;
+  bring(key: string): void;
+  /** Which row has it, or null. */
+  note(key: string | null): void;
+};
+
+type QueueListProps = {
+  rows: PlacedEntry[];
+  selected: string | null;
+  seen: Seen;
+  focus: RowFocus;
+  /** Before a row plays. */
+  onPick(): void;
+  onMenu(key: string): void;
+};
+
+/** One section of the queue, to be put in order. Only the rows near those in sight are there. */
+export function QueueList({ rows, selected, seen, focus, onPick, onMenu }: QueueListProps) {
+  const [top, setTop] = useState<number | null>(null);
+  const drag = useDrag(
+    rows.map(({ entry }) => entry.key),
+    QUEUE_ROW_HEIGHT,
+    (from, to) => moveRow(rows, from, to),
+  );
+  const { from, to } =
+    top === null || !seen.height ? FIRST_ROWS : drawnRows(top - seen.from, seen.height, QUEUE_ROW_HEIGHT);
+  return (
+    <Animated.View
+      ref={drag.list}
+      onLayout={({ nativeEvent }) => setTop(nativeEvent.layout.y)}
+      style={{ height: rows.length * QUEUE_ROW_HEIGHT }}
+    >
+      {rows.map((row, position) => {
+        const { key } = row.entry;
+        const isWanted = focus.wanted?.key === key;
+        if (!isWanted && (position < from || position >= to)) return null;
+        return (
+          <Row
+            key={key}
+            row={row}
+            position={position}
+            drag={drag}
+            selected={key === selected}
+            wanted={isWanted ? focus.wanted : null}
+            onFocused={focus.note}
+            onPick={onPick}
+            onMenu={onMenu}
+          />
+        );
+      })}
+    </Animated.View>
+  );
+}
+
+function moveRow(rows: PlacedEntry[], from: number, to: number): void {
+  const [moved, target] = [rows[from], rows[to]];
+  if (moved && target) audioSession().move(moved.index, target.index);
+}
+
+/** False when the queue may not be changed now. */
+function remove(key: string): boolean {
+  audioSession().remove(key);
+  return !audioState().queue.entries.some((entry) => entry.key === key);
+}
+
+const ACTIONS = [
+  { name: 'moveUp', label: 'Move up' },
+  { name: 'moveDown', label: 'Move down' },
+  { name: 'remove', label: 'Remove from the queue' },
+];
+
+type RowProps = {
+  row: PlacedEntry;
+  position: number;
+  drag: Drag;
+  selected: boolean;
+  wanted: object | null;
+  onFocused(key: string | null): void;
+  onPick(): void;
+  onMenu(key: string): void;
+};
+
+// The list is drawn with each step of the scrolling; only rows that changed are.
+const Row = memo(function Row({
+  row: { entry },
+  position,
+  drag,
+  selected,
+  wanted,
+  onFocused,
+  onPick,
+  onMenu,
+}: RowProps) {
+  const { key, item } = entry;
+  const more = useRef<View>(null);
+  useEffect(() => {
+    if (!wanted) return;
+    const timer = setTimeout(() => focusView(more.current), FOCUS_MS);
+    return () => clearTimeout(timer);
+  }, [wanted]);
+  const act = (name: string) => {
+    if (name === 'remove') remove(key);
+    else drag.move(position, position + (name === 'moveUp' ? -1 : 1));
+  };
+  const control = {
+    entry,
+    selected,
+    actions: ACTIONS,
+    onAction: act,
+    onFocus: () => onFocused(key),
+    onBlur: () => onFocused(null),
+    onPress() {
+      // The end of a drag is no press.
+      if (drag.active.get() >= 0) return;
+      onPick();
+      audioSession().jump(key);
+    },
+  };
+  return (
+    <DragRow position={position} drag={drag}>
+      {(grip) =>
+        isTV ? (
+          <View style={styles.tvRow}>
+            <QueueRow {...control} />
+            <TvIconButton
+              ref={more}
+              icon="ellipsis"
+              label={`More for ${item.Name || 'this song'}`}
+              size={TV_ROW_BUTTON}
+              plain
+              onFocus={control.onFocus}
+              onBlur={control.onBlur}
+              onPress={() => onMenu(key)}
+            />
+          </View>
+        ) : (
+          <>
+            <LiftedGround position={position} drag={drag} />
+            <SwipeRow label="Remove" ground="transparent" onSwipe={() => remove(key)}>
+              <QueueRow {...control}>
+                {grip(
+                  <View aria-hidden style={styles.handle}>
+                    <Icon name="line.3.horizontal" size={HANDLE_ICON} color={c.textOnMediaSecondary} />
+                  </View>,
+                )}
+              </QueueRow>
+            </SwipeRow>
+          </>
+        )
+      }
+    </DragRow>
+  );
+});
+
+/** Rows lie on the blurred cover. One that is lifted would show those below it through its letters. */
+function LiftedGround({ position, drag }: { position: number; drag: Drag }) {
+  const shown = useAnimatedStyle(() => ({ opacity: drag.active.get() === position ? 1 : 0 }));
+  return <Animated.View style={[styles.ground, shown]} />;
+}
+
+const FOCUS_MS = 50;
+const HANDLE_ICON = 18;
+
+const styles = StyleSheet.create({
+  tvRow: { flexDirection: 'row', alignItems: 'center', gap: scaled(spacing.xs) },
+  handle: {
+    width: sizes.iconButton,
+    height: sizes.iconButton,
+    // Its lines end where the row does.
+    marginRight: (HANDLE_ICON - sizes.iconButton) / 2,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  ground: {
+    ...StyleSheet.absoluteFill,
+    borderRadius: radius.md,
+    backgroundColor: c.surface3,
+    boxShadow: '0 6px 16px rgba(0,0,0,0.4)',
+    pointerEvents: 'none',
+  },
+});
