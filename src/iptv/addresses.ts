@@ -10,3 +10,10 @@ export function userAgentOf(text: string | null | undefined): string | null {
   const name = text?.trim();
   return name && name.length <= MAX_USER_AGENT && !/[^\x20-\x7e]/.test(name) ? name : null;
 }
+
+/** With everything written out that an address may not hold as it is. Devices refuse what browsers let pass. */
+export const strictUrl = (url: string): string =>
+  encodeURI(url)
+    .replace(/%5B/g, '[')
+    .replace(/%5D/g, ']')
+    .replace(/%25([\da-f]{2})/gi, '%$1');

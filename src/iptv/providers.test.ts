@@ -57,6 +57,27 @@ test('providers of both kinds are there with their channels, films and guide, al
   expect(await aerial.requests()).toEqual(before);
 });
 
+test('what a sloppy provider sends is put right', async () => {
+  const id = await iptv.save(aerial.playlist('/sloppy/tv.m3u'));
+  const channels = iptvState().data[id]?.channels ?? [];
+  expect(channels).toHaveLength(40);
+  expect(new Set(channels.map((channel) => channel.id)).size).toBe(40);
+  expect(channels[6]).toMatchObject({ name: 'Parade, the best of it', group: 'General' });
+  expect(channels[5]).toMatchObject({ name: 'constructor', group: 'constructor', epgId: '__proto__' });
+  await vi.waitFor(() => expect(iptvState().guideStatus[id]).toBe('ready'), 10_000);
+  const byName = { id: '', name: ' TANDEM ' };
+  expect(nowNextOf(id, byName, Date.now()).now?.title).toMatch(/ & Co$/);
+
+  const server = { ...aerial.login(), server: `${aerial.url}/sloppy` } as never;
+  const other = await iptv.save(server);
+  expect(
+    iptvState()
+      .data[other]?.channels.slice(3, 5)
+      .map(({ name }) => name),
+  ).toEqual(['Kestrel+', 'Channel 5']);
+  expect(iptvState().data[other]?.channels).toHaveLength(40);
+});
+
 test('a provider that refuses is not added, and leaves nothing behind', async () => {
   const refusals = { expired: /expired/, banned: /turned this account off/, nobody: /did not accept/ };
   for (const [name, text] of Object.entries(refusals))

@@ -1,6 +1,7 @@
 import { gzipSync } from 'fflate';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { PiecesRequest } from '@/platform/fetchPieces';
+import { strictUrl } from './addresses';
 import { iptvErrorText } from './errors';
 import { transport } from './transport';
 
@@ -83,6 +84,12 @@ test('answers are JSON, or a failure with its reason', async () => {
   answer = () => inPieces(bytes('<html>'), 3);
   expect(await failure(transport.json('', { maxBytes: 1e9 }))).toBe(
     'The provider sent an answer the app cannot read.',
+  );
+});
+
+test('an address is written so that every device takes it', () => {
+  expect(strictUrl('http://[::1]:80/tv list|é.m3u?a=%20%&b={1}')).toBe(
+    'http://[::1]:80/tv%20list%7C%C3%A9.m3u?a=%20%25&b=%7B1%7D',
   );
 });
 

@@ -1,6 +1,6 @@
 import { Gunzip } from 'fflate';
 import { fetchPieces } from '@/platform/fetchPieces';
-import { userAgentOf } from './addresses';
+import { strictUrl, userAgentOf } from './addresses';
 import { IptvError } from './errors';
 
 // The one way in which lists, guides and answers of providers come in. They may be long, slow, packed or endless.
@@ -87,7 +87,7 @@ async function* received(
   const watch = new Watch(maxBytes, accept ? REQUEST_TIMEOUT_MS : null);
   const { signal, onBytes } = watch;
   try {
-    for await (const piece of fetchPieces(url, { headers, signal, onBytes })) {
+    for await (const piece of fetchPieces(strictUrl(url), { headers, signal, onBytes })) {
       if (watch.failure) break;
       yield piece;
       // What has come may take its time to be read.

@@ -1,0 +1,75 @@
+import { renderHook, waitFor } from '@testing-library/react';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { signInAs, startProvider } from '../../tests/unit/provider';
+import { bindSession } from './binding';
+import { releaseChannels } from './channels';
+import { useChannelView, useLiveView, useNowNext, useProviders } from './hooks';
+import { iptv } from './iptv';
+import { useMergedLists, useMergedSearch } from './mergedHooks';
+import { ALL_PROVIDERS } from './records';
+import { iptvState } from './store';
+
+vi.mock('@/platform/files', () => import('../../tests/unit/memoryFiles'));
+
+let aerial: Awaited<ReturnType<typeof startProvider>>;
+let ids: string[];
+beforeAll(async () => {
+  aerial = await startProvider();
+  bindSession();
+  signInAs('mara');
+  ids = [await iptv.save(aerial.login()), await iptv.save(aerial.playlist())];
+});
+afterAll(() => aerial.close());
+const names = (list: readonly { name: string }[]) => list.map(({ name }) => name);
+
+test('a screen shows a provider’s channels, what is on, and what is searched for', async () => {
+  await vi.waitFor(() => expect(releaseChannels()).toBe(true), 10_000);
+  const [id = ''] = ids;
+  const { result, rerender } = renderHook(({ query, group }) => useChannelView(id, group, query), {
+    initialProps: { query: '', group: 'g:Sport' },
+  });
+  expect(result.current).toMatchObject({ channels: [], searchReady: true });
+  await waitFor(() => expect(names(result.current.channels)).toContain('Goalmouth'));
+  await waitFor(() => expect(result.current.searchReady).toBe(true));
+  rerender({ query: 'touchline', group: '' });
+  expect(names(result.current.channels)).toEqual(['Touchline 1', 'Touchline 2', 'Touchline 3']);
+
+  const [channel] = result.current.channels;
+  const on = renderHook(() => useNowNext(id, channel, Date.now()));
+  expect(on.result.current.now).toBeNull();
+  iptv.requestNowNext(id, result.current.channels);
+  await waitFor(() => expect(on.result.current.now?.title).toBeTruthy());
+  const asked = (await aerial.requests()).filter((action) => action === 'get_short_epg');
+  iptv.requestNowNext(id, result.current.channels);
+  await waitFor(() => expect(Object.keys(iptvState().guides[id]?.channels ?? {})).toHaveLength(3));
+  expect(asked.length).toBeLessThanOrEqual(3);
+  expect((await aerial.requests()).filter((action) => action === 'get_short_epg')).toHaveLength(3);
+});
+
+test('all providers are searched together, and their favourites show without their lists', async () => {
+  for (const id of ids) {
+    const channel = iptvState().data[id]?.channels[2] ?? { id: '3', name: 'Kestrel', group: '' };
+    iptv.toggleFavourite(id, channel);
+  }
+  await vi.waitFor(() => expect(releaseChannels()).toBe(true), 10_000);
+  const lists = renderHook(() => useMergedLists(true));
+  expect(lists.result.current.favourites.map(({ channel }) => channel.name)).toEqual(['Kestrel', 'Kestrel']);
+  expect(iptvState().data).toEqual({});
+
+  const { result } = renderHook(() => useMergedSearch(true, 'kestrel'));
+  expect(result.current.loading).toBe(true);
+  await waitFor(() => expect(result.current.loading).toBe(false));
+  expect(
+    result.current.results.map(({ providerId, channel }) => `${ids.indexOf(providerId)} ${channel.name}`),
+  ).toEqual(['0 Kestrel', '0 Kestrel+', '1 Kestrel', '1 Kestrel+']);
+});
+
+test('the view that joins all needs two providers', async () => {
+  const { result } = renderHook(() => ({ view: useLiveView(), providers: useProviders() }));
+  iptv.setActive(ALL_PROVIDERS);
+  await waitFor(() => expect(result.current.view).toBe(ALL_PROVIDERS));
+  const [first = '', second = ''] = ids;
+  iptv.move(second, -1);
+  await iptv.remove(first);
+  await waitFor(() => expect(result.current).toMatchObject({ view: second, providers: [{ id: second }] }));
+});
