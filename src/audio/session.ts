@@ -13,7 +13,7 @@ import {
   setPlayerState,
   usePlayerStore,
 } from '@/playback/store';
-import { stopHeard } from '@/playback/titleReports';
+import { stopHeard } from '@/playback/stopHeard';
 import { elementGain, followAppVolume } from '@/playback/volume';
 import { usePlaybackSettings } from '@/settings/playback';
 import type { AudioControls, SharedQueue } from './controls';

@@ -10,6 +10,7 @@ import { toast } from '@/ui/toast';
 import { inGroupPlay, playRouter } from './groupGates';
 import { audioPlayback, type PlayRequest, videoPlayback } from './players';
 import type { ProgressEvent } from './reports';
+import { stopHeard } from './stopHeard';
 import { initialPlayerState, leavePlayer, type PlayerKind, playerState, setPlayerState } from './store';
 
 const playsAudio = () => playerState().owner === 'audio';
@@ -29,7 +30,8 @@ function hand(kind: PlayerKind, start: () => Promise<void>): void {
   const pick = picks.begin();
   const { owner } = playerState();
   if (owner !== kind) {
-    if (owner) wayFree = owner === 'audio' ? audioPlayback().stopForVideo() : stopVideoForAudio();
+    const left = owner === 'audio' ? audioPlayback().stopForVideo() : stopVideoForAudio();
+    wayFree = stopHeard(left.catch(() => {}));
     setPlayerState({ ...initialPlayerState, owner: kind, status: 'loading' });
   }
   detached(async () => {

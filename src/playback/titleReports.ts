@@ -17,6 +17,7 @@ import {
   toServerReport,
   withOutbox,
 } from './reports';
+import { stopHeard } from './stopHeard';
 import type { StreamPlan } from './streamPlan';
 
 /** One stay on a title. `untold`: it was left before it played, and before the server could hear of it. */
@@ -33,11 +34,6 @@ function showPlace(
 
 /** What a report says of the stream. */
 type Stream = Pick<StreamPlan, 'mediaSourceId' | 'playSessionId' | 'playMethod'>;
-
-const STOP_WAIT_MS = 3000;
-/** What comes next waits for the last title's stop, but not for a server that hangs. */
-export const stopHeard = (told: Promise<void>): Promise<void> =>
-  Promise.race([told, new Promise<void>((resolve) => setTimeout(resolve, STOP_WAIT_MS))]);
 
 /** Tells the server what plays and how far it is. */
 export class TitleReports {
