@@ -10,13 +10,16 @@ const PAGE = 'http://localhost/';
 /** Closer to a phone than the computer that runs this. */
 const SLOWED = 4;
 
+export const dataBench = (): Promise<Row[]> => measured('dataWork.ts');
+
 /** The app's own code at work on large data, in a slowed browser. */
-export async function dataBench(): Promise<Row[]> {
+export async function measured(work: string): Promise<Row[]> {
   const { outputFiles } = await build({
-    entryPoints: [join(root, 'bench/dataWork.ts')],
+    entryPoints: [join(root, 'bench', work)],
     write: false,
     bundle: true,
     format: 'iife',
+    jsx: 'automatic',
     globalName: 'work',
     tsconfig: join(root, 'tsconfig.json'),
     resolveExtensions: ['.web.tsx', '.web.ts', '.web.js', '.tsx', '.ts', '.mjs', '.js', '.json'],

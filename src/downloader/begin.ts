@@ -36,9 +36,9 @@ export async function beginTransfer(
     for (const name of new Set([mediaFile, plan.file]))
       if (name) for (const file of [`${dir}/${name}`, partOf(`${dir}/${name}`)]) await remove(file);
   }
-  // Only now that no bytes of another file are left.
+  // Only now that no bytes of another file are left, and at once where there were some.
   const fresh = goesOn ? {} : { bytesDone: 0, validator: null };
-  patchRecord(itemId, (it) => ({ ...it, ...facts, ...fresh }));
+  patchRecord(itemId, (it) => ({ ...it, ...facts, ...fresh }), !goesOn && !!mediaFile);
   await writeText(`${dir}/item.json`, JSON.stringify(facts.item));
   if (!isWanted()) return;
   await engine.start({

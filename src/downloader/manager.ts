@@ -23,9 +23,9 @@ const all = () => Object.values(downloadsState().records);
 const find = (id: string): DownloadRecord | undefined => downloadsState().records[id];
 
 /** Moves a record on. False when the event meant nothing to it. */
-function apply(id: string, event: DownloadEvent): boolean {
+function apply(id: string, event: DownloadEvent, now = true): boolean {
   const before = find(id);
-  return !!before && patchRecord(id, (record) => transition(record, event)) !== before;
+  return !!before && patchRecord(id, (record) => transition(record, event), now) !== before;
 }
 
 /** Moves many records on, with one save. */
@@ -50,11 +50,13 @@ export class DownloadManager {
 
   private readonly engine = new DownloadEngine({
     onBegin: (id, total, validator) => {
-      patchRecord(id, (record) => {
+      const note = (record: DownloadRecord) => {
         const bytesTotal = total || record.bytesTotal;
         const isKnown = record.bytesTotal === bytesTotal && record.validator === validator;
         return isKnown ? record : { ...record, bytesTotal, validator };
-      });
+      };
+      // What replaces the bytes of another file must be known by its own marks before there is any of it.
+      patchRecord(id, note, !!find(id)?.bytesDone);
     },
     onProgress: (id, bytesDone, bytesTotal) =>
       showProgress(id, (record) =>
@@ -128,7 +130,9 @@ export class DownloadManager {
   }
 
   private async begin(id: string): Promise<void> {
-    if (!this.isReady || this.isBusy(id) || !apply(id, { kind: 'start', now: Date.now() })) return;
+    if (!this.isReady || this.isBusy(id)) return;
+    // Not worth a save: after a restart it waits for its turn again.
+    if (!apply(id, { kind: 'start', now: Date.now() }, false)) return;
     if (this.engine.resume(id)) return;
     // The server may have the item under another id.
     const ids = [id];

@@ -64,26 +64,32 @@ function remember<Input extends readonly unknown[], Output>(work: (...input: Inp
   };
 }
 
+type Split = { finished: DownloadRecords; unfinished: DownloadRecords; bytes: number };
+
 let finished: DownloadRecords = {};
-/** The very same map until one of the finished downloads changes. */
-const finishedOf = remember((records: DownloadRecords): DownloadRecords => {
-  const next: Record<string, DownloadRecord> = {};
-  let same = true;
-  let count = 0;
+let finishedCount = 0;
+/** With thousands of downloads, one pass a second is enough. `finished` stays the same map until one of them changes. */
+const splitOf = remember((records: DownloadRecords): Split => {
+  const unfinished: Record<string, DownloadRecord> = {};
+  let [isSame, count, bytes] = [true, 0, 0];
   for (const id in records) {
     const record = records[id];
-    if (record?.state !== 'completed') continue;
-    next[id] = record;
+    if (!record) continue;
+    bytes += record.bytesDone;
+    if (record.state !== 'completed') {
+      unfinished[id] = record;
+      continue;
+    }
     count += 1;
-    if (finished[id] !== record) same = false;
+    isSame &&= finished[id] === record;
   }
-  if (!same || count !== Object.keys(finished).length) finished = next;
-  return finished;
+  if (!isSame || count !== finishedCount) {
+    finished = Object.fromEntries(Object.entries(records).filter(([, { state }]) => state === 'completed'));
+    finishedCount = count;
+  }
+  return { finished, unfinished, bytes };
 });
 
-const bytesOf = remember((records: DownloadRecords) =>
-  Object.values(records).reduce((sum, { bytesDone }) => sum + bytesDone, 0),
-);
 const queueFor = remember((records: DownloadRecords, account: string | null) =>
   queueOf(visibleTo(records, account)),
 );
@@ -110,12 +116,12 @@ export function useDownloadLists(): DownloadLists {
   const server = session?.serverId ?? null;
   const account = session && `${session.serverId}.${session.userId}`;
   return useDownloadsStore(({ records, collections }) => {
-    const done = finishedOf(records);
-    const { inProgress, activeCount } = queueFor(records, account);
+    const { finished: done, unfinished, bytes } = splitOf(records);
+    const { inProgress, activeCount } = queueFor(unfinished, account);
     return listsFrom(
       inProgress,
       activeCount,
-      bytesOf(records),
+      bytes,
       groupsFor(recordsHere(serverRecords(done), server), collectionsHere(collections, server)),
       sectionsFor(serverRecords(done), collections, server),
       extensionsFor(done, account),
@@ -127,7 +133,7 @@ const songsFor = remember(buildDownloadedSongs);
 /** The latest first. */
 export function useDownloadedSongs(): DownloadRecord[] {
   const server = useSession()?.serverId ?? null;
-  return useDownloadsStore(({ records }) => songsFor(finishedOf(records), server));
+  return useDownloadsStore(({ records }) => songsFor(splitOf(records).finished, server));
 }
 
 /** One item for each group, so that a page isn't drawn anew. */
@@ -157,7 +163,7 @@ const LOOK_AGAIN_MS = 10_000;
 /** In bytes. */
 export function useDiskSpace(): { free: number; total: number } | null {
   const [space, setSpace] = useState<{ free: number; total: number } | null>(null);
-  const appBytes = useDownloadsStore(({ records }) => bytesOf(records));
+  const appBytes = useDownloadsStore(({ records }) => splitOf(records).bytes);
   // biome-ignore lint/correctness/useExhaustiveDependencies: whatever was downloaded or removed changes the answer
   useEffect(() => {
     if (!downloadsSupported) return;

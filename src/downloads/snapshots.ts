@@ -21,9 +21,9 @@ export type DownloadSnapshot = {
 };
 const EMPTY: DownloadSnapshot = { records: {}, collections: {}, damaged: false };
 
-// Writing. Few records change between two saves: the text of each is kept with it.
+// Writing. Few records change between two saves: the text of each is kept with it, and all are joined at once.
 
-type RecordText = { source: string; rest: string };
+type RecordText = { current: string; legacy: string; rest: string };
 const recordTexts = new WeakMap<DownloadRecord, RecordText>();
 const collectionTexts = new WeakMap<DownloadCollection, string>();
 
@@ -32,7 +32,12 @@ function textOf(record: DownloadRecord): RecordText {
   if (known) return known;
   const { schemaVersion, source, ...rest } = record;
   const stored = rest.state === 'preparing' ? { ...rest, state: 'queued', retryAt: rest.retryAt ?? 0 } : rest;
-  const text = { source: `"source":${JSON.stringify(source)},`, rest: JSON.stringify(stored).slice(1) };
+  const id = JSON.stringify(record.itemId);
+  const text = {
+    current: `${id}:{"schemaVersion":${DOWNLOAD_SCHEMA_VERSION},"source":${JSON.stringify(source)},`,
+    legacy: `${id}:{"schemaVersion":${LEGACY_SCHEMA_VERSION},`,
+    rest: JSON.stringify(stored).slice(1),
+  };
   recordTexts.set(record, text);
   return text;
 }
@@ -40,37 +45,36 @@ function textOf(record: DownloadRecord): RecordText {
 function collectionText(collection: DownloadCollection): string {
   const text = collectionTexts.get(collection) ?? JSON.stringify(collection);
   collectionTexts.set(collection, text);
-  return text;
+  return `${JSON.stringify(collection.id)}:${text}`;
 }
 
-const member = (id: string, text: string) => `${JSON.stringify(id)}:${text}`;
-const snapshotText = (version: number, records: string[], collections: string[]) =>
-  `{"schemaVersion":${version},"records":{${records.join()}},"collections":{${collections.join()}}}`;
-
-export function currentText(records: DownloadRecords, collections: DownloadCollections): string {
-  return snapshotText(
-    DOWNLOAD_SCHEMA_VERSION,
-    Object.entries(records).map(([id, record]) => {
-      const { source, rest } = textOf(record);
-      return member(id, `{"schemaVersion":${DOWNLOAD_SCHEMA_VERSION},${source}${rest}`);
-    }),
-    Object.entries(collections).map(([id, collection]) => member(id, collectionText(collection))),
-  );
+function snapshotText(
+  version: number,
+  records: readonly DownloadRecord[],
+  head: 'current' | 'legacy',
+  collections: readonly DownloadCollection[],
+): string {
+  const pieces = [`{"schemaVersion":${version},"records":{`];
+  for (const record of records) {
+    const text = textOf(record);
+    pieces.push(pieces.length > 1 ? ',' : '', text[head], text.rest);
+  }
+  pieces.push('},"collections":{', collections.map(collectionText).join(), '}}');
+  return pieces.join('');
 }
+
+export const currentText = (records: DownloadRecords, collections: DownloadCollections): string =>
+  snapshotText(DOWNLOAD_SCHEMA_VERSION, Object.values(records), 'current', Object.values(collections));
 
 export function legacyText(records: DownloadRecords, collections: DownloadCollections): string {
   const isLeftOut = (id: string) => records[id]?.source.kind === 'extension';
-  return snapshotText(
-    LEGACY_SCHEMA_VERSION,
-    Object.entries(records).flatMap(([id, record]) =>
-      isLeftOut(id) ? [] : [member(id, `{"schemaVersion":${LEGACY_SCHEMA_VERSION},${textOf(record).rest}`)],
-    ),
-    Object.entries(collections).flatMap(([id, collection]) => {
-      if (!collection.itemIds.some(isLeftOut)) return [member(id, collectionText(collection))];
-      const itemIds = collection.itemIds.filter((itemId) => !isLeftOut(itemId));
-      return itemIds.length ? [member(id, JSON.stringify({ ...collection, itemIds }))] : [];
-    }),
-  );
+  const left = Object.values(collections).flatMap((collection) => {
+    if (!collection.itemIds.some(isLeftOut)) return [collection];
+    const itemIds = collection.itemIds.filter((itemId) => !isLeftOut(itemId));
+    return itemIds.length ? [{ ...collection, itemIds }] : [];
+  });
+  const kept = Object.values(records).filter(({ itemId }) => !isLeftOut(itemId));
+  return snapshotText(LEGACY_SCHEMA_VERSION, kept, 'legacy', left);
 }
 
 // Reading
