@@ -40,8 +40,12 @@ function listen(): void {
     run = 0; longest = 0;
     constructor() { super(); this.port.onmessage = () => { this.run = this.longest = 0; }; }
     process([[samples]]) {
-      for (const sample of samples ?? new Float32Array(128)) this.run = Math.abs(sample) < 1e-4 ? this.run + 1 : 0;
-      if (this.run > this.longest) this.port.postMessage((this.longest = this.run) / sampleRate * 1000);
+      const before = this.longest;
+      for (const sample of samples ?? new Float32Array(128)) {
+        this.run = Math.abs(sample) < 1e-4 ? this.run + 1 : 0;
+        if (this.run > this.longest) this.longest = this.run;
+      }
+      if (this.longest > before) this.port.postMessage(this.longest / sampleRate * 1000);
       return true;
     }
   })`;
@@ -129,11 +133,15 @@ export async function musicBench(): Promise<Row[]> {
 
     const title = () => page.evaluate(() => navigator.mediaSession.metadata?.title);
     const first = await title();
+    const expectFirst = async (stillThere: boolean) => {
+      if (((await title()) === first) !== stillThere) throw new Error('The next song came at another time.');
+    };
     await pressLockScreen(page, 'seekto', seconds - NEAR_END_S);
     await page.waitForTimeout(1000 * (NEAR_END_S - 10));
+    await expectFirst(true);
     await page.evaluate(() => (window as unknown as { countSilence(): void }).countSilence());
     await page.waitForTimeout(15_000);
-    if ((await title()) === first) throw new Error('The next song never came.');
+    await expectFirst(false);
     const { silence } = await soundOf(page);
     return [
       { name: 'Press to first sound', value: Math.round(median(pressed)), unit: 'ms', note: '' },
