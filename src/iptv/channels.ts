@@ -34,7 +34,7 @@ import { setM3uVod } from './vod/store';
 
 // The channel list of each provider: from its file first, and from the provider when that is old or missing.
 
-export const LIST_MAX_AGE_MS = 86_400_000;
+const LIST_MAX_AGE_MS = 86_400_000;
 const CHANNELS_FILE = 'channels.json';
 const SPLIT_STEP = 5000;
 

@@ -11,7 +11,7 @@ import { parseXmltv, type XmltvOptions, type XmltvResult } from './xmltv';
 
 // The guides of playlists: downloaded whole, kept for a few hours and for the provider's own channels.
 
-export const GUIDE_BACK_MS = 30 * 60_000;
+const GUIDE_BACK_MS = 30 * 60_000;
 const GUIDE_AHEAD_MS = 6 * 3_600_000;
 const PER_CHANNEL = 4;
 /** A guide is good while it reaches further than this. */

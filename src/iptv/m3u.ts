@@ -4,7 +4,7 @@ import type { IptvChannel } from './records';
 
 export type Playlist = { channels: IptvChannel[]; guideUrls: string[]; looksLikeM3u: boolean };
 
-export const MAX_CHANNELS = 200_000;
+const MAX_CHANNELS = 200_000;
 /** No line is longer. What comes without line ends is no playlist, and must not pile up. */
 const MAX_LINE = 1024 * 1024;
 
@@ -33,7 +33,7 @@ const isNameLetter = (code: number) =>
   code === 45;
 
 /** `name=value` pairs, quoted or not; of a name given twice the first one counts. */
-export function parseAttributes(text: string): Map<string, string> {
+function parseAttributes(text: string): Map<string, string> {
   const found = new Map<string, string>();
   let at = 0;
   for (let equals = text.indexOf('='); equals >= 0; equals = text.indexOf('=', at)) {
@@ -58,7 +58,7 @@ export function parseAttributes(text: string): Map<string, string> {
 }
 
 /** The attributes, and the title behind the first comma that is in no quotes. */
-export function splitExtinf(text: string): { attributes: string; title: string } {
+function splitExtinf(text: string): { attributes: string; title: string } {
   let comma = -1;
   for (let at = 0; at < text.length; at++) {
     const code = text.charCodeAt(at);

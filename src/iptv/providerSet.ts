@@ -12,7 +12,7 @@ import { iptvState, providerById, saveActive, saveProviders, scopeId, setIptvSta
 // Writing the user's providers: into the store and to the device at once.
 
 /** The signed-in account, if the state is the one of its user. */
-export function boundAccount(): AccountScope | null {
+function boundAccount(): AccountScope | null {
   const { session } = useSessionStore.getState();
   return session && scopeId(session) === iptvState().scope ? session : null;
 }

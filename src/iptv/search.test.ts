@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import {
-  buildSearchIndex,
   buildSearchIndexInSteps,
+  type ChannelSearchIndex,
   EMPTY_RECENT_SEARCHES,
   rememberSearch,
   searchChannels,
@@ -12,7 +12,7 @@ const channels = [
   ...names.map((name, at) => ({ id: `n${at}`, name, group: '' })),
   ...[100, 12, 5.1, 1, 10].map((number) => ({ id: `c${number}`, name: 'Numbered', group: '', number })),
 ];
-const index = buildSearchIndex(channels);
+const index = (await buildSearchIndexInSteps(channels, async () => {})) as ChannelSearchIndex;
 const find = (query: string, limit?: number) => searchChannels(index, query, limit).map(({ id }) => id);
 
 test.each([

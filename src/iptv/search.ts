@@ -14,9 +14,9 @@ export type ChannelSearchIndex = {
 /** `step`: 0 for the number asked for, 1 for one that begins so, 2 to 4 for names, the best first. */
 export type RankedHit = { channel: IptvChannel; step: number };
 
-export const INDEX_STEP = 2000;
-export const RECENT_SEARCHES_SCHEMA_VERSION = 1;
-export const MAX_RECENT_SEARCHES = 8;
+const INDEX_STEP = 2000;
+const RECENT_SEARCHES_SCHEMA_VERSION = 1;
+const MAX_RECENT_SEARCHES = 8;
 export const EMPTY_RECENT_SEARCHES: RecentSearches = {
   schemaVersion: RECENT_SEARCHES_SCHEMA_VERSION,
   queries: [],
@@ -27,12 +27,6 @@ function addToIndex(index: ChannelSearchIndex, from: number, to: number): void {
     index.folded.push(` ${foldText(name)} `);
     index.numbers.push(number === undefined ? '' : String(number));
   }
-}
-
-export function buildSearchIndex(channels: readonly IptvChannel[]): ChannelSearchIndex {
-  const index = { channels, folded: [], numbers: [] };
-  addToIndex(index, 0, channels.length);
-  return index;
 }
 
 /** Null once nobody needs the index any more. */

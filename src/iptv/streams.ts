@@ -4,7 +4,7 @@ import type { IptvChannel, IptvProvider } from './records';
 import { type XtreamLogin, xtreamLiveUrl } from './xtream';
 
 /** Does the address name an HLS playlist? */
-export const isHlsUrl = (url: string): boolean =>
+const isHlsUrl = (url: string): boolean =>
   /\.m3u8?$/i.test(url.replace(/[?#].*$/, '')) ||
   /[?&](?:extension|output|type|format)=(?:m3u8|hls)(?:&|$)/i.test(url);
 

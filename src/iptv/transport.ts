@@ -7,7 +7,7 @@ import { IptvError } from './errors';
 
 export const MAX_LIST_BYTES = 400 * 1024 * 1024;
 export const MAX_JSON_BYTES = 80 * 1024 * 1024;
-export const REQUEST_TIMEOUT_MS = 30_000;
+const REQUEST_TIMEOUT_MS = 30_000;
 /** So much is read between two turns of everything else. */
 const TURN_BYTES = 512 * 1024;
 /** Packed bytes grow: fewer of them go at once. */
@@ -33,7 +33,7 @@ export function createPauses(): () => Promise<void> {
   };
 }
 
-export const isGzip = (piece: Uint8Array): boolean => piece[0] === 0x1f && piece[1] === 0x8b;
+const isGzip = (piece: Uint8Array): boolean => piece[0] === 0x1f && piece[1] === 0x8b;
 
 /** Ends a request that falls asleep or doesn't end. */
 class Watch {
@@ -171,7 +171,7 @@ function firstItems(text: string): { items: unknown[]; end: number } | null {
 }
 
 /** The entries of a long JSON list, some at a time. */
-export async function* jsonItems(texts: AsyncIterable<string>): AsyncGenerator<unknown[]> {
+async function* jsonItems(texts: AsyncIterable<string>): AsyncGenerator<unknown[]> {
   let text = '';
   let enough = 0;
   for await (const more of texts) {
@@ -191,8 +191,6 @@ export async function* jsonItems(texts: AsyncIterable<string>): AsyncGenerator<u
 }
 
 export const transport = {
-  /** Providers are asked under the name that the user gave. */
-  sendsUserAgent: true,
   /** Nothing is asked before the first text is. */
   text: (url: string, options: RequestOptions): AsyncGenerator<string> =>
     textChunks(received(url, options), options),

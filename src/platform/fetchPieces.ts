@@ -22,6 +22,8 @@ export async function* fetchPieces(
   const stopped = new Promise<never>((_, reject) => {
     signal.addEventListener('abort', () => reject(new Error('The request was stopped.')));
   });
+  // Every request ends with its signal, also one that nobody waits for any more.
+  stopped.catch(() => {});
   try {
     const onProgress = ({ bytesWritten }: { bytesWritten: number }) => onBytes(bytesWritten);
     const task = File.createDownloadTask(url, file, { headers, signal, onProgress });

@@ -21,10 +21,10 @@ import { programmeIndexEnabled, setSlice } from './slices';
 // Builds the programme index of each provider about once a day, when nothing else is going on.
 
 const HOUR = 3_600_000;
-export const INDEX_BACK_MS = HOUR / 2;
-export const INDEX_KEEP_MS = 48 * HOUR;
-export const RETRY_AFTER_FAIL_MS = 12 * HOUR;
-export const MIN_REBUILD_GAP_MS = 20 * HOUR;
+const INDEX_BACK_MS = HOUR / 2;
+const INDEX_KEEP_MS = 48 * HOUR;
+const RETRY_AFTER_FAIL_MS = 12 * HOUR;
+const MIN_REBUILD_GAP_MS = 20 * HOUR;
 const HORIZON_MS = 24 * HOUR;
 export const LAUNCH_DELAY_MS = 45_000;
 const IDLE_LIMIT_MS = 10_000;

@@ -6,7 +6,7 @@ import { copied } from '../xmltvTexts';
 
 // Two days of programmes in a small file: each title once, times in minutes.
 
-export const PROGRAMME_INDEX_SCHEMA_VERSION = 1;
+const PROGRAMME_INDEX_SCHEMA_VERSION = 1;
 const MINUTE = 60_000;
 
 export type ProgrammeIndex = {

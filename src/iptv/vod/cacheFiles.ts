@@ -7,7 +7,7 @@ import type { VodKind } from './records';
 
 // Pieces of a catalogue, each in a file of its own.
 
-export const VOD_CACHE_SCHEMA_VERSION = 1;
+const VOD_CACHE_SCHEMA_VERSION = 1;
 
 const plain = (id: string) => (/^[\w-]{1,40}$/.test(id) ? id : hashId(id));
 export const categoriesFile = (kind: VodKind): string => `vod/${kind}-cats.json`;
@@ -22,7 +22,7 @@ export const isNamedList = (data: unknown): boolean =>
   );
 
 /** Null for what is damaged, of another provider or of a newer version. */
-export function migrateVodCache(
+function migrateVodCache(
   stored: unknown,
   providerId: string,
   fits: (data: unknown) => boolean,

@@ -34,7 +34,7 @@ import {
 // The films and series that a provider offers.
 
 export const ALL_CATEGORY = '*';
-export const STALE_CATALOGUE_MS = 86_400_000;
+const STALE_CATALOGUE_MS = 86_400_000;
 const STALE_INFO_MS = 7 * STALE_CATALOGUE_MS;
 
 const isXtream = (id: string) => providerById(id)?.kind === 'xtream';

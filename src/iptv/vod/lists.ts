@@ -13,12 +13,12 @@ import {
 // Favourite films and series, and where to go on. What changes nothing gives the same lists back.
 
 export const MIN_RESUME_SECONDS = 30;
-export const FINISHED_FRACTION = 0.92;
-export const FINISHED_REMAINING_SECONDS = 120;
+const FINISHED_FRACTION = 0.92;
+const FINISHED_REMAINING_SECONDS = 120;
 /** Shorter titles are finished by their fraction only. */
 const LONG_SECONDS = 480;
 export const MAX_POSITIONS = 500;
-export const MAX_VOD_FAVOURITES = 2000;
+const MAX_VOD_FAVOURITES = 2000;
 
 export const EMPTY_VOD_LISTS: VodLists = {
   schemaVersion: VOD_LISTS_SCHEMA_VERSION,

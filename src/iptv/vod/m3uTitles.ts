@@ -8,7 +8,7 @@ import type { M3uVod, VodCategory, VodEpisode, VodTitle } from './records';
 
 const FILM_FILES = new Set('mp4 mkv avi mov m4v wmv flv webm mpg mpeg divx'.split(' '));
 
-export function classifyM3uUrl(url: string | undefined): 'live' | 'film' | 'episode' {
+function classifyM3uUrl(url: string | undefined): 'live' | 'film' | 'episode' {
   const path = url?.replace(/[?#].*$/, '').toLowerCase() ?? '';
   if (path.includes('/series/')) return 'episode';
   return path.includes('/movie/') || FILM_FILES.has(path.slice(path.lastIndexOf('.') + 1)) ? 'film' : 'live';
@@ -92,10 +92,4 @@ export class M3uSplitter {
       seriesCategories: this.seriesCategories.list(),
     };
   }
-}
-
-export function splitM3uVod(channels: readonly IptvChannel[]): { live: IptvChannel[]; vod: M3uVod | null } {
-  const splitter = new M3uSplitter();
-  splitter.add(channels);
-  return { live: splitter.live, vod: splitter.vod() };
 }

@@ -16,7 +16,7 @@ export async function buildTitleIndex(titles: readonly VodTitle[]): Promise<Titl
 }
 
 /** From 4 for the very name down to 1 for words inside of words; 0 for no hit. */
-export function titleScore(folded: string, words: readonly string[], query: string): number {
+function titleScore(folded: string, words: readonly string[], query: string): number {
   if (!words.every((word) => folded.includes(word))) return 0;
   if (folded === query) return 4;
   if (folded.startsWith(query)) return 3;

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { episodeTitle, parseEpisodeName } from './episodes';
 import { readDuration, readRating, readYear, splitTitleYear } from './fields';
-import { classifyM3uUrl, splitM3uVod } from './m3uTitles';
+import { M3uSplitter } from './m3uTitles';
 import { parseSeriesInfo, parseVodInfo, parseVodStreams } from './xtreamTitles';
 
 test('facts are read as providers write them', () => {
@@ -55,7 +55,8 @@ test('a playlist is parted into channels, films and series', () => {
     group,
     logo,
   });
-  const { live, vod } = splitM3uVod([
+  const splitter = new M3uSplitter();
+  splitter.add([
     entry('1', 'News', 'http://a/live/1.ts'),
     entry('2', 'Heat (1995)', 'http://a/x.MKV?token=1', ''),
     entry('3', 'Show S01E02', 'http://a/series/3.mp4', 'G', 'p'),
@@ -64,7 +65,8 @@ test('a playlist is parted into channels, films and series', () => {
     entry('6', 'No episode', 'http://a/series/6.mp4'),
     entry('7', 'Plain', 'http://a/stream'),
   ]);
-  expect(live.map(({ id }) => id)).toEqual(['1', '7']);
+  const vod = splitter.vod();
+  expect(splitter.live.map(({ id }) => id)).toEqual(['1', '7']);
   expect(vod?.films.map(({ name, year, ext }) => [name, year, ext])).toEqual([
     ['Heat', 1995, 'mkv'],
     ['No episode', undefined, 'mp4'],
@@ -81,8 +83,7 @@ test('a playlist is parted into channels, films and series', () => {
     },
     { name: 'Show', episodes: [{ id: '5' }] },
   ]);
-  expect(splitM3uVod(live).vod).toBeNull();
-  expect(classifyM3uUrl(undefined)).toBe('live');
+  expect(new M3uSplitter().vod()).toBeNull();
 });
 
 test('answers about films and series are read in all their shapes', () => {
