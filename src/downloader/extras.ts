@@ -71,7 +71,8 @@ async function saveSubtitles(
   for (const { url, ...subtitle } of source ? subtitleFiles(server, record.itemId, source) : [])
     try {
       const text = await patiently(() => getText(api, url, { timeoutMs: SUBTITLE_TIMEOUT_MS }));
-      if (!text) continue;
+      // A hotel's web page is none.
+      if (!/^\uFEFF?\s*WEBVTT/.test(text)) continue;
       await writeText(`${record.dir}/${subtitle.file}`, text);
       saved.push(subtitle);
     } catch {

@@ -5,6 +5,7 @@ import { transition } from '@/downloads/transition';
 import { move, namesIn, remove, sizeOf } from '@/platform/files';
 import { partOf } from './engine';
 import { seekable } from './finish';
+import { isWholeFile } from './plans';
 
 // What earlier runs left on the disk, and what became of it.
 
@@ -19,7 +20,7 @@ export async function recover(record: DownloadRecord): Promise<boolean> {
   const path = `${dir}/${mediaFile}`;
   const part = partOf(path);
   const size = await sizeOf(path);
-  if (size && bytesTotal && size >= bytesTotal) return true;
+  if (isWholeFile(size, record)) return true;
   // Earlier versions gave a file its name before it was whole.
   if (size) await (method === 'original' ? move(path, part) : remove(path));
   const arrived = await sizeOf(part);

@@ -50,6 +50,8 @@ test('an album downloads two songs at a time, in its order, with covers and lyri
   expect(await toastIn()).toBe('Downloading 6 songs');
   await untilAll(app, 'completed');
   expect(most).toBe(2);
+  // Android lets a job begin only while the app is on the screen: at the first press, until the last song is there.
+  expect([phone.notices[0], phone.notices.indexOf(null)]).toEqual(['Downloads', phone.notices.length - 1]);
   const songs = records(app);
   expect(songs.map(({ group }) => group.name)).toEqual(Array(6).fill('Blue Kitchen'));
   expect(phone.requests.map(({ url }) => songs.findIndex(({ itemId }) => url.includes(itemId)))).toEqual([
@@ -212,6 +214,10 @@ test('a start finds what is there, misses what is gone, and clears away what bel
   await untilAll(first, 'completed');
   const [song] = records(first);
   phone.disk.delete(`${song?.dir}/${song?.mediaFile}`);
+  // As after a new server took the place of an old one.
+  const [album] = Object.values(first.downloadsState().collections);
+  if (album) first.replaceDownloads(first.downloadsState().records, { anew: { ...album, id: 'anew' } });
+  phone.disk.set(`${album?.dir}/primary.jpg`, FILE);
   phone.disk.set('downloads/left/media.mp3', FILE);
   phone.disk.set('downloads/collections/left/primary.jpg', FILE);
   const app = await phone.start(account);
@@ -220,6 +226,7 @@ test('a start finds what is there, misses what is gone, and clears away what bel
   );
   expect(stateOf(app).sort()).toEqual([...Array(5).fill('completed'), 'failed']);
   expect([...phone.disk.keys()].filter((path) => path.includes('/left/'))).toEqual([]);
+  expect(phone.disk.has(`${album?.dir}/primary.jpg`)).toBe(true);
   app.downloads.downloadAgain(records(app).map(({ itemId }) => itemId));
   await untilAll(app, 'completed');
 });

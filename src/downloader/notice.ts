@@ -38,7 +38,7 @@ export function noticeFor(records: DownloadRecords): TransferNotice | null {
 
 /** Shows the system what goes on, and keeps the app going for it when it isn't in front. */
 export function showNotices(onUnwanted: (id: string) => void): void {
-  let shown = '';
+  let shown = 'null';
   const show = () => {
     const notice = noticeFor(useDownloadsStore.getState().records);
     const text = JSON.stringify(notice);

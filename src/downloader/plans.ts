@@ -168,5 +168,6 @@ export function subtitleFiles(server: StreamServer, itemId: string, source: Medi
 export const canResume = (record: DownloadRecord, plan: DownloadPlan): boolean =>
   record.method === 'original' && plan.method === 'original' && record.mediaFile === plan.file;
 
-export const isWholeFile = (size: number, { method, bytesTotal }: DownloadRecord): boolean =>
-  size > 0 && method === 'original' && size === bytesTotal;
+/** Of a file that bears its real name. A list of its samples may have been added since. */
+export const isWholeFile = (size: number, { bytesTotal }: DownloadRecord): boolean =>
+  size > 0 && !!bytesTotal && size >= bytesTotal;

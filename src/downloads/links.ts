@@ -16,8 +16,6 @@ export type CatalogLinks = { version: 1; links: Readonly<Record<string, string>>
 type SongId = string | null | undefined;
 
 export const isCatalogSong = ({ Name }: Pick<BaseItemDto, 'Name'>): boolean => / ☁\s*$/.test(Name ?? '');
-/** A catalog song has to be fetched by the server first. */
-export const mayPreload = (item: BaseItemDto): boolean => !isCatalogSong(item);
 export const savedName = (name: string): string =>
   isCatalogSong({ Name: name }) ? name.replace(MARK, '') : name;
 

@@ -118,14 +118,6 @@ export function groupsOf(records: DownloadRecords, collections: DownloadCollecti
   return groups.sort((a, b) => b.at - a.at).map(({ group }) => group);
 }
 
-export const buildLists = (
-  records: DownloadRecords,
-  collections: DownloadCollections,
-): Pick<DownloadLists, 'inProgress' | 'activeCount' | 'groups'> => ({
-  ...queueOf(records),
-  groups: groupsOf(records, collections),
-});
-
 export function buildServerSections(
   records: DownloadRecords,
   collections: DownloadCollections,

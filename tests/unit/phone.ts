@@ -31,6 +31,8 @@ export class Phone {
   /** Fails every write to a file for which this is true. */
   isFull: (path: string) => boolean = () => false;
   readonly requests: TransferRequest[] = [];
+  /** The titles of the system's notice, one after the other; null when it goes. */
+  readonly notices: (string | null)[] = [];
 
   constructor(private readonly serve: (request: TransferRequest) => Served) {}
 
@@ -190,7 +192,7 @@ export class Phone {
         open.delete(id);
         await later();
       },
-      setNotice() {},
+      setNotice: (notice) => void this.notices.push(notice?.title ?? null),
       addListener: (name, listener) => {
         listeners.push({ name, listener });
         return { remove() {} };
