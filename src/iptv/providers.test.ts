@@ -68,6 +68,9 @@ test('what a sloppy provider sends is put right', async () => {
   const byName = { id: '', name: ' TANDEM ' };
   expect(nowNextOf(id, byName, Date.now()).now?.title).toMatch(/ & Co$/);
 
+  const latin = await iptv.save(aerial.playlist('/sloppy/latin.m3u'));
+  expect(iptvState().data[latin]?.channels).toHaveLength(104);
+
   const server = { ...aerial.login(), server: `${aerial.url}/sloppy` } as never;
   const other = await iptv.save(server);
   expect(

@@ -25,7 +25,7 @@ export async function placeNear(page: Page, servers: Record<string, string>): Pr
 }
 
 /** The app in a page of its own, with two servers nearby that are as fresh as at their start. */
-export const test = base.extend<object, { servers: Record<'Den' | 'Barn', string> }>({
+export const test = base.extend<object, { servers: Record<'Den' | 'Barn', string>; aerial: string }>({
   servers: [
     // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the fixtures asked for from this pattern
     async ({}, use) => {
@@ -33,6 +33,16 @@ export const test = base.extend<object, { servers: Record<'Den' | 'Barn', string
       await use({ Den: den.url, Barn: barn.url });
       den.close();
       barn.close();
+    },
+    { scope: 'worker' },
+  ],
+  /** The address of an IPTV provider; it starts for tests that ask for it. */
+  aerial: [
+    // biome-ignore lint/correctness/noEmptyPattern: as above
+    async ({}, use) => {
+      const aerial = await startServer('Aerial');
+      await use(aerial.url);
+      aerial.close();
     },
     { scope: 'worker' },
   ],
