@@ -1,7 +1,7 @@
 import type { BaseItemKind } from '@jellyfin/sdk/lib/generated-client/models';
 import { inReach, sees } from './access';
 import type { Item, User } from './model';
-import { plain } from './names';
+import { holds, plain } from './names';
 import { isShared, ordered, orderOf } from './order';
 import { type Query, refuse } from './request';
 import type { ServerState } from './state';
@@ -189,11 +189,9 @@ const filterOf = (
     if (albums.length) tests.push((item) => albums.includes(item.albumId ?? ''));
     const term = query.text('searchTerm');
     if (term) {
-      const wanted = plain(term);
       tests.push(
         (item) =>
-          plain(item.name).includes(wanted) ||
-          (item.originalTitle?.toLowerCase().includes(term.toLowerCase()) ?? false),
+          holds(item.name, term) || (item.originalTitle?.toLowerCase().includes(term.toLowerCase()) ?? false),
       );
     }
   }

@@ -6,7 +6,7 @@ import { itemDto, wantedOf } from './dto';
 import { findItem, inLibrary } from './items';
 import { kindsOf } from './list';
 import type { Item, User } from './model';
-import { plain } from './names';
+import { holds } from './names';
 import { ordered, orderOf, shuffled } from './order';
 import { answerPage, pageOf } from './pages';
 import { answer, type Call, pathId, type Query, queryOf, refuse } from './request';
@@ -18,10 +18,10 @@ export const musicRoutes = (routes: Routes, state: ServerState) => {
   /** These lists count nothing unless they are paged. */
   const named = (user: User, query: Query, all: readonly Item[]) => {
     if (query.has('parentId') && !state.library.get(query.id('parentId'))) refuse(400);
-    const term = plain(query.text('searchTerm') ?? '');
+    const term = query.text('searchTerm');
     const favorite = query.flag('isFavorite');
     const found = all
-      .filter((item) => !term || plain(item.name).includes(term))
+      .filter((item) => !term || holds(item.name, term))
       .filter((item) => favorite === undefined || state.userData.of(user.id, item.id).favorite === favorite);
     const fields = orderOf(query);
     const list = ordered(

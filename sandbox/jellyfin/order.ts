@@ -24,7 +24,7 @@ const SHARED: Record<string, (item: Item, state: ServerState) => Key> = {
   productionyear: (item) => item.year,
   indexnumber: (item) => item.index,
   parentindexnumber: (item) => item.parentIndex,
-  album: (item, state) => plain(state.library.get(item.albumId)?.name ?? ''),
+  album: (item, state) => plain(state.library.get(item.albumId)?.name ?? item.album ?? ''),
   artist: (item) => plain(item.artists?.[0] ?? ''),
   albumartist: (item) => plain(item.albumArtist ?? ''),
   seriessortname: (item, state) => state.library.get(item.seriesId)?.sortName,

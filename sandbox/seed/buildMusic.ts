@@ -114,6 +114,7 @@ export const buildBooks = (shelves: Shelves, view: Item) => {
         id,
         type: 'AudioBook',
         name: book.name,
+        album: book.name,
         mediaType: 'Audio',
         folder: false,
         added,
@@ -169,7 +170,7 @@ export const buildBooks = (shelves: Shelves, view: Item) => {
     });
     for (let part = 1; part <= files; part++) {
       const name = `Part ${part}`;
-      const place = { parentId: folder.id, album: book.name, index: part };
+      const place = { parentId: folder.id, index: part };
       const sortName = numberedSortName(undefined, part, name);
       addFile(shelves.id(`${path} ${part}`), { ...place, name, sortName }, Math.floor(runTicks / files));
     }

@@ -130,6 +130,14 @@ test('an id from outside stays one segment of the path', async () => {
   expect(paths).toEqual(['/Items/a%2F..%2F..%2FUsers', '/Items/-', '/Items/x%3FuserId%3D1']);
 });
 
+test.each([
+  ['salt sail silence', 'Salt, Sail, Silence'],
+  ['FINE THANKS', 'Fine, Thanks'],
+  ['reel 4 harbour', 'Reel 4: The Harbour'],
+])('"%s" finds a title although signs are missing', async (text, title) => {
+  expect(names(await search(admin.api, admin.userId, text))).toContain(title);
+});
+
 test('a search finds artists, titles and people, and with a genre only its films and shows', async () => {
   const found = await search(family.api, family.userId, 'the');
   const groups = found.map(({ Type }) => (Type === 'MusicArtist' ? 0 : Type === 'Person' ? 2 : 1));

@@ -295,7 +295,7 @@ const CHILDREN: Record<Exclude<ChildrenKind, 'playlist'>, (parentId: string) => 
   artistAppearsOn: (id) => ({ contributingArtistIds: [id], ...NEWEST_ALBUMS, limit: 50 }),
   artistSongs: (id) => ({
     artistIds: [id],
-    includeItemTypes: ['Audio'],
+    includeItemTypes: ['Audio', 'AudioBook'],
     recursive: true,
     sortBy: ['PlayCount', 'SortName'],
     sortOrder: ['Descending', 'Ascending'],

@@ -1,7 +1,7 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type Account, startServer } from '../../tests/unit/server';
-import { fetchItems, getItem } from './browse';
+import { fetchItems, getChildren, getItem } from './browse';
 import {
   getAudioTracks,
   getInstantMix,
@@ -39,6 +39,7 @@ test.each([
   ],
   ['liked', 'DateCreated', 'Descending', ['DateCreated', 'Name'], ['Descending', 'Ascending']],
   ['albums', 'SortName', 'Descending', ['SortName'], ['Descending']],
+  ['audiobooks', 'SortName', 'Descending', ['Album', 'SortName'], ['Descending', 'Ascending']],
   ['albums', 'Random', 'Ascending', ['Random', 'SortName'], ['Ascending', 'Ascending']],
 ] as const)('%s by %s', (tab, sortBy, order, fields, orders) => {
   expect(musicSort(tab, sortBy, order)).toEqual({ sortBy: fields, sortOrder: orders });
@@ -138,4 +139,15 @@ test('a shuffled genre is more than its first albums, and a book all its files',
   const file = await find('AudioBook', { searchTerm: 'Part 10', fields: ['ParentId'] });
   const later = await getLaterBookParts(user.api, user.userId, file);
   expect(later.map(({ Name }) => Name)).toEqual(['Part 11', 'Part 12']);
+});
+
+test('an author’s books are found as an artist’s songs are', async () => {
+  const author = await find('MusicArtist', { searchTerm: 'Elin Marrowby' });
+  const files = await getAudioTracks(user.api, user.userId, author);
+  const top = await getChildren(user.api, user.userId, author.Id ?? '', 'artistSongs');
+  for (const list of [files, top])
+    expect(list.map(({ Album }) => Album).sort()).toEqual([
+      'Salt, Sail, Silence',
+      'The Cartographer’s Winter',
+    ]);
 });

@@ -45,6 +45,7 @@ export async function getAudioTracks(
     case 'MusicArtist':
       return fetchItems(api, '/Items', {
         ...songs,
+        includeItemTypes: ['Audio', 'AudioBook'],
         artistIds: [id],
         sortBy: ['ProductionYear', 'Album', ...DISC_ORDER],
         sortOrder: ['Descending', 'Ascending', 'Ascending', 'Ascending', 'Ascending'],
@@ -141,6 +142,9 @@ export const DEFAULT_MUSIC_OPTIONS: MusicOptions = {
   favorites: false,
 };
 
+/** By its sort name a file stands at its number: the first ones of all books, then all second ones. */
+const BOOK_SORTS: Partial<Record<ItemSortBy, ItemSortBy[]>> = { SortName: ['Album', 'SortName'] };
+
 const SONG_SORTS: Partial<Record<ItemSortBy, ItemSortBy[]>> = {
   SortName: ['Name'],
   Name: ['Name'],
@@ -155,8 +159,9 @@ export function musicSort(
   sortOrder: SortOrder,
 ): { sortBy: ItemSortBy[]; sortOrder: SortOrder[] } {
   const songs = tab === 'songs' || tab === 'liked';
-  const general: ItemSortBy[] = sortBy === 'SortName' ? [sortBy] : [sortBy, 'SortName'];
-  const keys = songs ? (SONG_SORTS[sortBy] ?? [sortBy, 'Name']) : general;
+  const own = songs ? SONG_SORTS : tab === 'audiobooks' ? BOOK_SORTS : {};
+  const general: ItemSortBy[] = sortBy === 'SortName' ? [sortBy] : [sortBy, songs ? 'Name' : 'SortName'];
+  const keys = own[sortBy] ?? general;
   return { sortBy: keys, sortOrder: keys.map((_, i) => (i ? 'Ascending' : sortOrder)) };
 }
 
@@ -178,8 +183,8 @@ export async function getMusicPage(
   const paging = { parentId, startIndex, limit, enableTotalRecordCount: true };
   const isFavorite = favorites || undefined;
   const filters = favorites || tab === 'liked' ? ['IsFavorite'] : undefined;
-  const items = (includeItemTypes: string[]) =>
-    fetchPage(api, '/Items', { ...list, ...paging, filters, includeItemTypes, recursive: true });
+  const items = (includeItemTypes: string[], more?: Query) =>
+    fetchPage(api, '/Items', { ...list, ...paging, filters, includeItemTypes, recursive: true, ...more });
   switch (tab) {
     case 'artists':
     case 'authors': {
@@ -195,7 +200,7 @@ export async function getMusicPage(
     case 'liked':
       return items(['Audio']);
     case 'audiobooks':
-      return items(['AudioBook', 'MusicAlbum']);
+      return items(['AudioBook', 'MusicAlbum'], { fields: [...ITEM_FIELDS, 'ParentId'] });
     default:
       return items(['MusicAlbum']);
   }

@@ -14,10 +14,27 @@ export const SEARCH_TYPES: readonly BaseItemKind[] = [
   'BoxSet',
   'MusicAlbum',
   'Audio',
+  'AudioBook',
   'Playlist',
   'Video',
   'MusicVideo',
 ];
+
+/**
+ * The server compares names as they stand: "spider man" isn't in "Spider-Man", nor "ac dc" in "AC/DC". What finds
+ * nothing is asked for once more with anything in place of the blanks.
+ */
+async function fetchNamed(
+  api: ApiClient,
+  path: string,
+  query: Query & { searchTerm?: string },
+  signal?: AbortSignal,
+): Promise<BaseItemDto[]> {
+  const found = await fetchItems(api, path, query, { signal });
+  const loose = query.searchTerm?.replace(/\s+/g, '%');
+  if (found.length || loose === query.searchTerm) return found;
+  return fetchItems(api, path, { ...query, searchTerm: loose }, { signal });
+}
 
 /** Artists first, then titles, then people. With a genre: only films and series of that genre. */
 export async function search(
@@ -30,12 +47,12 @@ export async function search(
   if (genre) return searchGenre(api, userId, text, signal, genre);
   const request = { userId, searchTerm: text };
   const [artists, items, people] = await Promise.all([
-    fetchItems(api, '/Artists', { ...request, limit: 12, ...LIST_OPTIONS }, { signal }),
-    fetchItems(
+    fetchNamed(api, '/Artists', { ...request, limit: 12, ...LIST_OPTIONS }, signal),
+    fetchNamed(
       api,
       '/Items',
       { ...request, recursive: true, includeItemTypes: SEARCH_TYPES, limit: 60, ...LIST_OPTIONS },
-      { signal },
+      signal,
     ),
     fetchItems(api, '/Persons', { ...request, limit: 12, enableImageTypes: ['Primary'] }, { signal }),
   ]);
@@ -49,8 +66,8 @@ function searchGenre(
   signal: AbortSignal | undefined,
   genre: string,
 ): Promise<BaseItemDto[]> {
-  const choice: Query = text ? { searchTerm: text, limit: 60 } : { ...BEST_FIRST, limit: 100 };
-  return fetchItems(
+  const choice = text ? { searchTerm: text, limit: 60 } : { ...BEST_FIRST, limit: 100 };
+  return fetchNamed(
     api,
     '/Items',
     {
@@ -61,7 +78,7 @@ function searchGenre(
       ...choice,
       ...LIST_OPTIONS,
     },
-    { signal },
+    signal,
   );
 }
 
