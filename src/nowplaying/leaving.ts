@@ -5,6 +5,7 @@ import { audioSession } from '@/audio/session';
 import { tabGroupNow, useOpenInTab } from '@/navigation/groups';
 import { itemHref } from '@/navigation/openItem';
 import { isPlayerTaken, playerState, setPlayerState, usePlayerStore } from '@/playback/store';
+import { forgetScreen } from './screen';
 
 function goBack(): void {
   if (router.canGoBack()) router.back();
@@ -44,6 +45,7 @@ export function usePresence(): void {
       const { presentation, owner } = playerState();
       if (presentation === 'full' && owner !== 'video')
         setPlayerState({ presentation: owner ? 'mini' : 'hidden' });
+      forgetScreen();
     };
   }, []);
   // With another page on top it waits: going back would close that one.

@@ -11,7 +11,7 @@ type ScreenState = {
   /** What was asked for; `useShownPanel` tells what there is to show. */
   panel: Panel;
   sheet: SheetName | null;
-  /** Two columns: something always stands beside the cover. */
+  /** Two columns. */
   wide: boolean;
   /** The entry of the queue that the keyboard has chosen. */
   selected: string | null;
@@ -24,14 +24,11 @@ export const useScreen = create<ScreenState>()(() => closed);
 export const screenState = useScreen.getState;
 export const setScreenState = (change: Partial<ScreenState>) => useScreen.setState(change);
 
-export const openScreen = (wide: boolean) =>
-  useScreen.setState({ ...closed, wide, panel: wide ? 'queue' : 'none' });
-
-const restingPanel = (): Panel => (screenState().wide ? 'queue' : 'none');
+export const forgetScreen = () => useScreen.setState(closed);
 
 /** Shows a panel, or puts it away again. */
 export function togglePanel(name: Panel): void {
-  setScreenState({ panel: screenState().panel === name ? restingPanel() : name });
+  setScreenState({ panel: screenState().panel === name ? 'none' : name });
 }
 export function pressPanel(name: Panel): void {
   haptic('selection');
@@ -52,9 +49,11 @@ export function useLyrics(): Lyrics | null {
   return useAudioStore((state) => lyricsOf(state, song));
 }
 
-/** A song without lyrics leaves their place to the queue, or to the cover. */
-const shownOf = ({ panel, wide }: ScreenState, lyrics: boolean): Panel =>
-  panel === 'lyrics' && !lyrics ? (wide ? 'queue' : 'none') : panel;
+/** A song without lyrics leaves their place to the cover. Two columns have room for the queue beside it. */
+const shownOf = ({ panel, wide }: ScreenState, lyrics: boolean): Panel => {
+  const shown = panel === 'lyrics' && !lyrics ? 'none' : panel;
+  return shown === 'none' && wide ? 'queue' : shown;
+};
 
 export const shownPanel = (): Panel => shownOf(screenState(), hasLyrics());
 

@@ -1,5 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { useRef, useState } from 'react';
+import { useRef } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { artistLine } from '@/audio/slimItem';
 import { useAudioStore } from '@/audio/store';
@@ -21,7 +21,7 @@ import { ArtBackground } from './artBackground';
 import { usePresence } from './leaving';
 import { LyricsPanel } from './lyricsPanel';
 import { QueuePanel } from './queuePanel';
-import { openScreen, setScreenState, useLyrics, useScreen, useShownPanel } from './screen';
+import { setScreenState, useLyrics, useScreen, useShownPanel } from './screen';
 import { Sheets } from './sheets';
 import { TvActions, TvTransport } from './tvButtons';
 import { TvProgress } from './tvProgress';
@@ -29,7 +29,6 @@ import { TvProgress } from './tvProgress';
 /** The full-screen player of music and audiobooks on a TV. */
 export function TvNowPlaying() {
   usePresence();
-  useState(() => openScreen(false));
   const item = usePlayerStore(({ now, picked, owner }) => (owner === 'audio' ? (now?.item ?? picked) : null));
   const queueButton = useRef<View>(null);
   const panelOpen = useScreen(({ panel }) => panel !== 'none');

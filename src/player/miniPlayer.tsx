@@ -1,37 +1,41 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { StyleSheet, Text, View } from 'react-native';
-import { Gesture, GestureDetector } from 'react-native-gesture-handler';
-import Animated, { useAnimatedStyle, useSharedValue, withSpring } from 'react-native-reanimated';
+import { GestureDetector } from 'react-native-gesture-handler';
+import Animated from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { scheduleOnRN } from 'react-native-worklets';
+import { useSession } from '@/accounts/session';
+import { useLike } from '@/actions/like';
+import { useAudioStore } from '@/audio/store';
 import { FLOATING_MINI_HEIGHT, useMiniPlayerVisible } from '@/navigation/tabBar';
 import { haptic } from '@/platform/haptics';
 import { useShowsPause } from '@/playback/groupGates';
 import { activePlayback, openFullPlayer } from '@/playback/player';
-import { setPlayerState, usePlayerStore } from '@/playback/store';
+import { type PlayerState, usePlayerStore } from '@/playback/store';
 import { isTV } from '@/theme/flags';
 import { useLayout } from '@/theme/layout';
 import { font, scaled } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
-import { iconSize, motion, radius, sizes, spacing, type } from '@/theme/tokens';
+import { iconSize, radius, sizes, spacing, type } from '@/theme/tokens';
 import { tv } from '@/theme/tv';
 import { Glass } from '@/ui/glass';
 import { Icon, type IconName } from '@/ui/icon';
 import { ItemImage } from '@/ui/itemImage';
 import { Touchable } from '@/ui/touchable';
-import { miniLine, pullsOpen } from './miniPlayerRules';
+import { closeMiniPlayer, useBarGestures } from './miniPlayerGestures';
+import { miniLine } from './miniPlayerRules';
 
 const ART_HEIGHT = scaled(38);
 const ART_ASPECT = 16 / 9;
 const ART_CORNER = scaled(radius.sm);
-/** The bar follows the finger with some resistance. */
-const PULL = 0.4;
 
 /** Lies over the pages while it is visible. `above`: what stands below it at the bottom of the window. */
 export function FloatingMiniPlayer({ above = 0 }: { above?: number }) {
   const visible = useMiniPlayerVisible();
+  const isAudio = usePlayerStore(playsAudio);
   const { gutter, contentWidth } = useLayout();
   const { bottom } = useSafeAreaInsets();
-  if (!visible) return null;
+  // A TV has music in its menu.
+  if (!visible || (isTV && isAudio)) return null;
   const place = isTV
     ? { bottom: spacing.lg, width: contentWidth * 0.45 }
     : { bottom: bottom + above + spacing.sm, left: gutter };
@@ -42,82 +46,111 @@ export function FloatingMiniPlayer({ above = 0 }: { above?: number }) {
   );
 }
 
-/** At once: a server that is slow to hear of it keeps no dead bar on the screen. */
-function closeMiniPlayer(): void {
-  setPlayerState({ presentation: 'hidden' });
-  void activePlayback.stop();
-}
+const playsAudio = ({ owner }: PlayerState) => owner === 'audio';
 
 /** The bar that stands for what plays while no full-screen player is open. */
 export function MiniPlayer() {
   const { c } = useTheme();
   const styles = useStyles(makeStyles);
   const item = usePlayerStore(({ now, picked }) => now?.item ?? picked);
-  const line = usePlayerStore(miniLine);
+  const isAudio = usePlayerStore(playsAudio);
+  const isSong = usePlayerStore(({ now }) => now?.kind === 'audio');
   const failed = usePlayerStore(({ status }) => status === 'error');
+  const hasAccount = useSession() !== null;
   const showsPause = useShowsPause();
-  const lift = useSharedValue(0);
-  const lifted = useAnimatedStyle(() => ({ transform: [{ translateY: lift.get() }] }));
-  const pull = Gesture.Pan()
-    .enabled(!isTV)
-    .activeOffsetY(-12)
-    .failOffsetX([-20, 20])
-    .onUpdate(({ translationY }) => lift.set(Math.min(0, translationY * PULL)))
-    .onEnd(({ translationY, velocityY }) => {
-      lift.set(withSpring(0, { ...motion.spring.smooth, velocity: velocityY }));
-      if (pullsOpen(translationY, velocityY)) scheduleOnRN(openFullPlayer);
-    });
+  const { gesture, lifted, shifted } = useBarGestures(isAudio);
   if (!item) return null;
   return (
-    <GestureDetector gesture={pull}>
+    <GestureDetector gesture={gesture}>
       <Animated.View style={[styles.place, lifted]}>
         <Glass scheme="auto" style={styles.bar}>
           <Touchable
             radius={isTV ? ART_CORNER : radius.pill}
             accessibilityRole="button"
             accessibilityLabel={`Now playing: ${item.Name ?? ''}. Opens the player`}
+            accessibilityActions={isAudio ? [{ name: 'stop', label: 'Stop' }] : undefined}
+            onAccessibilityAction={closeMiniPlayer}
             onPress={openFullPlayer}
             containerStyle={styles.open}
             style={styles.title}
           >
             <ItemImage
               item={item}
-              variant="landscape"
-              width={ART_HEIGHT * ART_ASPECT}
-              aspectRatio={ART_ASPECT}
+              variant={isAudio ? 'square' : 'landscape'}
+              width={isAudio ? ART_HEIGHT : ART_HEIGHT * ART_ASPECT}
+              aspectRatio={isAudio ? 1 : ART_ASPECT}
               rounded={ART_CORNER}
               hideArtTitle
             />
-            <View style={styles.texts}>
+            <Animated.View style={[styles.texts, shifted]}>
               <Text numberOfLines={1} style={styles.name}>
                 {item.Name}
               </Text>
-              <Text numberOfLines={1} style={styles.subtitle}>
-                {line}
-              </Text>
-            </View>
+              <SecondLine />
+            </Animated.View>
           </Touchable>
-          <BarButton
-            icon={failed ? 'arrow.clockwise' : showsPause ? 'pause.fill' : 'play.fill'}
-            label={failed ? 'Try Again' : showsPause ? 'Pause' : 'Play'}
-            size={iconSize.md}
-            color={c.text}
-            onPress={() => {
-              haptic('light');
-              activePlayback.togglePlay();
-            }}
-          />
-          <BarButton
-            icon="xmark"
-            label="Stop playback"
-            size={iconSize.sm}
-            color={c.text2}
-            onPress={closeMiniPlayer}
-          />
+          <View style={styles.buttons}>
+            {isSong && hasAccount && <LikeButton item={item} />}
+            <BarButton
+              icon={failed ? 'arrow.clockwise' : showsPause ? 'pause.fill' : 'play.fill'}
+              label={failed ? 'Try Again' : showsPause ? 'Pause' : 'Play'}
+              size={iconSize.md}
+              color={c.text}
+              onPress={() => {
+                haptic('light');
+                activePlayback.togglePlay();
+              }}
+            />
+            {isAudio ? (
+              <BarButton
+                icon="forward.fill"
+                label="Next track"
+                size={20}
+                color={c.text}
+                onPress={activePlayback.next}
+              />
+            ) : (
+              <BarButton
+                icon="xmark"
+                label="Stop playback"
+                size={iconSize.sm}
+                color={c.text2}
+                onPress={closeMiniPlayer}
+              />
+            )}
+          </View>
           <Progress />
         </Glass>
       </Animated.View>
     </GestureDetector>
+  );
+}
+
+function SecondLine() {
+  const styles = useStyles(makeStyles);
+  const source = useAudioStore(({ queue }) => queue.source?.name);
+  const line = usePlayerStore((state) => miniLine(state, source));
+  return (
+    <Text numberOfLines={1} style={styles.subtitle}>
+      {line}
+    </Text>
+  );
+}
+
+function LikeButton({ item }: { item: BaseItemDto }) {
+  const { c } = useTheme();
+  const { liked, toggle } = useLike(item);
+  return (
+    <BarButton
+      icon={liked ? 'heart.fill' : 'heart'}
+      label={liked ? 'Unlike' : 'Like'}
+      size={20}
+      color={liked ? c.accent : c.text}
+      onPress={() => {
+        haptic('selection');
+        toggle();
+      }}
+    />
   );
 }
 
@@ -174,6 +207,7 @@ const makeStyles = createStyles(({ c, shadow }) => ({
   open: { flex: 1 },
   title: { flexDirection: 'row', alignItems: 'center', gap: scaled(spacing.md) },
   texts: { flex: 1 },
+  buttons: { flexDirection: 'row' },
   name: { ...font(type.tileTitle), color: c.text },
   subtitle: { ...font(type.caption1), color: c.text2 },
   button: {
