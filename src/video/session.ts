@@ -217,14 +217,7 @@ export class VideoSession implements VideoPlayback {
     this.zapTo(this.stage.source?.previous?.());
   }
 
-  /** To the channel so many places on. */
-  zap(step: number): void {
-    const { live } = playerState().now ?? {};
-    if (!live || live.channels.length < 2) return;
-    const { length } = live.channels;
-    this.playChannelAt((((live.index + step) % length) + length) % length);
-  }
-
+  /** By its place in the list that is zapped through. */
   playChannelAt(index: number): void {
     const { live } = playerState().now ?? {};
     if (live && index !== live.index) this.zapTo(new LiveChannel({ ...live, index }));

@@ -75,6 +75,13 @@ test.describe('by touch', () => {
     await expect(player.button(/^Now playing/)).toHaveCount(0);
   });
 
+  test('with nothing to watch it leads home', async ({ page }) => {
+    await signIn(page, 'phone');
+    await page.goto(startAddress('phone', '/player'));
+    await expect(page).toHaveURL(/:\d+\/(\?.*)?$/);
+    await expect(page.getByText('Continue watching').first()).toBeVisible();
+  });
+
   test('subtitles, speed, picture and the next episode', async ({ page, servers }) => {
     const player = new Player(page);
     await player.open('phone', servers.Den, 'Episode', 'Low Water');
