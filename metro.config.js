@@ -3,4 +3,16 @@ const { getDefaultConfig } = require('expo/metro-config');
 const config = getDefaultConfig(__dirname);
 // These are written into the compiled code: what was compiled with others must not be used again.
 config.cacheVersion = JSON.stringify([process.env.EXPO_PUBLIC_GALLERY, require('./app.json')]);
+
+// A module runs when it's first used, not when a file that names it does: the first screen comes sooner.
+const { getTransformOptions } = config.transformer;
+config.transformer.getTransformOptions = async (...asked) => {
+  const options = await getTransformOptions(...asked);
+  return { ...options, transform: { ...options.transform, inlineRequires: true } };
+};
+
+// The router's tab bar brings a font of 1 MB for icons that the app draws with its own.
+config.resolver.resolveRequest = (context, name, platform) =>
+  name === 'expo-symbols' ? { type: 'empty' } : context.resolveRequest(context, name, platform);
+
 module.exports = config;

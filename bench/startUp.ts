@@ -1,14 +1,19 @@
-import { readdirSync, readFileSync, statSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import type { Page } from '@playwright/test';
+import { build } from 'esbuild';
 import { browserApp } from '../scripts/lib/browserApp';
+import { serveApp } from '../scripts/lib/serve.mjs';
 import { buildApp } from '../scripts/lib/setup.mjs';
 import { startAddress } from '../tests/browser/forms';
+import { startApp } from '../tests/device/madeUpDevice.mjs';
 import type { Row } from './row';
 
 /** As the other benches: closer to a phone than the computer that runs this. */
 const SLOWED = 4;
+const STARTS = 5;
 
 const kB = (bytes: number) => Math.round(bytes / 1000);
 
@@ -19,10 +24,39 @@ function firstDownload(folder: string): number {
   return scripts.reduce((sum, file) => sum + gzipSync(readFileSync(file)).length, 0);
 }
 
-function androidBytecode(folder: string): number {
+function fileOf(folder: string, ending: string): string {
   const files = readdirSync(folder, { recursive: true, encoding: 'utf8' });
-  const bytecode = files.find((file) => file.endsWith('.hbc'));
-  return bytecode ? statSync(join(folder, bytecode)).size : 0;
+  const found = files.find((file) => file.endsWith(ending));
+  if (!found) throw new Error(`${folder} holds no ${ending} file.`);
+  return join(folder, found);
+}
+
+/** How many of its modules the app runs on a device before a text is there. */
+async function modulesBeforeText(): Promise<number> {
+  const { folder } = await buildApp('android', { readable: true });
+  const app = startApp('phone', fileOf(folder, '.js'));
+  while (!app.text()) await new Promise((resolve) => setTimeout(resolve, 1));
+  return app.modulesRun();
+}
+
+/** A page that starts React, shows one text and does nothing else. */
+async function serveBareReact() {
+  const folder = mkdtempSync(join(tmpdir(), 'bare-react-'));
+  const contents = `
+    import { createRoot } from 'react-dom/client';
+    createRoot(document.getElementById('root')).render('Bare React');`;
+  await build({
+    stdin: { contents, resolveDir: __dirname },
+    outfile: join(folder, 'page.js'),
+    bundle: true,
+    minify: true,
+    define: { 'process.env.NODE_ENV': '"production"' },
+  });
+  writeFileSync(
+    join(folder, 'index.html'),
+    '<!doctype html><div id="root"></div><script src="/page.js" defer></script>',
+  );
+  return serveApp(folder, 0);
 }
 
 /** Notes when a text is first on the screen, and every task that held the page up, from the start of each page. */
@@ -48,11 +82,29 @@ async function watch(page: Page, text: string) {
   };
 }
 
+const median = (values: number[]): number => values.sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0;
+
 /** How soon something stands on the screen, in a browser slowed down to a phone's or TV's pace. */
 export async function startUpBench(): Promise<Row[]> {
-  const rows: Row[] = [];
+  const rows: Row[] = [
+    {
+      name: 'Modules run, Android',
+      value: await modulesBeforeText(),
+      unit: '',
+      note: 'before the first text',
+    },
+  ];
   const android = await buildApp('android');
+  const bare = await serveBareReact();
   const app = await browserApp({ slowed: SLOWED });
+  const firstScreen = async (form: 'phone' | 'tv', address: string, text: string) => {
+    const { page, context } = await app.open(form);
+    const shown = await watch(page, text);
+    await page.goto(address);
+    const { at } = await shown();
+    await context.close();
+    return at;
+  };
   try {
     rows.push(
       {
@@ -61,15 +113,27 @@ export async function startUpBench(): Promise<Row[]> {
         unit: 'kB',
         note: 'compressed scripts',
       },
-      { name: 'Android bytecode', value: kB(androidBytecode(android.folder)), unit: 'kB', note: '' },
+      {
+        name: 'Android bytecode',
+        value: kB(statSync(fileOf(android.folder, '.hbc')).size),
+        unit: 'kB',
+        note: '',
+      },
     );
     for (const form of ['phone', 'tv'] as const) {
-      const fresh = await app.open(form);
-      const signIn = await watch(fresh.page, 'Den');
-      await fresh.page.goto(startAddress(form));
-      const first = await signIn();
-      rows.push({ name: `First screen, ${form}`, value: first.at, unit: 'ms', note: 'nobody signed in' });
-      await fresh.context.close();
+      const own: number[] = [];
+      const bares: number[] = [];
+      // In turns, so that whatever else the computer does slows both.
+      for (let start = 0; start < STARTS; start += 1) {
+        bares.push(await firstScreen(form, bare.url, 'Bare React'));
+        own.push(await firstScreen(form, startAddress(form), 'Den'));
+      }
+      rows.push({
+        name: `First screen, ${form}`,
+        value: Math.round((median(own) / median(bares)) * 10) / 10,
+        unit: 'times',
+        note: `as long as bare React; ${median(own)} ms, nobody signed in`,
+      });
 
       const { page, context } = await app.signedIn(form);
       const home = await watch(page, 'Continue watching');
@@ -85,6 +149,7 @@ export async function startUpBench(): Promise<Row[]> {
     }
     return rows;
   } finally {
+    bare.close();
     await app.close();
   }
 }

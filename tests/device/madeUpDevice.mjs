@@ -30,6 +30,17 @@ const DECODERS = {
   eac3: { software: true },
 };
 
+/** The script defines its modules with this function, and runs each when it is first asked for. */
+const COUNT_MODULES = `{
+  let define;
+  globalThis.modulesRun = 0;
+  Object.defineProperty(globalThis, '__d', {
+    get: () => define && ((run, ...rest) =>
+      define((...given) => { globalThis.modulesRun += 1; return run(...given); }, ...rest)),
+    set: (own) => { define = own; },
+  });
+}`;
+
 const FORMS = {
   phone: {
     uiMode: 'normal',
@@ -344,7 +355,7 @@ export function startApp(form, script) {
       installOnUIRuntime() {},
     },
   });
-  vm.runInContext(`globalThis.global = globalThis; ${NOT_IN_HERMES}`, context);
+  vm.runInContext(`globalThis.global = globalThis; ${NOT_IN_HERMES} ${COUNT_MODULES}`, context);
   vm.runInContext(readFileSync(script, 'utf8'), context, { filename: 'app.js' });
   callable.AppRegistry().runApplication('main', { rootTag: 1, initialProps: {}, fabric: true });
 
@@ -361,6 +372,7 @@ export function startApp(form, script) {
   };
   return {
     crashes,
+    modulesRun: () => context.modulesRun,
     /** What the players were given, and whether they play it. */
     players: () => VideoPlayer.all.filter(({ source }) => source),
     music: () => expo.QuorvaneMusic,
