@@ -119,29 +119,44 @@ export function channelById(channels: readonly IptvChannel[], id: string): IptvC
 
 // Groups
 
-export function buildGroups(channels: readonly IptvChannel[], lists: ChannelLists): ChannelGroup[] {
-  const counts = new Map<string, number>();
-  const listed = new Set([...lists.favourites, ...lists.recents.map(({ id }) => id)]);
-  const present = new Set<string>();
-  for (const { id, group } of channels) {
-    counts.set(group, (counts.get(group) ?? 0) + 1);
-    if (listed.has(id)) present.add(id);
+const byGroup = new WeakMap<readonly IptvChannel[], ReadonlyMap<string, readonly IptvChannel[]>>();
+
+/** Parts a list once: a favourite more or less changes nothing of its groups. */
+function groupsOf(channels: readonly IptvChannel[]): ReadonlyMap<string, readonly IptvChannel[]> {
+  const known = byGroup.get(channels);
+  if (known) return known;
+  const groups = new Map<string, IptvChannel[]>();
+  for (const channel of channels) {
+    const group = groups.get(channel.group);
+    if (group) group.push(channel);
+    else groups.set(channel.group, [channel]);
   }
+  byGroup.set(channels, groups);
+  return groups;
+}
+
+export function buildGroups(channels: readonly IptvChannel[], lists: ChannelLists): ChannelGroup[] {
   return [
     {
       key: FAVOURITES_GROUP,
       label: 'Favourites',
-      count: lists.favourites.filter((id) => present.has(id)).length,
+      count: channelsInGroup(channels, lists, FAVOURITES_GROUP).length,
     },
     {
       key: RECENTS_GROUP,
       label: 'Recently watched',
-      count: lists.recents.filter(({ id }) => present.has(id)).length,
+      count: channelsInGroup(channels, lists, RECENTS_GROUP).length,
     },
     { key: ALL_GROUP, label: 'All channels', count: channels.length },
-    ...Array.from(counts, ([name, count]) => ({ key: groupKey(name), label: name || 'Other', count })),
+    ...Array.from(groupsOf(channels), ([name, { length }]) => ({
+      key: groupKey(name),
+      label: name || 'Other',
+      count: length,
+    })),
   ];
 }
+
+const NONE: readonly IptvChannel[] = [];
 
 export function channelsInGroup(
   channels: readonly IptvChannel[],
@@ -151,6 +166,5 @@ export function channelsInGroup(
   if (key === ALL_GROUP) return channels;
   if (key === FAVOURITES_GROUP) return lists.favourites.flatMap((id) => channelById(channels, id) ?? []);
   if (key === RECENTS_GROUP) return lists.recents.flatMap(({ id }) => channelById(channels, id) ?? []);
-  const name = key.replace(/^g:/, '');
-  return channels.filter(({ group }) => group === name);
+  return groupsOf(channels).get(key.replace(/^g:/, '')) ?? NONE;
 }

@@ -64,10 +64,6 @@ export function nowNextOf(providerId: string, channel: GuideChannel, time: numbe
   return told !== EMPTY_NOW_NEXT || isXtream || !slice ? told : nowNext(programmesIn(slice, guideId), time);
 }
 
-/** From 0 to 1. */
-export const progressOf = ({ start, stop }: { start: number; stop: number }, time: number): number =>
-  stop > start ? Math.min(1, Math.max(0, (time - start) / (stop - start))) : 0;
-
 // Guides that grow channel by channel
 
 export function withProgrammes(
