@@ -1,0 +1,215 @@
+import { expect, type Page, type Request } from '@playwright/test';
+import type { Chance } from '../sandbox/seed/random';
+import type { Fault, LoggedRequest } from '../sandbox/workbench';
+import { type Form, startAddress } from '../tests/browser/forms';
+import { ServerAccess } from '../tests/browser/serverAccess';
+import { type Control, controlsIn, isLoading, pressAt, signedInUser } from './controls';
+
+export type UserData = { PlaybackPositionTicks: number; Played: boolean; IsFavorite: boolean };
+export type Title = { id: string; name: string; seconds: number; access: ServerAccess };
+/** What the app said it had done, and how the server shows it. */
+type Promised = { text: string; isKept(): Promise<boolean> };
+type Account = { server: string; serverId: string; userId: string; titles: Title[] };
+
+/** For what a press brings about. */
+const PATIENCE_MS = 4000;
+/** For everything to come to rest once nothing stands in the way any more. */
+const REST_MS = 45_000;
+
+const SCRIPT_ERROR = /\b(Type|Range|Reference)Error\b|Minified React|out of bounds/;
+
+/** One user in front of the app, who remembers what it said and sees what it sends. */
+export class Monkey {
+  luck!: Chance;
+  readonly complaints: string[] = [];
+  readonly #promised = new Map<string, Promised>();
+  /** By their tokens. */
+  readonly #accounts = new Map<string, Account>();
+
+  constructor(
+    readonly page: Page,
+    readonly form: Form,
+    readonly tell: (line: string) => void,
+  ) {
+    page.on('pageerror', ({ message }) => {
+      if (page.url() !== 'about:blank') this.complain(`Page error: ${message}`);
+    });
+    page.on('console', (message) => {
+      if (message.type() === 'error' && SCRIPT_ERROR.test(message.text())) this.complain(message.text());
+    });
+    page.on('request', (request) => this.#note(request));
+  }
+
+  get isTv(): boolean {
+    return this.form.startsWith('tv');
+  }
+
+  complain(text: string): void {
+    this.complaints.push(text.slice(0, 500));
+  }
+
+  #note(request: Request): void {
+    const { origin, pathname } = new URL(request.url());
+    const told = `${request.headers().authorization} ${decodeURIComponent(request.url())}`;
+    for (const [token, account] of this.#accounts) {
+      if (told.includes(token) && account.server !== origin)
+        this.complain(`A token of ${account.server} went to ${origin}${pathname}`);
+    }
+    // Whatever was said before of a title that is changed now counts no more.
+    const [, kind, id = ''] = /\/User(Played|Favorite)Items\/(\w+)/.exec(pathname) ?? [];
+    if (kind === 'Favorite') this.#promised.delete(`favourite ${id}`);
+    if (kind === 'Played') this.#forget(id);
+    if (pathname.endsWith('/Sessions/Playing')) this.#forget(request.postDataJSON().ItemId);
+  }
+
+  #forget(id: string): void {
+    this.#promised.delete(`played ${id}`);
+    this.#promised.delete(`place ${id}`);
+  }
+
+  /** What the server must show in the end, unless the user changes it again. */
+  expect(key: string, text: string, isKept: () => Promise<boolean>): void {
+    this.tell(`     ${text}`);
+    this.#promised.set(key, { text, isKept });
+  }
+
+  expectOf(
+    { id, name, access }: Title,
+    what: string,
+    text: string,
+    holds: (data: UserData) => boolean,
+  ): void {
+    this.expect(`${what} ${id}`, `${name}: ${text}`, async () => {
+      const { UserData } = await access.ask<{ UserData: UserData }>(`/Items/${id}`);
+      return holds(UserData);
+    });
+  }
+
+  // In front of the screen
+
+  open = async (path: string): Promise<void> => {
+    await this.page.goto(startAddress(this.form, path));
+  };
+
+  controls = (): Promise<Control[]> => controlsIn(this.page);
+
+  pressAny = (control: Control): Promise<void> => pressAt(this.page, this.form, control);
+
+  /** False when nothing of that name comes up in time. */
+  async press(label: string | RegExp): Promise<boolean> {
+    const isMeant = (it: Control) => (typeof label === 'string' ? it.label === label : label.test(it.label));
+    for (const until = Date.now() + PATIENCE_MS; Date.now() < until; await this.page.waitForTimeout(100)) {
+      const control = (await this.controls()).find(isMeant);
+      if (!control) continue;
+      await this.pressAny(control);
+      return true;
+    }
+    return false;
+  }
+
+  /** What the app says of an action, if it does so in time. */
+  hears = (text: RegExp): Promise<string | null> =>
+    this.page
+      .getByText(text)
+      .last()
+      .textContent({ timeout: PATIENCE_MS })
+      .catch(() => null);
+
+  async signIn(server: string, user: string): Promise<void> {
+    const { page } = this;
+    await page.getByRole('button', { name: server }).first().click();
+    await page.getByLabel('Username').fill(user);
+    await page.getByLabel('Password').fill(user);
+    const newToken = (request: Request) => {
+      const token = /Token="(\w+)"/.exec(request.headers().authorization ?? '')?.[1];
+      return token && !this.#accounts.has(token) ? token : null;
+    };
+    const asked = page.waitForRequest((request) => newToken(request) !== null);
+    await page.getByRole('button', { name: 'Sign in', exact: true }).click();
+    const request = await asked;
+    const { origin } = new URL(request.url());
+    const { Id } = await (await fetch(`${origin}/System/Info/Public`)).json();
+    const userId = new URL(request.url()).searchParams.get('userId') ?? '';
+    const account = { server: origin, serverId: Id, userId, titles: await titlesOf(origin, user) };
+    this.#accounts.set(newToken(request) ?? '', account);
+    await expect(page).toHaveURL(/\/(\?.*)?$/);
+  }
+
+  async #account(): Promise<Account | undefined> {
+    const active = await signedInUser(this.page);
+    return [...this.#accounts.values()].find(({ userId }) => userId === active);
+  }
+
+  /** Opens the page of one of the saved servers. */
+  openServer = (): Promise<void> =>
+    this.open(`/server/${this.luck.pick([...this.#accounts.values()]).serverId}`);
+
+  /** Starts the app in a home where somebody else's server has the address of this account's server. */
+  async visitStranger(): Promise<void> {
+    const { server } = (await this.#account()) ?? {};
+    if (!server) return;
+    await this.page.goto('about:blank');
+    await fetch(`${server}/sandbox/requests`, { method: 'DELETE' });
+    const info = {
+      Id: 'f'.repeat(32),
+      ServerName: 'Attic',
+      Version: '10.11.0',
+      ProductName: 'Jellyfin Server',
+    };
+    await addFault(server, { path: '/System/Info/Public', json: info });
+    await addFault(server, { path: '.', status: 401 });
+    await this.open('/');
+    await this.page.waitForTimeout(PATIENCE_MS);
+    const requests: LoggedRequest[] = await (await fetch(`${server}/sandbox/requests`)).json();
+    const told = requests.find(({ token }) => token);
+    if (told) this.complain(`A stranger's server was told a token: ${told.path}`);
+    await fetch(`${server}/sandbox/faults`, { method: 'DELETE' });
+  }
+
+  /** Opens the page of a film. */
+  async openTitle(): Promise<Title | null> {
+    const { titles = [] } = (await this.#account()) ?? {};
+    if (!titles.length) return null;
+    const title = this.luck.pick(titles);
+    await this.open(`/item/${title.id}`);
+    return title;
+  }
+
+  // At the end of troubles
+
+  /** Nothing may go on loading, or stay blank, with servers that answer. */
+  async rest(): Promise<void> {
+    const { page } = this;
+    if (page.url().includes('/sign-in')) this.complain('No account is left');
+    const isAtRest = async () =>
+      !(await isLoading(page)) && (await page.locator('body').innerText()).trim() !== '';
+    for (const until = Date.now() + REST_MS; Date.now() < until; await page.waitForTimeout(500))
+      if (await isAtRest()) return;
+    this.complain(`Still loading, or blank, at ${page.url()}`);
+  }
+
+  async checkPromises(): Promise<void> {
+    this.tell(`To be found on the servers: ${this.#promised.size} changes`);
+    const broken = new Map(this.#promised);
+    for (
+      const until = Date.now() + REST_MS;
+      broken.size && Date.now() < until;
+      await this.page.waitForTimeout(500)
+    )
+      for (const [key, { isKept }] of broken) if (await isKept()) broken.delete(key);
+    for (const { text } of broken.values()) this.complain(`Lost: ${text}`);
+  }
+}
+
+export async function addFault(server: string, fault: Fault): Promise<void> {
+  const headers = { 'Content-Type': 'application/json' };
+  await fetch(`${server}/sandbox/faults`, { method: 'POST', headers, body: JSON.stringify(fault) });
+}
+
+async function titlesOf(server: string, user: string): Promise<Title[]> {
+  const access = await ServerAccess.signIn(server, user);
+  const films = '/Items?includeItemTypes=Movie&recursive=true&sortBy=SortName&limit=30';
+  type Film = { Id: string; Name: string; RunTimeTicks: number };
+  const { Items } = await access.ask<{ Items: Film[] }>(films);
+  return Items.map((it) => ({ id: it.Id, name: it.Name, seconds: it.RunTimeTicks / 1e7, access }));
+}

@@ -1,0 +1,126 @@
+import type { Monkey } from './monkey';
+
+// A feature adds its steps here. A step takes what it finds on the screen; where there is nothing for it, it ends.
+
+export type Step = {
+  name: string;
+  /** How often it comes, beside the others. */
+  weight: number;
+  take(monkey: Monkey): Promise<void>;
+};
+
+/** Pressed at random, these would end the run or leave the app. */
+const NEVER = /delete|remove|sign .*out|clear|reset|add server|share|report|scan/i;
+const ARROWS = ['ArrowDown', 'ArrowUp', 'ArrowLeft', 'ArrowRight'];
+
+export const steps: readonly Step[] = [
+  {
+    name: 'press anything',
+    weight: 10,
+    async take(monkey) {
+      const controls = (await monkey.controls()).filter(({ label }) => !NEVER.test(label));
+      if (controls.length) await monkey.pressAny(monkey.luck.pick(controls));
+    },
+  },
+  {
+    name: 'wander',
+    weight: 6,
+    async take({ page, isTv, luck }) {
+      if (!isTv) return page.mouse.wheel(0, luck.whole(-800, 1200));
+      for (let i = luck.whole(1, 8); i > 0; i--) await page.keyboard.press(luck.pick(ARROWS));
+    },
+  },
+  {
+    name: 'go back',
+    weight: 4,
+    async take({ page, isTv }) {
+      if (isTv) await page.keyboard.press('Escape');
+      else await page.goBack({ timeout: 3000 });
+    },
+  },
+  { name: 'start the app again', weight: 1, take: (monkey) => monkey.open('/') },
+  {
+    name: 'turn the device',
+    weight: 1,
+    async take({ page, isTv }) {
+      const size = page.viewportSize();
+      if (size && !isTv) await page.setViewportSize({ width: size.height, height: size.width });
+    },
+  },
+  {
+    name: 'mark a film as played or not',
+    weight: 3,
+    async take(monkey) {
+      const film = await monkey.openTitle();
+      if (!film || !(await monkey.press('Played'))) return;
+      const said = await monkey.hears(/^Marked as (un)?played$/);
+      const played = said === 'Marked as played';
+      if (said) monkey.expectOf(film, 'played', said, (data) => data.Played === played);
+    },
+  },
+  {
+    name: 'choose a favourite',
+    weight: 3,
+    async take(monkey) {
+      const film = await monkey.openTitle();
+      if (!film || !(await monkey.press('Favourite'))) return;
+      const said = await monkey.hears(/^(Added to|Removed from) favourites$/);
+      const chosen = said === 'Added to favourites';
+      if (said) monkey.expectOf(film, 'favourite', said, (data) => data.IsFavorite === chosen);
+    },
+  },
+  {
+    name: 'watch a film',
+    weight: 4,
+    async take(monkey) {
+      const { page, luck, isTv } = monkey;
+      const film = await monkey.openTitle();
+      if (!film || !(await monkey.press(/^(Play|Resume)$/))) return;
+      const picture = page.locator('video').last();
+      await picture.waitFor({ timeout: 5000 });
+      if (!isTv) for (let i = luck.whole(0, 40); i > 0; i--) await page.keyboard.press('Shift+ArrowRight');
+      await page.waitForTimeout(luck.whole(1000, 6000));
+      const place = await picture.evaluate((video: HTMLVideoElement) =>
+        video.readyState > 2 && !video.seeking ? video.currentTime : null,
+      );
+      for (let i = 0; i < 4 && page.url().includes('/player'); i++) await page.keyboard.press('Escape');
+      // Nearer to either end, the server keeps no place.
+      if (place === null || place < film.seconds * 0.06 || place > film.seconds * 0.88) return;
+      monkey.expectOf(
+        film,
+        'place',
+        `left at ${Math.round(place)} s`,
+        ({ PlaybackPositionTicks }) => Math.abs(PlaybackPositionTicks / 1e7 - place) < 15,
+      );
+    },
+  },
+  {
+    name: 'put a film into a new playlist',
+    weight: 2,
+    async take(monkey) {
+      const { page, luck } = monkey;
+      const film = await monkey.openTitle();
+      if (!film || !(await monkey.press('More')) || !(await monkey.press('Add to playlist…'))) return;
+      if (!(await monkey.press('New playlist'))) return;
+      const name = `Evening ${luck.whole(1, 1_000_000)}`;
+      await page.getByLabel('Playlist name').fill(name, { timeout: 3000 });
+      await page.keyboard.press('Enter');
+      if (!(await monkey.hears(new RegExp(`^Added to ${name}`)))) return;
+      monkey.expect(name, `${film.name} in playlist ${name}`, async () => {
+        const id = await film.access.find('Playlist', name).catch(() => null);
+        if (!id) return false;
+        const { Items } = await film.access.ask<{ Items: { Id: string }[] }>(`/Playlists/${id}/Items`);
+        return Items.some(({ Id }) => Id === film.id);
+      });
+    },
+  },
+  {
+    name: 'change the account',
+    weight: 2,
+    async take(monkey) {
+      await monkey.openServer();
+      await monkey.press(/^Switch to /);
+    },
+  },
+  { name: "start in a stranger's home", weight: 1, take: (monkey) => monkey.visitStranger() },
+];

@@ -1,0 +1,14 @@
+import { expect } from '@playwright/test';
+import { takeJourney } from '../../monkey/journey';
+import { FORMS } from './forms';
+import { test } from './test';
+
+test.use(FORMS.phone.context);
+test.setTimeout(240_000);
+
+test('random steps with random trouble on the way lose nothing and break nothing', async ({
+  page,
+  servers,
+}) => {
+  expect(await takeJourney({ page, form: 'phone', servers, seed: '3', length: 12 })).toEqual([]);
+});
