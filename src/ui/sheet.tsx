@@ -8,6 +8,7 @@ import { createStyles, useStyles } from '@/theme/theme';
 import { radius, sizes, spacing, type } from '@/theme/tokens';
 import { tvFont, tvm, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
+import { TvPageContext } from '@/tvfocus/page';
 import { SheetPanel } from './sheetPanel';
 import {
   createHostStack,
@@ -89,12 +90,14 @@ export function Sheet(props: SheetProps) {
       {/* The page behind must not scroll after the sheet's focus. */}
       <GestureHandlerRootView style={styles.fill} onFocus={(event) => event.stopPropagation()}>
         <SafeAreaProvider>
-          <SheetPanel
-            {...content}
-            onClose={onClose}
-            leaving={phase === 'leaving'}
-            onLeft={() => send('left')}
-          />
+          <TvPageContext value={null}>
+            <SheetPanel
+              {...content}
+              onClose={onClose}
+              leaving={phase === 'leaving'}
+              onLeft={() => send('left')}
+            />
+          </TvPageContext>
         </SafeAreaProvider>
         {/* Else what is said meanwhile would stand behind the sheet. */}
         {phase === 'shown' && <ToastHost overlay />}

@@ -125,7 +125,9 @@ export function Touchable({
   const theme = useTheme();
   const navigation = use(NavigationContext);
   const page = use(TvPageContext);
-  const claimsPage = isTV && page !== null && firstFocus && !isOff;
+  const wantsFocus = isTV && !isOff && (firstFocus || !!hasTVPreferredFocus);
+  // Given by the platform, the focus could come before the page is the one in front, and go back unseen.
+  const claimsPage = page !== null && wantsFocus;
   const view = useTvControl(page, isOff, claimsPage);
   useImperativeHandle(ref, () => view.current as View, [view]);
 
@@ -198,7 +200,7 @@ export function Touchable({
       ref={view}
       disabled={isOff}
       {...ariaState(accessibilityState)}
-      hasTVPreferredFocus={hasTVPreferredFocus || (isTV && firstFocus && !claimsPage)}
+      hasTVPreferredFocus={wantsFocus && !claimsPage}
       onPress={onPress ? press : undefined}
       onPressIn={pressIn}
       onPressOut={pressOut}

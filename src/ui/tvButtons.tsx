@@ -11,17 +11,7 @@ import { actionFont, PlateIcon, TvActionBody, TvFocusPlate, TvPlateText, useActi
 const { color, size, type } = tvm;
 
 /** Draws no focus of its own: the body does. */
-function TvControl({ firstFocus, ...props }: TouchableProps) {
-  return (
-    <Touchable
-      accessibilityRole="button"
-      ring={false}
-      firstFocus={firstFocus}
-      hasTVPreferredFocus={firstFocus}
-      {...props}
-    />
-  );
-}
+const TvControl = (props: TouchableProps) => <Touchable accessibilityRole="button" ring={false} {...props} />;
 
 const selectedState = (active?: boolean) => (active === undefined ? undefined : { selected: active });
 
