@@ -5,6 +5,7 @@ import { describeError } from '@/accounts/errors';
 import type { ApiAccess } from '@/accounts/session';
 import type { LibraryQuery } from '@/api/browse';
 import { queryClient, queryKeys } from '@/api/cache';
+import { dropCachedItem } from '@/api/cachedItems';
 import { showUserData } from '@/api/cachedUserData';
 import { getPlaylistEntries } from '@/api/playlists';
 import { deleteItem, setFavorite, setPlayed } from '@/api/userData';
@@ -147,6 +148,7 @@ export function itemActionApp({
       }
       done(`Deleted ${Name || 'the item'}`);
       leave(Id);
+      dropCachedItem(scope, Id);
       queryClient.removeQueries({ queryKey: queryKeys.item(scope, Id) });
       await refresh();
     },

@@ -120,6 +120,15 @@ export const queryClient = new QueryClient({
 export const refetchFailed = (): Promise<void> =>
   queryClient.refetchQueries({ type: 'active', predicate: ({ state }) => state.status === 'error' });
 
+/** For a page that comes back into view. Long lists would load page after page: they wait until they are opened. */
+export const refetchStale = (scope: AccountScope): Promise<void> =>
+  queryClient.refetchQueries({
+    queryKey: scopeKey(scope),
+    type: 'active',
+    stale: true,
+    predicate: ({ state }) => !(state.data as { pages?: unknown } | undefined)?.pages,
+  });
+
 /** Forgets every account's data, in memory and saved. */
 export function clearQueryCache(): void {
   queryClient.clear();

@@ -3,13 +3,14 @@ import type { Query } from '@tanstack/react-query';
 import type { AccountScope } from '@/accounts/book';
 import { queryClient, scopeKey } from './cache';
 
-type Change = (item: BaseItemDto) => BaseItemDto;
+/** Null takes the item out of its list. */
+type Change = (item: BaseItemDto) => BaseItemDto | null;
 
 /** Changes an item wherever a request's data holds it: alone, in a list, in pages or in sections. */
 function changeWithin(data: unknown, id: string, change: Change): unknown {
   if (Array.isArray(data)) {
     const next = data.map((part) => changeWithin(part, id, change));
-    return next.some((part, at) => part !== data[at]) ? next : data;
+    return next.some((part, at) => part !== data[at]) ? next.filter((part) => part !== null) : data;
   }
   if (typeof data !== 'object' || data === null) return data;
   const item = data as BaseItemDto;
@@ -35,5 +36,14 @@ export function changeCachedItem(
     const { data, dataUpdatedAt: updatedAt } = query.state;
     const next = changeWithin(data, id, (item) => change(item, query));
     if (next !== data) queryClient.setQueryData(query.queryKey, next, { updatedAt });
+  }
+}
+
+/** Takes an item that is gone out of every list that shows it. */
+export function dropCachedItem(scope: AccountScope, id: string): void {
+  for (const query of queriesOf(scope)) {
+    const { data, dataUpdatedAt: updatedAt } = query.state;
+    const next = changeWithin(data, id, () => null);
+    if (next && next !== data) queryClient.setQueryData(query.queryKey, next, { updatedAt });
   }
 }

@@ -1,7 +1,7 @@
 import type { BaseItemDto, UserItemDataDto } from '@jellyfin/sdk/lib/generated-client/models';
 import type { Query } from '@tanstack/react-query';
 import type { AccountScope } from '@/accounts/book';
-import { changeCachedItem, queriesOf } from '@/api/cachedItems';
+import { changeCachedItem, queriesOf } from './cachedItems';
 
 /**
  * Shows a change of the user's data of an item on every screen at once, before the server has it. Returns what

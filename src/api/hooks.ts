@@ -1,5 +1,5 @@
 import type { BaseItemDto, BaseItemKind, MediaType } from '@jellyfin/sdk/lib/generated-client/models';
-import { keepPreviousData, useInfiniteQuery, useQuery } from '@tanstack/react-query';
+import { keepPreviousData, type Query, useInfiniteQuery, useQuery } from '@tanstack/react-query';
 import type { AccountScope } from '@/accounts/book';
 import type { ApiClient } from '@/accounts/client';
 import { type ApiAccess, useApi } from '@/accounts/session';
@@ -25,7 +25,7 @@ import {
   getViews,
   type LibraryQuery,
 } from './browse';
-import { queryClient, queryKeys } from './cache';
+import { queryClient, queryKeys, scopeKey } from './cache';
 import { distinctPages, hidesFinished, loadPage, nextPage, unfinishedPages } from './pages';
 import { getControllableSessions } from './remote';
 import { type BrowseQuery, browseItems, search } from './search';
@@ -201,6 +201,21 @@ export function useGenreOfDayItems(day: string, genreId: string | undefined, lim
   });
 }
 
+const isShuffled = ({ sortBy }: LibraryQuery) => sortBy === 'Random';
+
+/** For a library that was sorted by chance, also when it was before. */
+export function shuffleLibrary(scope: AccountScope, parentId: string): void {
+  const cache = queryClient.getQueryCache();
+  const predicate = ({ queryKey }: Query) => {
+    const query = queryKey[4] as LibraryQuery;
+    return isShuffled(query) && query.parentId === parentId;
+  };
+  for (const query of cache.findAll({ queryKey: [...scopeKey(scope), 'library'], predicate })) {
+    if (query.getObserversCount()) void query.fetch();
+    else cache.remove(query);
+  }
+}
+
 /** The pages hold no item twice, so their items can be joined as they are. */
 export function useLibrary(query: LibraryQuery, enabled = true) {
   const { api, userId, scope } = useApi();
@@ -213,6 +228,8 @@ export function useLibrary(query: LibraryQuery, enabled = true) {
     select: hidesFinished(query) ? unfinishedPages : distinctPages,
     placeholderData: keepPreviousData,
     enabled,
+    // Loaded again it would be shuffled anew.
+    ...(isShuffled(query) && { staleTime: 'static' as const }),
   });
 }
 

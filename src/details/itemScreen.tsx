@@ -12,7 +12,7 @@ import { ErrorState } from '@/ui/states';
 import { AlbumDetail } from './albumView';
 import { ArtistDetail } from './artistView';
 import { CollectionDetail } from './collectionView';
-import { PartialItem } from './page';
+import { PageProblem, PartialItem } from './page';
 import { PersonDetail } from './personView';
 import { PlaylistDetail } from './playlistView';
 import { type DetailViewProps, EpisodeDetail, MovieDetail, SeasonDetail, SeriesDetail } from './videoViews';
@@ -37,7 +37,8 @@ export function ItemScreen() {
   const elsewhere = useOtherServerDownload(id);
   const [seed] = useState(() => itemSeed(id));
   const { data, error, refetch, isPlaceholderData } = useItem(elsewhere ? undefined : id, seed);
-  const item = elsewhere?.item ?? data;
+  const item = elsewhere?.item ?? data ?? seed;
+  const problem = !data && error ? { error, onRetry: refetch } : null;
   return (
     <>
       <Stack.Screen options={{ ...detailScreenOptions, title: item?.Name ?? name ?? '' }} />
@@ -46,7 +47,9 @@ export function ItemScreen() {
           <OtherServerDownloadDetail {...elsewhere} />
         ) : item ? (
           <PartialItem value={isPlaceholderData}>
-            <ItemView item={item} onRefresh={refetch} />
+            <PageProblem value={problem}>
+              <ItemView item={item} onRefresh={refetch} />
+            </PageProblem>
           </PartialItem>
         ) : error ? (
           <ErrorState error={error} onRetry={() => void refetch()} />

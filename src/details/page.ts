@@ -82,6 +82,9 @@ export function useDetailTop<Row>(props: DetailProps<Row>): DetailTop {
 /** True while a page has only what the tile knew of its item. */
 export const PartialItem = createContext(false);
 
+/** Why there is no more on a page than that. */
+export const PageProblem = createContext<{ error: unknown; onRetry(): unknown } | null>(null);
+
 const DESCRIBED: (string | undefined)[] = ['Movie', 'Series', 'Episode'];
 
 /** Room is kept for a description that most items of the kind have, so that nothing moves when it comes. */

@@ -29,10 +29,11 @@ export function FailedBlock({
   error: unknown;
   onRetry(): unknown;
 }) {
+  const { gutter } = useLayout();
   return (
     <Block>
       {title && <RowHeader title={title} />}
-      <ErrorState compact error={error} onRetry={() => void onRetry()} />
+      <ErrorState compact error={error} onRetry={() => void onRetry()} style={{ marginHorizontal: gutter }} />
     </Block>
   );
 }

@@ -1,4 +1,9 @@
 import { useIsRestoring } from '@tanstack/react-query';
+import { useIsFocused } from 'expo-router';
+import { useEffect } from 'react';
+import { useApi } from '@/accounts/session';
+import { refetchStale } from '@/api/cache';
+import { onAppState } from '@/platform/appState';
 import { useEntries } from '@/registry/faces';
 import { homeSections } from '@/registry/homeSections';
 import { isTV } from '@/theme/flags';
@@ -13,8 +18,22 @@ const NONE = [] as const;
 
 /** Every row of the registry in its order. The rows tell by themselves what they load, lack or couldn't get. */
 export function HomeScreen() {
+  useFreshRows();
   const sections = useEntries(homeSections);
   // For the moment until the saved cache is back: rows that began without it would flash their placeholders.
   const isRestoring = useIsRestoring();
   return <Home sections={isRestoring ? NONE : sections} />;
+}
+
+/** What was watched on another device shows once Home or the whole app is looked at again. */
+function useFreshRows(): void {
+  const { scope } = useApi();
+  const isShown = useIsFocused();
+  useEffect(() => {
+    if (!isShown) return;
+    void refetchStale(scope);
+    return onAppState((state) => {
+      if (state === 'active') void refetchStale(scope);
+    });
+  }, [isShown, scope]);
 }

@@ -1,7 +1,8 @@
 import type { BaseItemKind } from '@jellyfin/sdk/lib/generated-client/models';
 import { type ReactNode, useState } from 'react';
 import { ScrollView, View } from 'react-native';
-import { useFilters } from '@/api/hooks';
+import { useApi } from '@/accounts/session';
+import { shuffleLibrary, useFilters } from '@/api/hooks';
 import { useLayout } from '@/theme/layout';
 import { scaled } from '@/theme/text';
 import { spacing } from '@/theme/tokens';
@@ -49,6 +50,7 @@ type OpenSheet = 'sort' | 'played' | 'genre' | 'year' | null;
 
 /** How a library is sorted and filtered, above its grid. */
 export function FilterBar({ libraryId, itemTypes }: { libraryId: string; itemTypes: BaseItemKind[] }) {
+  const { scope } = useApi();
   const [sheet, setSheet] = useState<OpenSheet>(null);
   const filters = useFiltersFor(libraryId);
   const { sortBy, sortOrder, played, favorites, genres, years } = filters;
@@ -137,7 +139,10 @@ export function FilterBar({ libraryId, itemTypes }: { libraryId: string; itemTyp
         title="Sort by"
         options={SORT_OPTIONS}
         selected={[sortBy]}
-        onSelect={(value) => update(libraryId, { sortBy: value })}
+        onSelect={(value) => {
+          if (value === 'Random') shuffleLibrary(scope, libraryId);
+          update(libraryId, { sortBy: value });
+        }}
         onClose={close}
       />
       <OptionSheet
