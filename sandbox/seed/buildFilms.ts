@@ -29,7 +29,8 @@ const buildFilm = (shelves: Shelves, view: Item, film: FilmSeed, at: number): It
         ? []
         : film.oddity === 'no-backdrop'
           ? (['Primary'] as const)
-          : luck.next() < 0.6
+          : // Pictures that many titles share bear none of their names.
+            luck.next() < 0.6 && !film.artSeed
             ? (['Primary', 'Backdrop', 'Logo', 'Thumb'] as const)
             : (['Primary', 'Backdrop'] as const),
   };

@@ -1,5 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { resolutionLabel } from '@/playback/labels';
+import { rangeLabel, resolutionLabel } from '@/playback/labels';
 import { formatDuration } from '@/ui/format';
 
 // The short facts under a title.
@@ -16,11 +16,9 @@ export const yearOf = (date: string | null | undefined): string | null => {
 export function videoFacts({ MediaStreams }: BaseItemDto): string[] {
   const video = MediaStreams?.find(({ Type }) => Type === 'Video');
   if (!video?.Height) return [];
-  const range = video.VideoRangeType ?? 'Unknown';
-  return [
-    resolutionLabel(video.Width ?? 0, video.Height),
-    range === 'SDR' || range === 'Unknown' ? '' : range.replace('DOVI', 'Dolby Vision'),
-  ];
+  // Beside Dolby Vision there may be a plainer range, for screens without it.
+  const [range = ''] = rangeLabel(video.VideoRangeType)?.split(' · ') ?? [];
+  return [resolutionLabel(video.Width ?? 0, video.Height), range];
 }
 
 export const filmFacts = (item: BaseItemDto) => [

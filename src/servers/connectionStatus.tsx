@@ -43,9 +43,15 @@ const makeStyles = createStyles(({ c }) => ({
     paddingVertical: isTvModern ? u(16) : scaled(spacing.md),
   },
   inset: { borderTopWidth: sizes.hairline, borderTopColor: c.separator },
-  line: { flexDirection: 'row', alignItems: 'center', gap: dotGap },
+  // With large letters the button goes below the text.
+  line: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: dotGap },
   dot: { width: dotSize, height: dotSize, borderRadius: dotSize / 2 },
-  text: { ...(isTvModern ? tvFont(tvm.type.body) : font(type.subheadline)), color: c.text, flex: 1 },
+  text: {
+    ...(isTvModern ? tvFont(tvm.type.body) : font(type.subheadline)),
+    color: c.text,
+    flex: 1,
+    minWidth: '60%',
+  },
   detail: {
     ...(isTvModern ? tvFont(tvm.type.tileMeta) : font(type.footnote)),
     color: c.text2,
