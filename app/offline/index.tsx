@@ -1,1 +1,1 @@
-export { NotHereYet as default } from '@/shell/notHereYet';
+export { DownloadsScreen as default } from '@/saved/downloadsScreen';

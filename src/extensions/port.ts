@@ -58,3 +58,6 @@ export type ExtensionMediaRequest = { extension: string; mediaId: string; title?
 export const extensionPlayRequest = (
   _media: ExtensionMediaRequest,
 ): { request: ExternalPlayRequest } | { error: string } => ({ error: 'This extension is not installed.' });
+
+/** The same, from a download on this device; null when there is none to play. */
+export const extensionLocalPlay = (_media: ExtensionMediaRequest): ExternalPlayRequest | null => null;

@@ -1,0 +1,43 @@
+import { confirmDestructive } from '@/actions/confirm';
+import { downloads } from '@/downloader/downloads';
+import type { DownloadRecord } from '@/downloads/records';
+import { extensionLocalPlay } from '@/extensions/port';
+import { usePlayer } from '@/playback/player';
+import { formatBytes } from '@/ui/format';
+import { toast } from '@/ui/toast';
+import { RoundControl, RowStatus, SAVED_ICON, Thumb } from './rowParts';
+import { SavedRow } from './savedRow';
+import { itemQuestion, joined } from './texts';
+
+/** Something that an extension brought onto this device. */
+export function ExtensionRow({ record, last }: { record: DownloadRecord; last: boolean }) {
+  const player = usePlayer();
+  const { itemId, item, source, bytesDone, kind } = record;
+  if (source.kind !== 'extension') return null;
+  const title = source.title || item.Name || 'Download';
+  const line = joined(source.subtitle, source.label, formatBytes(bytesDone));
+  const play = () => {
+    const media = { extension: source.extId, mediaId: source.mediaId, title };
+    if (extensionLocalPlay(media)) player.playMedia(media);
+    else toast('This download cannot play here.', { icon: 'exclamationmark.triangle' });
+  };
+  const remove = async () => {
+    const confirmed = await confirmDestructive(...itemQuestion(title, bytesDone, "the extension's server"));
+    if (confirmed) await downloads.remove(itemId);
+    return confirmed;
+  };
+  return (
+    <SavedRow
+      onRemove={remove}
+      title={title}
+      label={`${title}. ${line}. Downloaded`}
+      hint="Plays it"
+      onPress={play}
+      lead={<Thumb item={item} video={kind === 'video'} />}
+      last={last}
+      controls={<RoundControl icon="play.fill" label={`Play ${title}`} onPress={play} />}
+    >
+      <RowStatus icon={SAVED_ICON} text={line} />
+    </SavedRow>
+  );
+}

@@ -1,0 +1,22 @@
+import type { DownloadedGroup } from '@/downloads/lists';
+import type { PlayRequest } from '@/playback/players';
+import { isSingle } from './texts';
+
+/** An album goes through its songs from the chosen one on. */
+function songsFrom({ item: context, records }: DownloadedGroup, index: number): PlayRequest {
+  const list = records.map(({ item }) => item);
+  return { item: list[index] ?? context, list, index, context };
+}
+
+/** The whole group, from its beginning. */
+export function groupRequest(group: DownloadedGroup): PlayRequest {
+  const [first, ...others] = group.records;
+  if (isSingle(group) || !first) return { item: first?.item ?? group.item };
+  if (first.kind === 'audio') return songsFrom(group, 0);
+  return { item: first.item, queue: others.map(({ item }) => item) };
+}
+
+export function memberRequest(group: DownloadedGroup, index: number): PlayRequest {
+  const record = group.records[index];
+  return record?.kind === 'audio' ? songsFrom(group, index) : { item: record?.item ?? group.item };
+}
