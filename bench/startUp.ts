@@ -34,7 +34,7 @@ function fileOf(folder: string, ending: string): string {
 /** How many of its modules the app runs on a device before a text is there. */
 async function modulesBeforeText(): Promise<number> {
   const { folder } = await buildApp('android', { readable: true });
-  const app = startApp('phone', fileOf(folder, '.js'));
+  const app = startApp('phone', fileOf(join(folder, '_expo'), '.js'));
   while (!app.text()) await new Promise((resolve) => setTimeout(resolve, 1));
   return app.modulesRun();
 }

@@ -3,6 +3,7 @@ import { useApi } from '@/accounts/session';
 import { confirmDestructive } from '@/actions/confirm';
 import { clearQueryCache } from '@/api/cache';
 import { clearImages } from '@/platform/imageCache';
+import { settingsSections, useEntries } from '@/registry/faces';
 import { signOutUser } from '@/servers/accountFlows';
 import { SettingsPage } from '@/servers/settingsPage';
 import { isTV } from '@/theme/flags';
@@ -12,20 +13,33 @@ import { AccountSection, QuickConnectSection, ServersSection } from './accountSe
 import { AppearanceSection, HomeSection, TvLookSection } from './appearanceSections';
 import { DeviceSection } from './deviceSection';
 
+const ClearCache = () => (
+  <Group>
+    <ActionRow label="Clear cache" onPress={clearCache} />
+  </Group>
+);
+
+// Those of features stand between Home and this device.
+const BUILT_IN = [
+  { id: 'account', order: 10, component: AccountSection },
+  { id: 'quickConnect', order: 20, component: QuickConnectSection },
+  { id: 'servers', order: 30, component: ServersSection },
+  { id: 'appearance', order: 40, component: isTV ? TvLookSection : AppearanceSection },
+  { id: 'home', order: 50, component: HomeSection },
+  { id: 'device', order: 200, component: DeviceSection },
+  { id: 'cache', order: 210, component: ClearCache },
+  { id: 'signOut', order: 220, component: SignOut },
+];
+for (const section of BUILT_IN) settingsSections.register(section);
+
 /** Every preference of the app, each kept by the part that it belongs to. */
 export function SettingsScreen() {
+  const sections = useEntries(settingsSections);
   return (
     <SettingsPage title="Settings">
-      <AccountSection />
-      <QuickConnectSection />
-      <ServersSection />
-      {isTV ? <TvLookSection /> : <AppearanceSection />}
-      <HomeSection />
-      <DeviceSection />
-      <Group>
-        <ActionRow label="Clear cache" onPress={clearCache} />
-      </Group>
-      <SignOut />
+      {sections.map(({ id, component: Section }) => (
+        <Section key={id} />
+      ))}
     </SettingsPage>
   );
 }
