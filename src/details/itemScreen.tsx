@@ -6,7 +6,7 @@ import { useOtherServerDownload } from '@/downloads/hooks';
 import { itemSeed } from '@/navigation/openItem';
 import { usePageParams } from '@/navigation/params';
 import { detailScreenOptions } from '@/navigation/screenOptions';
-import { OtherServerDownloadDetail } from '@/saved/port';
+import { OtherServerDownloadDetail } from '@/saved/otherServerDownload';
 import { DetailSkeleton, FadeInAfterLoad } from '@/ui/skeletons';
 import { ErrorState } from '@/ui/states';
 import { AlbumDetail } from './albumView';

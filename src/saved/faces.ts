@@ -1,10 +1,11 @@
 import { startDownloads } from '@/downloader/downloads';
 import { useDownloadsBadge } from '@/downloads/hooks';
 import { downloadsSupported } from '@/downloads/lookups';
-import { phoneTabs, profileRows, services } from '@/registry/faces';
+import { hosts, phoneTabs, profileRows, services } from '@/registry/faces';
 import { homeSections } from '@/registry/homeSections';
 import { DownloadedFirst, DownloadedLast } from './homeRow';
 import { useDownloadsRow } from './profileRow';
+import { DownloadQualityHost } from './qualityHost';
 
 const useDownloadsTab = () =>
   ({
@@ -18,6 +19,7 @@ const useDownloadsTab = () =>
 
 if (downloadsSupported) {
   services.register({ id: 'downloads', order: 10, signedIn: false, start: startDownloads });
+  hosts.register({ id: 'downloadQuality', order: 50, signedIn: true, component: DownloadQualityHost });
   phoneTabs.register({ id: 'downloads', order: 60, useShown: useDownloadsTab });
   profileRows.register({ id: 'downloads', order: 40, useShown: useDownloadsRow });
   homeSections.register({ id: 'builtin.downloadedOffline', order: 5, component: DownloadedFirst });
