@@ -26,6 +26,8 @@ export type Fault = {
   cut?: boolean;
   /** So much of the answer arrives. It ends there as if that were all; with `drop` the connection breaks. */
   bytes?: number;
+  /** Bytes a second, of each answer. */
+  speed?: number;
   /** This JSON value is the whole answer. */
   json?: unknown;
   times?: number;
@@ -73,6 +75,7 @@ export class Workbench {
     await next();
     entry.status = c.res.status;
     if (fault?.bytes) return shorten(c, fault.bytes, fault.drop);
+    if (fault?.speed) return slowDown(c, fault.speed);
     if (!fault?.cut) return;
     const whole = await c.res.text();
     c.res = new Response(whole.slice(0, whole.length / 2), c.res);
@@ -135,4 +138,14 @@ function shorten(c: Context<{ Bindings: HttpBindings }>, bytes: number, breaks =
   const answer = new Response(c.res.body?.pipeThrough(cut), c.res);
   if (!breaks) answer.headers.delete('Content-Length');
   c.res = answer;
+}
+
+function slowDown(c: Context, speed: number): void {
+  const slow = new TransformStream<Uint8Array, Uint8Array>({
+    async transform(piece, controller) {
+      await new Promise((resolve) => setTimeout(resolve, (1000 * piece.length) / speed));
+      controller.enqueue(piece);
+    },
+  });
+  c.res = new Response(c.res.body?.pipeThrough(slow), c.res);
 }

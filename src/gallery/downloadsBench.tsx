@@ -11,17 +11,17 @@ import { spacing, type } from '@/theme/tokens';
 import { Button } from '@/ui/button';
 import { Line } from './parts';
 
-/** Downloads without their screen: `?ids=` names what to download. */
+/** Downloads without their screen: `?ids=` names what to download, `&quality=` the greatest height. */
 export default function DownloadsBench() {
   const { c } = useTheme();
-  const { ids = '' } = usePageParams<{ ids?: string }>();
+  const { ids = '', quality = '0' } = usePageParams<{ ids?: string; quality?: string }>();
   return (
     <ScrollView
       style={{ backgroundColor: c.bg }}
       contentContainerStyle={{ padding: spacing.lg, gap: spacing.md }}
     >
       {ids.split(',').map((id) => (
-        <Title key={id} id={id} />
+        <Title key={id} id={id} quality={Number(quality)} />
       ))}
       <Line>
         <Button variant="smallTonal" title="Pause all" onPress={() => void downloads.pauseAll()} />
@@ -32,7 +32,7 @@ export default function DownloadsBench() {
   );
 }
 
-function Title({ id }: { id: string }) {
+function Title({ id, quality }: { id: string; quality: number }) {
   const item = useItem(id).data;
   if (!item) return null;
   const remove = () => (findDownload(id) ? downloads.remove(id) : downloads.removeGroup(id));
@@ -41,7 +41,7 @@ function Title({ id }: { id: string }) {
       <Button
         variant="small"
         title={`Download ${item.Name}`}
-        onPress={() => void downloads.download(item, { quality: 0 })}
+        onPress={() => void downloads.download(item, { quality })}
       />
       <Button variant="smallTonal" title={`Remove ${item.Name}`} onPress={() => void remove()} />
     </Line>

@@ -39,6 +39,13 @@ test('a film and an album go on where they stopped, survive a reload, and are re
   await page.goto(startAddress('phone', `/dev/downloads?ids=${film},${album}`));
   const umbra = async () => (await factsOf(page)).find(({ name }) => name === 'Umbra');
 
+  const faults = `${servers.Den}/sandbox/faults`;
+  const headers = { 'Content-Type': 'application/json' };
+  await fetch(faults, {
+    method: 'POST',
+    headers,
+    body: JSON.stringify({ path: '/Videos/', speed: 8_000_000 }),
+  });
   await press(page, 'Download Umbra');
   await expect.poll(async () => (await umbra())?.bytesDone, { timeout: 60_000 }).toBeGreaterThan(0);
   await press(page, 'Pause all');
@@ -47,6 +54,7 @@ test('a film and an album go on where they stopped, survive a reload, and are re
   expect(resumed).toBeGreaterThanOrEqual(paused);
   await expect.poll(async () => (await umbra())?.bytesDone, { timeout: 60_000 }).toBeGreaterThan(resumed);
   expect(await goesOnFrom(page, () => page.reload())).toBeGreaterThan(resumed);
+  await fetch(faults, { method: 'DELETE' });
 
   await page.getByRole('button', { name: 'Download Blue Kitchen' }).click();
   await expect.poll(async () => (await factsOf(page)).length).toBeGreaterThan(1);
