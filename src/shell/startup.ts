@@ -6,7 +6,9 @@ import { startDiagLog } from '@/playback/diag';
 import { services } from '@/registry/faces';
 import { useLite } from '@/settings/lite';
 import { startOfflineServices } from './offlineServices';
-import { prefetchVideo } from './videoOnDemand';
+import { playVideoOnDemand, prefetchVideo } from './videoOnDemand';
+
+playVideoOnDemand();
 
 const PREFETCH_AFTER_MS = 4000;
 

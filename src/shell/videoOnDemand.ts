@@ -35,7 +35,8 @@ const onDemand: VideoPlayback = {
   setMuted: nothing,
   reportNow: nothing,
 };
-installPlayer('video', () => onDemand);
+
+export const playVideoOnDemand = (): void => installPlayer('video', () => onDemand);
 
 /** Fetches the player and its screen once the first screen is there, so that the first title starts at once. */
 export const prefetchVideo = (): void => void loadPlayer().catch(nothing);
