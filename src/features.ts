@@ -1,10 +1,12 @@
-// What each feature adds to places that aren't its own. Live TV, music and search wait for their first pages.
+// What each feature adds to places that aren't its own. Search waits for its first page.
 import '@/actions/faces';
 import '@/admin/faces';
 import '@/extensionpages/faces';
 import '@/home/faces';
 import '@/invites/faces';
 import '@/library/faces';
+import '@/livetv/faces';
+import '@/music/faces';
 import '@/nowplaying/faces';
 import '@/playlists/faces';
 import '@/preferences/faces';

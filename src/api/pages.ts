@@ -13,6 +13,8 @@ export function nextPage({ items, startIndex, total }: ItemPage): number | undef
 }
 
 const BULK_SIZE = 600;
+/** Lists of which the rest is being loaded. */
+const hurried = new Set<string>();
 /** What a big request brought beyond the page that was asked for. */
 const ahead = new Map<string, ItemPage>();
 
@@ -31,7 +33,8 @@ export async function loadPage(
   const pages = client.getQueryData<Pages>(queryKey)?.pages ?? [];
   const last = pages.length > 1 ? pages.at(-1) : undefined;
   const known = last ? last.startIndex + last.items.length - startIndex : 0;
-  const limit = Math.min(Math.max(known, LIBRARY_PAGE_SIZE), BULK_SIZE);
+  const wanted = hurried.has(hash) ? BULK_SIZE : Math.max(known, LIBRARY_PAGE_SIZE);
+  const limit = Math.min(wanted, BULK_SIZE);
   const page = await fetch(startIndex, limit);
   return limit > LIBRARY_PAGE_SIZE ? takePage(hash, page) : page;
 }
@@ -40,6 +43,31 @@ function takePage(hash: string, { items, total, startIndex }: ItemPage): ItemPag
   const rest = items.slice(LIBRARY_PAGE_SIZE);
   if (rest.length) ahead.set(hash, { items: rest, total, startIndex: startIndex + LIBRARY_PAGE_SIZE });
   return { items: items.slice(0, LIBRARY_PAGE_SIZE), total, startIndex };
+}
+
+type LoadedList = {
+  data?: Pages;
+  hasNextPage: boolean;
+  isError: boolean;
+  fetchNextPage(): Promise<LoadedList>;
+};
+
+/** All items of a list, after loading at most so many further pages of it; of one that fails, those so far. */
+export async function loadRest(
+  queryKey: QueryKey,
+  list: LoadedList,
+  maxPages: number,
+): Promise<BaseItemDto[]> {
+  const hash = hashKey(queryKey);
+  hurried.add(hash);
+  let loaded = list;
+  for (let page = 0; page < maxPages && loaded.hasNextPage; page++) {
+    const next = await loaded.fetchNextPage();
+    if (next.isError) break;
+    loaded = next;
+  }
+  hurried.delete(hash);
+  return loaded.data?.pages.flatMap(({ items }) => items) ?? [];
 }
 
 function keepItems({ pages, pageParams }: Pages, keep: (item: BaseItemDto) => boolean): Pages {

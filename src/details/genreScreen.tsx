@@ -3,19 +3,15 @@ import { StyleSheet, View } from 'react-native';
 import { useLibrary } from '@/api/hooks';
 import { useGenreItems } from '@/api/musicHooks';
 import { ItemGrid } from '@/browse/itemGrid';
+import { PlayButtons } from '@/browse/playButtons';
 import { usePageParams } from '@/navigation/params';
 import { usePlayer } from '@/playback/player';
 import { isTV } from '@/theme/flags';
-import { useLayout } from '@/theme/layout';
 import { spacing } from '@/theme/tokens';
 import { tvm, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
-import { Button } from '@/ui/button';
-import type { IconName } from '@/ui/icon';
 import { EmptyState } from '@/ui/states';
-import { TvButton } from '@/ui/tvButtons';
 import { GridPage } from './gridPage';
-import { LARGE_TEXT } from './playBlock';
 
 type GenreParams = { id?: string; name?: string; libraryId?: string; kind?: string };
 
@@ -78,56 +74,25 @@ function MusicGenre() {
 }
 
 function GenreButtons({ genre }: { genre: BaseItemDto }) {
-  const { fontScale } = useLayout();
   const player = usePlayer();
-  const buttons: { label: string; icon: IconName; a11y?: string; onPress(): void }[] = [
-    { label: 'Play', icon: 'play.fill', onPress: () => player.play({ item: genre }) },
-    { label: 'Shuffle', icon: 'shuffle', onPress: () => player.play({ item: genre, shuffle: true }) },
-    {
-      label: 'Mix',
-      icon: 'wand.and.stars',
-      a11y: 'Instant mix',
-      onPress: () => player.instantMix(genre),
-    },
-  ];
-  if (isTvModern)
-    return (
-      <View style={styles.tvRow}>
-        {buttons.map(({ label, icon, a11y, onPress }, at) => (
-          <TvButton
-            key={label}
-            label={label}
-            icon={icon}
-            accessibilityLabel={a11y}
-            variant={at === 0 ? 'primary' : 'text'}
-            firstFocus={at === 0}
-            onPress={onPress}
-          />
-        ))}
-      </View>
-    );
-  const stacked = fontScale >= LARGE_TEXT;
   return (
-    <View style={[styles.row, stacked && styles.stacked]}>
-      {buttons.map(({ label, icon, a11y, onPress }, at) => (
-        <Button
-          key={label}
-          title={label}
-          icon={icon}
-          accessibilityLabel={a11y}
-          variant="tonalAccent"
-          preferredFocus={isTV && at === 0}
-          onPress={onPress}
-          containerStyle={!stacked && styles.share}
-        />
-      ))}
+    <View style={styles.buttons}>
+      <PlayButtons
+        buttons={[
+          { label: 'Play', icon: 'play.fill', onPress: () => player.play({ item: genre }) },
+          { label: 'Shuffle', icon: 'shuffle', onPress: () => player.play({ item: genre, shuffle: true }) },
+          {
+            label: 'Mix',
+            icon: 'wand.and.stars',
+            accessibilityLabel: 'Instant mix',
+            onPress: () => player.instantMix(genre),
+          },
+        ]}
+      />
     </View>
   );
 }
 
 const styles = StyleSheet.create({
-  tvRow: { flexDirection: 'row', gap: u(24), marginBottom: u(tvm.size.sectionGap) },
-  row: { flexDirection: 'row', gap: spacing.sm, marginBottom: isTV ? spacing.xxxl : spacing.lg },
-  stacked: { flexDirection: 'column' },
-  share: { flex: 1 },
+  buttons: { marginBottom: isTvModern ? u(tvm.size.sectionGap) : isTV ? spacing.xxxl : spacing.lg },
 });

@@ -1,12 +1,10 @@
 import { StyleSheet, View } from 'react-native';
+import { LARGE_TEXT } from '@/browse/playButtons';
 import { useLayout } from '@/theme/layout';
 import { createStyles, useStyles } from '@/theme/theme';
 import { sizes, spacing } from '@/theme/tokens';
 import { Button } from '@/ui/button';
 import type { PlayControl } from './page';
-
-/** From this size of the system's letters on, buttons stand one above the other. */
-export const LARGE_TEXT = 1.5;
 
 /** The buttons that play the item on a phone or tablet. */
 export function PlayBlock({ play, onShuffle }: { play: PlayControl; onShuffle?: () => void }) {

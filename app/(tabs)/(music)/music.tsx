@@ -1,1 +1,1 @@
-export { NotHereYet as default } from '@/shell/notHereYet';
+export { MusicScreen as default } from '@/music/musicScreen';

@@ -1,1 +1,1 @@
-export { MusicLibraryScreen as default } from '@/details/musicLibraryScreen';
+export { MusicLibraryScreen as default } from '@/music/libraryScreen';

@@ -1,0 +1,63 @@
+import type { ReactElement } from 'react';
+import { ActivityIndicator, type ScrollViewProps, View } from 'react-native';
+import { useTabBottomPadding } from '@/navigation/tabBar';
+import { RefreshControl } from '@/platform/refreshControl';
+import { isTV } from '@/theme/flags';
+import { useLayout } from '@/theme/layout';
+import { scaled } from '@/theme/text';
+import { useTheme } from '@/theme/theme';
+import { sizes } from '@/theme/tokens';
+import { usePullRefresh } from '@/ui/refresh';
+import { GridList } from './gridList';
+
+export type RowListProps<Item> = {
+  items: readonly Item[];
+  keyOf(item: Item, index: number): string;
+  /** Rows reach from edge to edge of the page. */
+  renderRow(item: Item, index: number): ReactElement;
+  /** Stands within the page's margins. */
+  header?: ReactElement | null;
+  empty?: ReactElement;
+  onRefresh?(): Promise<unknown>;
+  onEndReached?(): void;
+  isFetchingMore?: boolean;
+};
+
+const noLayout = () => {};
+
+/** A page of rows below each other, of which only those near the screen are mounted. */
+export function RowList<Item>({
+  items,
+  keyOf,
+  renderRow,
+  header,
+  empty,
+  onRefresh,
+  onEndReached,
+  isFetchingMore = false,
+}: RowListProps<Item>) {
+  const { c } = useTheme();
+  const { gutter, contentWidth } = useLayout();
+  const refresh = usePullRefresh(onRefresh);
+  const refreshControl: ScrollViewProps['refreshControl'] = refresh.onRefresh && (
+    <RefreshControl refreshing={refresh.refreshing} onRefresh={refresh.onRefresh} tint={c.text2} />
+  );
+  return (
+    <GridList
+      grid={{ columns: 1, tileWidth: contentWidth, gap: 0, gutter: 0, onLayout: noLayout }}
+      items={items}
+      keyOf={keyOf}
+      renderTile={renderRow}
+      tileHeight={scaled(sizes.rowMedia)}
+      rowGap={0}
+      top={isTV ? 0 : 4}
+      bottom={useTabBottomPadding()}
+      header={header && <View style={{ paddingHorizontal: gutter }}>{header}</View>}
+      empty={empty}
+      footer={isFetchingMore ? <ActivityIndicator color={c.text2} style={{ marginVertical: 20 }} /> : null}
+      onEndReached={onEndReached}
+      endDistance={0.8}
+      refreshControl={refreshControl}
+    />
+  );
+}
