@@ -13,14 +13,14 @@ export type ExtensionPage = {
 };
 
 /** The phone tab that an extension's page may take the place of. */
-export type PhoneTab = '(music)' | '(saved)' | '(search)' | '(library)';
+export type ReplaceableTab = '(music)' | '(saved)' | '(search)' | '(library)';
 
 export type InstalledExtension = {
   manifest: { id: string; name: string; baseUrl: string; pages: ExtensionPage[] };
   enabled: boolean;
   installedAt: number;
   tab?: string;
-  phoneTab?: PhoneTab;
+  phoneTab?: ReplaceableTab;
 };
 
 const NONE: { list: InstalledExtension[] } = { list: [] };

@@ -1,4 +1,6 @@
-import type { PhoneTab } from '@/extensions/port';
+import type { ReplaceableTab } from '@/extensions/port';
+
+export type { ReplaceableTab };
 
 /** The stacks of the tab tree. "(saved)" is Downloads, "(ext)" the tab of an extension's page. */
 export const TAB_GROUPS = [
@@ -13,8 +15,12 @@ export const TAB_GROUPS = [
 export type TabGroup = (typeof TAB_GROUPS)[number];
 
 /** The tabs whose place an extension's page can take on a phone. */
-export const REPLACEABLE_TABS = ['(music)', '(saved)', '(search)', '(library)'] as const satisfies PhoneTab[];
-export type ReplaceableTab = PhoneTab;
+export const REPLACEABLE_TABS = [
+  '(music)',
+  '(saved)',
+  '(search)',
+  '(library)',
+] as const satisfies ReplaceableTab[];
 export type TabName = 'music' | 'downloads' | 'search' | 'library';
 
 type TabInfo = { name: TabName; root: string; title: string; icon: string };
