@@ -10,18 +10,10 @@ export function finalAddress({ request }: Pick<Answer, 'request'>): string | nul
   return typeof address === 'string' && address ? address : null;
 }
 
-const DEFAULT_PORTS: Record<string, string> = { http: ':80', https: ':443' };
-
-function originOf(url: string): string {
-  const [, scheme = '', host = ''] = /^([a-z]+):\/\/([^/?#]*)/i.exec(url.toLowerCase()) ?? [];
-  const port = DEFAULT_PORTS[scheme] ?? '';
-  return `${scheme}://${port && host.endsWith(port) ? host.slice(0, -port.length) : host}`;
-}
-
 /** On its way to another origin a request loses the token: what comes from there says nothing of the account. */
 export function isFromElsewhere(answer: Pick<Answer, 'request'>, baseUrl: string): boolean {
   const address = finalAddress(answer);
-  return address !== null && originOf(address) !== originOf(baseUrl);
+  return address !== null && new URL(address).origin !== new URL(baseUrl).origin;
 }
 
 const wantsJson = ({ responseType = 'json' }: Pick<InternalAxiosRequestConfig, 'responseType'>) =>

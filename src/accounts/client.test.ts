@@ -127,6 +127,16 @@ test.each([
   expect(unauthorized).not.toHaveBeenCalled();
 });
 
+test('the same address in another spelling is no other address', async () => {
+  const api = getApi('http://[fd12:0::1]:80', 'spelled');
+  api.http.defaults.adapter = async (config: InternalAxiosRequestConfig) => {
+    const response = { status: 401, headers: {}, config, request: { responseURL: 'http://[fd12::1]/Items' } };
+    throw new AxiosError('refused', undefined, config, null, response as AxiosResponse);
+  };
+  await expect(api.get('/Items')).rejects.toMatchObject({ response: { status: 401 } });
+  expect(unauthorized).toHaveBeenCalledTimes(1);
+});
+
 test('an id stays one segment of the path', () => {
   expect(['a1', '../Users?x#y', '..', '', 'é'].map(pathId)).toEqual([
     'a1',
