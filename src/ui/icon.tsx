@@ -1,5 +1,5 @@
 import { FontDisplay, loadAsync, renderToImageAsync } from 'expo-font';
-import { StyleSheet, Text } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { create } from 'zustand';
 import outlined from '../../assets/icons.ttf';
 import bold from '../../assets/icons-bold.ttf';
@@ -40,10 +40,34 @@ export type IconProps = {
   weight?: 'semibold' | 'bold';
 };
 
+/** The seconds of a skip whose symbol doesn't show them. */
+const numberIn = (name: IconName): string | null =>
+  /^(replay|forward_media)$/.test(ANDROID_SYMBOLS[name]) ? (/\d+$/.exec(name)?.[0] ?? null) : null;
+
 /** A symbol. It never speaks for itself: the control around it has the label. */
-export function Icon({ name, size, color, weight }: IconProps) {
+export function Icon(props: IconProps) {
+  const known = isIconName(props.name) ? props.name : 'circle';
+  const number = numberIn(known);
+  if (!number) return <Glyph {...props} known={known} />;
+  const fontSize = props.size * 0.3;
+  return (
+    <View aria-hidden>
+      <Glyph {...props} known={known} />
+      <Text
+        allowFontScaling={false}
+        style={[
+          styles.number,
+          { fontSize, lineHeight: props.size, top: props.size * 0.04, color: props.color },
+        ]}
+      >
+        {number}
+      </Text>
+    </View>
+  );
+}
+
+function Glyph({ known, size, color, weight }: IconProps & { known: IconName }) {
   const ready = useFontsReady();
-  const known = isIconName(name) ? name : 'circle';
   return (
     <Text
       aria-hidden
@@ -67,5 +91,15 @@ export function Icon({ name, size, color, weight }: IconProps) {
 }
 
 const styles = StyleSheet.create({
+  number: {
+    position: 'absolute',
+    left: 0,
+    right: 0,
+    textAlign: 'center',
+    fontWeight: '800',
+    letterSpacing: -0.5,
+    includeFontPadding: false,
+    userSelect: 'none',
+  },
   icon: { includeFontPadding: false, textAlign: 'center', userSelect: 'none', flexShrink: 0 },
 });
