@@ -1,5 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { type ReactNode, useDeferredValue, useLayoutEffect } from 'react';
+import { type ReactNode, useLayoutEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
 import Animated, { useAnimatedStyle, useReducedMotion, useSharedValue } from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
@@ -75,8 +75,7 @@ function Content({ item, layout }: Props) {
     transform: [{ translateY: dragY.get() }],
     opacity: turn.get() * (still ? 1 - Math.min(0.6, dragY.get() / Math.max(1, height)) : 1),
   }));
-  // What the buttons mark changes at once, what they open as soon as there is time.
-  const panel = useDeferredValue(useShownPanel());
+  const panel = useShownPanel();
   const pull = (children: ReactNode, grows = false) => (
     <PullDown dragY={dragY} style={grows && styles.fill}>
       {children}

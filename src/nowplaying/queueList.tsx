@@ -23,7 +23,8 @@ export type Seen = { from: number; height: number };
 /** What the panel knows of its rows on a TV. */
 export type RowFocus = {
   /** Brings the focus to a row, with each new object anew. */
-  wanted: { key: string } | null;
+  wanted: { key: string; part: 'song' | 'menu' } | null;
+  /** For a row that was moved from its menu. */
   bring(key: string): void;
   /** Which row has it, or null. */
   note(key: string | null): void;
@@ -99,7 +100,7 @@ type RowProps = {
   position: number;
   drag: Drag;
   selected: boolean;
-  wanted: object | null;
+  wanted: RowFocus['wanted'];
   onFocused(key: string | null): void;
   onPick(): void;
   onMenu(key: string): void;
@@ -117,10 +118,12 @@ const Row = memo(function Row({
   onMenu,
 }: RowProps) {
   const { key, item } = entry;
-  const more = useRef<View>(null);
+  const song = useRef<View>(null);
+  const menu = useRef<View>(null);
   useEffect(() => {
     if (!wanted) return;
-    const timer = setTimeout(() => focusView(more.current), FOCUS_MS);
+    const { current } = wanted.part === 'song' ? song : menu;
+    const timer = setTimeout(() => focusView(current), FOCUS_MS);
     return () => clearTimeout(timer);
   }, [wanted]);
   const act = (name: string) => {
@@ -146,9 +149,9 @@ const Row = memo(function Row({
       {(grip) =>
         isTV ? (
           <View style={styles.tvRow}>
-            <QueueRow {...control} />
+            <QueueRow ref={song} {...control} />
             <TvIconButton
-              ref={more}
+              ref={menu}
               icon="ellipsis"
               label={`More for ${item.Name || 'this song'}`}
               size={TV_ROW_BUTTON}

@@ -13,7 +13,7 @@ import { isTvModern } from '@/theme/tvLook';
 import { TvScrollView } from '@/tvfocus/scroll';
 import { reorderMoves } from '@/ui/reorderRules';
 import { QueueList, type RowFocus, type Seen } from './queueList';
-import { CurrentRow, QUEUE_ROW_HEIGHT } from './queueRow';
+import { CurrentRow, QUEUE_ROW_HEIGHT, ROW_INSET } from './queueRow';
 import { QueueToolbar } from './queueToolbar';
 
 /** Of the chosen list and radio's songs together; what the user queued shows whole. */
@@ -122,10 +122,10 @@ function useRowFocus(keys: string[], onLost: () => void): RowFocus {
     const later = old.slice(old.indexOf(key) + 1).find((one) => keys.includes(one));
     const heir = later ?? keys.at(-1);
     focused.current = heir ?? null;
-    if (heir) setWanted({ key: heir });
+    if (heir) setWanted({ key: heir, part: 'song' });
     else onLost();
   }, [keys, onLost]);
-  return { wanted, note, bring: (key) => setWanted({ key }) };
+  return { wanted, note, bring: (key) => setWanted({ key, part: 'menu' }) };
 }
 
 type RowMenuProps = { entryKey: string | null; focus: RowFocus; onClose(): void };
@@ -179,14 +179,13 @@ function findRow({ upNext, rest, autoplay }: QueueSections, key: string) {
   return null;
 }
 
-/** Rows light up a little beyond their pictures, which stand in line with all else. */
-const ROW_PAD = isTV ? 0 : spacing.xs;
 const ring = isTV && !isTvModern ? tv.focusRingWidth + tv.focusRingGap : 0;
 const note = isTvModern ? tvFont(tvm.type.tileMeta) : font(type.footnote);
 
 const styles = StyleSheet.create({
   panel: { flex: 1 },
-  scroller: { flex: 1, marginHorizontal: -ROW_PAD },
+  // The pictures stand in line with what is above the panel.
+  scroller: { flex: 1, marginHorizontal: isTV ? 0 : -ROW_INSET },
   content: { paddingBottom: scaled(spacing.xl), paddingHorizontal: ring },
   heading: isTvModern
     ? {
@@ -195,15 +194,16 @@ const styles = StyleSheet.create({
         color: c.textOnMediaSecondary,
         paddingTop: u(24),
         paddingBottom: u(8),
+        paddingHorizontal: ROW_INSET,
       }
     : {
         ...font(type.headline),
         color: c.textOnMedia,
         paddingTop: scaled(spacing.lg),
         paddingBottom: scaled(spacing.xs),
-        paddingHorizontal: ROW_PAD,
+        paddingHorizontal: ROW_INSET,
       },
-  note: { ...note, color: c.textOnMediaSecondary, paddingHorizontal: ROW_PAD },
+  note: { ...note, color: c.textOnMediaSecondary, paddingHorizontal: ROW_INSET },
   more: { textAlign: 'center', paddingTop: scaled(spacing.md) },
   empty: {
     ...(isTvModern ? tvFont(tvm.type.body) : font(type.subheadline)),

@@ -19,6 +19,8 @@ import { ItemImage } from '@/ui/itemImage';
 import { Touchable } from '@/ui/touchable';
 
 export const QUEUE_ROW_HEIGHT = isTvModern ? u(tvm.size.listRowHeight) : scaled(60);
+/** Between a row's edge, up to which it lights up, and its picture. */
+export const ROW_INSET = isTvModern ? u(16) : scaled(spacing.xs);
 const ART = isTvModern ? u(64) : scaled(sizes.trackArt);
 const ART_CORNER = isTvModern ? u(8) : radius.sm;
 const CORNER = isTvModern ? u(tvm.size.listRowRadius) : radius.md;
@@ -101,7 +103,7 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     height: QUEUE_ROW_HEIGHT,
     gap: isTvModern ? u(20) : scaled(spacing.md),
-    paddingHorizontal: isTvModern ? u(16) : scaled(spacing.xs),
+    paddingHorizontal: ROW_INSET,
     borderRadius: CORNER,
   },
   lit: { backgroundColor: 'rgba(255,255,255,0.10)' },

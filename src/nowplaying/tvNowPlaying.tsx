@@ -130,6 +130,6 @@ const styles = StyleSheet.create({
     color: c.textOnMedia,
   },
   artists: isTvModern
-    ? { ...tvFont(tvm.type.menu), fontSize: u(36), lineHeight: u(44), color: c.text2 }
+    ? { ...tvFont(tvm.type.menu), fontSize: u(36), lineHeight: u(44), color: c.textOnMediaSecondary }
     : { ...font(type.title3), fontWeight: '400', color: c.textOnMediaSecondary },
 });

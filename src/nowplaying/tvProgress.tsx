@@ -68,6 +68,6 @@ const styles = StyleSheet.create({
   },
   played: { ...StyleSheet.absoluteFill, backgroundColor: mediaColors.white },
   times: { flexDirection: 'row', justifyContent: 'space-between', gap: scaled(spacing.md) },
-  time: { ...fontOf(line, { tabular: true }), color: isTvModern ? c.text2 : c.textOnMediaSecondary },
+  time: { ...fontOf(line, { tabular: true }), color: c.textOnMediaSecondary },
   failure: { ...fontOf(line), flexShrink: 1, color: c.textOnMedia },
 });
