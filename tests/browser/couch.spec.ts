@@ -1,0 +1,47 @@
+import { expect, type Page } from '@playwright/test';
+import { FORMS } from './forms';
+import { signIn } from './signIn';
+import { test } from './test';
+
+const focused = (page: Page) => page.locator(':focus');
+
+async function press(page: Page, key: string, label: string | RegExp) {
+  await page.keyboard.press(key);
+  await expect(focused(page)).toHaveAccessibleName(label);
+}
+
+for (const look of ['tv', 'tv-classic'] as const)
+  test.describe(look, () => {
+    test.use(FORMS[look].context);
+
+    test('a title opened from its tile shows the focus, and what is marked as played there leaves its place to the next', async ({
+      page,
+    }) => {
+      await signIn(page, look);
+      await expect(focused(page)).toHaveAccessibleName('Resume');
+      await press(page, 'ArrowDown', /^Arcadia Drowned/);
+      await press(page, 'ArrowRight', /^The Tidewardens/);
+      await press(page, 'ArrowRight', /^88 Steps to the Sea/);
+      await page.keyboard.press('m');
+      await page.getByRole('button', { name: 'Mark as played' }).focus();
+      await page.keyboard.press('Enter');
+      // Once the server has said what there is to go on with.
+      await expect(focused(page)).toHaveAccessibleName(/^بستان الملح القديم/, { timeout: 15_000 });
+
+      await press(page, 'ArrowLeft', /^The Tidewardens/);
+      await press(page, 'ArrowLeft', /^Arcadia Drowned/);
+      await press(page, 'ArrowLeft', 'Home');
+      await press(page, 'ArrowDown', 'Library');
+      await press(page, 'Enter', /^Films/);
+      await press(page, 'Enter', /^88 Steps to the Sea/);
+      await press(page, 'ArrowRight', /^The Accidental Monk/);
+      await press(page, 'Enter', 'Play');
+      await expect(page.locator(':focus > * > *').first()).toHaveCSS(
+        'background-color',
+        'rgb(255, 255, 255)',
+      );
+      await press(page, 'ArrowDown', /./);
+      await press(page, 'ArrowUp', 'Play');
+      await press(page, 'Escape', /^The Accidental Monk/);
+    });
+  });
