@@ -8,8 +8,8 @@ import { isEditable } from './web/editable';
 /** On a TV the keyboard is the remote. */
 export const hasKeyInput: boolean = !isTV;
 
-/** The keys that a device tells of, beside those that write a character. */
-const NAMED = /^(Arrow(Left|Right|Up|Down)|Enter|Escape|PageUp|PageDown|Home|End)$/;
+/** The keys that a device tells of, beside those that write a character. Backspace is the back key here. */
+const NAMED = /^(Arrow(Left|Right|Up|Down)|Enter|Escape|Delete|PageUp|PageDown|Home|End)$/;
 const isTold = ({ key, ctrlKey, metaKey }: KeyboardEvent) =>
   !ctrlKey && !metaKey && (key.length === 1 || NAMED.test(key));
 

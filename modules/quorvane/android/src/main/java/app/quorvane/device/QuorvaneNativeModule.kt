@@ -29,6 +29,8 @@ private val NAMES = mapOf(
   KeyEvent.KEYCODE_ENTER to "Enter",
   KeyEvent.KEYCODE_NUMPAD_ENTER to "Enter",
   KeyEvent.KEYCODE_ESCAPE to "Escape",
+  KeyEvent.KEYCODE_DEL to "Backspace",
+  KeyEvent.KEYCODE_FORWARD_DEL to "Delete",
   KeyEvent.KEYCODE_PAGE_UP to "PageUp",
   KeyEvent.KEYCODE_PAGE_DOWN to "PageDown",
   KeyEvent.KEYCODE_MOVE_HOME to "Home",
