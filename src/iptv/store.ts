@@ -16,6 +16,7 @@ import {
   type ProviderSnapshot,
   type RecentSearches,
 } from './records';
+import { providersKey } from './saved';
 import { type ChannelSearchIndex, migrateRecentSearches } from './search';
 
 // Live TV of the signed-in user. Every change puts new values in the place of old ones: what is the same object is
@@ -115,7 +116,6 @@ export function placeOf(id: string): string {
 
 // What is stored
 
-const providersKey = ({ serverId, userId }: AccountScope) => `iptv.providers.${serverId}.${userId}`;
 const activeKey = ({ serverId, userId }: AccountScope) => `iptv.active.${serverId}.${userId}`;
 const listsKey = (id: string) => `iptv.lists.${placeOf(id)}`;
 const searchesKey = (id: string) => `iptv.searches.${placeOf(id)}`;

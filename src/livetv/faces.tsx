@@ -1,30 +1,47 @@
-import { setChannelLiteCheck } from '@/iptv/holds';
-import { connectIptv } from '@/iptv/host';
-import { startProgrammeIndex } from '@/iptv/programmes/job';
-import { diag } from '@/playback/diag';
+import { useState } from 'react';
+import { useSession } from '@/accounts/session';
+import { hasProviders } from '@/iptv/saved';
 import { libraryTiles, services, tvMenu } from '@/registry/faces';
-import { liteNow } from '@/settings/lite';
+import { homeSections } from '@/registry/homeSections';
 import { isTV } from '@/theme/flags';
-import { forgetProviderTracks } from '@/video/trackPreferences';
 import { LiveTvTile } from './libraryTile';
+import { loadLiveTv, useLiveTvLoaded } from './load';
+import { onDemand } from './onDemand';
 
-setChannelLiteCheck(liteNow);
-connectIptv({ diag, forgetTracks: forgetProviderTracks });
-services.register({ id: 'programmeIndex', order: 30, signedIn: true, start: startProgrammeIndex });
+/** The first screen needs nothing of it. */
+const LOAD_AFTER_MS = 4000;
 
-if (isTV)
-  tvMenu.register({
+services.register({
+  id: 'liveTv',
+  order: 30,
+  signedIn: true,
+  start() {
+    // Without a connection it comes with its first page.
+    const timer = setTimeout(() => loadLiveTv().catch(() => {}), LOAD_AFTER_MS);
+    return () => clearTimeout(timer);
+  },
+});
+
+const Row = onDemand((parts) => parts.LiveTvHomeRow);
+
+/** Whoever has no provider isn't kept waiting for it. */
+function HomeRow() {
+  const session = useSession();
+  const [isWanted] = useState(() => session !== null && hasProviders(session));
+  const isLoaded = useLiveTvLoaded();
+  return (isWanted || isLoaded) && <Row />;
+}
+
+if (isTV) {
+  const tab = { group: '(live)', href: '/(tabs)/(live)/live-tv', label: 'Live TV', icon: 'tv' } as const;
+  tvMenu.register({ id: 'live', order: 50, useShown: () => tab });
+} else {
+  const Tile = onDemand((parts) => parts.ToldLiveTvTile, LiveTvTile);
+  const tile = {
     id: 'live',
-    order: 50,
-    useShown: () => ({ group: '(live)', href: '/(tabs)/(live)/live-tv', label: 'Live TV', icon: 'tv' }),
-  });
-else
-  libraryTiles.register({
-    id: 'live',
-    order: 10,
-    useShown: () => ({
-      id: 'live',
-      name: 'Live TV',
-      draw: (place) => <LiveTvTile {...place} subtitle="Add an IPTV provider" />,
-    }),
-  });
+    name: 'Live TV',
+    draw: (place: Parameters<typeof LiveTvTile>[0]) => <Tile {...place} />,
+  };
+  libraryTiles.register({ id: 'live', order: 10, useShown: () => tile });
+  homeSections.register({ id: 'builtin.liveTv', order: 22, component: HomeRow });
+}

@@ -1,25 +1,25 @@
 import { router } from 'expo-router';
 import { AppTile } from '@/library/appTile';
-import { useTabGroup } from '@/navigation/groups';
 import type { TilePlace } from '@/registry/faces';
 import { useTheme } from '@/theme/theme';
 import { mediaColors } from '@/theme/tokens';
+import { liveTvHref, useLiveGroup } from './links';
 
 /** Live TV among the libraries: phones and tablets have no tab for it. */
-export function LiveTvTile({ subtitle, ...place }: TilePlace & { subtitle: string }) {
+export function LiveTvTile({ subtitle, ...place }: TilePlace & { subtitle?: string }) {
   const { c } = useTheme();
-  const group = useTabGroup() === '(home)' ? '(home)' : '(library)';
+  const group = useLiveGroup() === '(home)' ? '(home)' : '(library)';
   return (
     <AppTile
       {...place}
       title="Live TV"
       sub={subtitle}
-      accessibilityLabel={`Live TV, ${subtitle}`}
+      accessibilityLabel={['Live TV', subtitle].filter(Boolean).join(', ')}
       icon="tv"
       iconColor={mediaColors.white}
       fill={[c.accent, c.accentPressed]}
       badge={{ text: 'Live', side: 'left' }}
-      onPress={() => router.push(`/(tabs)/${group}/live-tv`)}
+      onPress={() => router.push(liveTvHref(group))}
     />
   );
 }

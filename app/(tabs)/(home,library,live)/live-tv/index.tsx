@@ -1,1 +1,1 @@
-export { NotHereYet as default } from '@/shell/notHereYet';
+export { LiveTvRoute as default } from '@/livetv/routes';

@@ -1,1 +1,1 @@
-export { NotHereYet as default } from '@/shell/notHereYet';
+export { ProviderRoute as default } from '@/livetv/routes';

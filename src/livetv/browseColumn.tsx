@@ -1,0 +1,176 @@
+import type { Ref } from 'react';
+import { Text, type View } from 'react-native';
+import { type BrowseEntry, SEARCH_ENTRY } from '@/iptv/browseColumn';
+import { ALL_GROUP, FAVOURITES_GROUP, RECENTS_GROUP } from '@/iptv/lists';
+import { isTV } from '@/theme/flags';
+import { font, scaled } from '@/theme/text';
+import { createStyles, useStyles, useTheme } from '@/theme/theme';
+import { iconSize, radius, sizes, spacing, type } from '@/theme/tokens';
+import { TvFocusGuide } from '@/tvfocus/page';
+import { TvScrollView } from '@/tvfocus/scroll';
+import { Icon, type IconName } from '@/ui/icon';
+import { Touchable } from '@/ui/touchable';
+import { type LiveTvSection, sectionOf } from './sections';
+
+export const BROWSE_WIDTH = scaled(isTV ? 236 : 220);
+
+type Entry = Exclude<BrowseEntry, { kind: 'heading' | 'provider' }>;
+
+type BrowseColumnProps = {
+  entries: readonly BrowseEntry[];
+  /** The key of the group that shows, or of the search. */
+  selected: string;
+  bottom: number;
+  searchRef: Ref<View>;
+  onSearch(): void;
+  onGroup(key: string): void;
+  onSection(section: LiveTvSection): void;
+  onProviders(): void;
+};
+
+/** Beside the channels: what the list can show, and where else to go. */
+export function BrowseColumn({
+  entries,
+  selected,
+  bottom,
+  searchRef,
+  onSearch,
+  onGroup,
+  onSection,
+  onProviders,
+}: BrowseColumnProps) {
+  const styles = useStyles(makeStyles);
+  const press = (entry: Entry) => {
+    if (entry.kind === 'search') onSearch();
+    else if (entry.kind === 'group') onGroup(entry.key);
+    else if (entry.kind === 'section') onSection(sectionOf(entry.section.key));
+    else onProviders();
+  };
+  return (
+    <TvFocusGuide autoFocus trapVertical style={styles.column}>
+      <TvScrollView
+        showsVerticalScrollIndicator={false}
+        keyboardShouldPersistTaps="handled"
+        contentContainerStyle={[styles.rows, { paddingBottom: bottom }]}
+      >
+        {entries.map((entry) => {
+          if (entry.kind === 'provider') return null;
+          if (entry.kind !== 'heading')
+            return (
+              <EntryRow
+                key={entry.key}
+                ref={entry.key === SEARCH_ENTRY ? searchRef : undefined}
+                entry={entry}
+                selected={entry.key === selected}
+                onPress={() => press(entry)}
+              />
+            );
+          return (
+            <Text key={entry.key} accessibilityRole="header" style={styles.heading}>
+              {entry.label.toUpperCase()}
+            </Text>
+          );
+        })}
+      </TvScrollView>
+    </TvFocusGuide>
+  );
+}
+
+const GROUP_ICONS: Record<string, IconName> = {
+  [FAVOURITES_GROUP]: 'heart.fill',
+  [RECENTS_GROUP]: 'clock.arrow.circlepath',
+  [ALL_GROUP]: 'square.grid.2x2',
+};
+
+type Look = { icon?: IconName; label: string; spoken?: string; count?: number; leadsAway?: boolean };
+
+function lookOf(entry: Entry): Look {
+  switch (entry.kind) {
+    case 'search':
+      return { icon: 'magnifyingglass', label: 'Search', spoken: 'Search channels' };
+    case 'group': {
+      const { key, label, count } = entry.group;
+      const spoken = `${label}, ${count === 1 ? '1 channel' : `${count} channels`}`;
+      return { icon: GROUP_ICONS[key], label, count, spoken };
+    }
+    case 'section': {
+      const { icon, label } = sectionOf(entry.section.key);
+      return { icon, label, leadsAway: true };
+    }
+    case 'providers':
+      return {
+        icon: 'gearshape',
+        label: 'Manage providers',
+        spoken: 'Manage providers: add, edit, reorder, reload or remove',
+        leadsAway: true,
+      };
+  }
+}
+
+type EntryRowProps = { entry: Entry; selected: boolean; ref?: Ref<View>; onPress(): void };
+
+function EntryRow({ entry, selected, ref, onPress }: EntryRowProps) {
+  const { c } = useTheme();
+  const styles = useStyles(makeStyles);
+  const { icon, label, spoken = label, count, leadsAway } = lookOf(entry);
+  const isAccented = selected || entry.key === FAVOURITES_GROUP;
+  return (
+    <Touchable
+      ref={ref}
+      kind="row"
+      radius={radius.md}
+      firstFocus={selected}
+      accessibilityRole="button"
+      accessibilityLabel={spoken}
+      accessibilityState={{ selected }}
+      onPress={onPress}
+      containerStyle={entry.kind === 'providers' && styles.apart}
+      style={({ pressed, hovered }) => [
+        styles.row,
+        (pressed || hovered) && styles.lit,
+        selected && styles.selected,
+      ]}
+    >
+      <Icon
+        name={icon ?? 'circle'}
+        size={scaled(iconSize.sm)}
+        color={icon ? (isAccented ? c.accent : c.text2) : 'transparent'}
+      />
+      <Text numberOfLines={1} style={[styles.label, selected && styles.selectedLabel]}>
+        {label}
+      </Text>
+      {count !== undefined && <Text style={styles.count}>{count}</Text>}
+      {leadsAway && (
+        <Icon name="chevron.right" size={scaled(iconSize.xs)} color={c.text3} weight="semibold" />
+      )}
+    </Touchable>
+  );
+}
+
+const makeStyles = createStyles(({ c }) => ({
+  column: { width: BROWSE_WIDTH },
+  rows: { paddingTop: spacing.xs },
+  heading: {
+    ...font(type.caption1),
+    fontWeight: '600',
+    letterSpacing: 0.4,
+    color: c.text3,
+    marginTop: scaled(spacing.lg),
+    marginBottom: scaled(spacing.xs),
+    marginLeft: scaled(spacing.md),
+  },
+  apart: { marginTop: scaled(spacing.lg) },
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: scaled(spacing.sm),
+    minHeight: scaled(sizes.rowMin),
+    paddingHorizontal: scaled(spacing.md),
+    borderRadius: radius.md,
+  },
+  lit: { backgroundColor: c.surface2 },
+  selected: { backgroundColor: c.accentSoft },
+  label: { ...font(type.subheadline), color: c.text, flex: 1 },
+  selectedLabel: { fontWeight: '600' },
+  count: { ...font(type.caption1, { tabular: true }), color: c.text3 },
+}));

@@ -1,0 +1,30 @@
+import { type DimensionValue, View } from 'react-native';
+import { progressOf } from '@/iptv/progress';
+import { scaled } from '@/theme/text';
+import { useTheme } from '@/theme/theme';
+import { radius } from '@/theme/tokens';
+
+type ProgressTrackProps = {
+  programme: { start: number; stop: number };
+  now: number;
+  /** All that is there, by default. */
+  width?: DimensionValue;
+};
+
+/** How much of a programme is over. */
+export function ProgressTrack({ programme, now, width }: ProgressTrackProps) {
+  const { c } = useTheme();
+  const share = Math.round(progressOf(programme, now) * 100);
+  const line = { height: scaled(3), borderRadius: radius.pill };
+  return (
+    <View
+      style={[
+        line,
+        width === undefined ? { flex: 1 } : { width },
+        { backgroundColor: c.surface3, overflow: 'hidden' },
+      ]}
+    >
+      <View style={[line, { width: `${share}%`, backgroundColor: c.accent }]} />
+    </View>
+  );
+}

@@ -1,0 +1,28 @@
+import type { IptvProvider } from '@/iptv/records';
+
+const MINUTE = 60_000;
+
+export const sharedLabel = (name: string): string => `Shared by ${name}`;
+
+function loadedText(refreshedAt: number | null, now: number): string {
+  if (!refreshedAt) return 'not loaded yet';
+  const minutes = Math.round((now - refreshedAt) / MINUTE);
+  if (minutes < 1) return 'loaded just now';
+  if (minutes < 60) return `loaded ${minutes} min ago`;
+  const hours = Math.round(minutes / 60);
+  return hours < 48 ? `loaded ${hours} h ago` : `loaded ${Math.round(hours / 24)} days ago`;
+}
+
+type Described = Pick<IptvProvider, 'kind' | 'sharedBy' | 'channelCount' | 'refreshedAt'>;
+
+/** A provider in one line. */
+export function describeProvider(
+  { kind, sharedBy, channelCount, refreshedAt }: Described,
+  now: number,
+): string {
+  return [
+    sharedBy ? sharedLabel(sharedBy.name) : kind === 'm3u' ? 'M3U' : 'Xtream',
+    channelCount === 1 ? '1 channel' : `${channelCount} channels`,
+    loadedText(refreshedAt, now),
+  ].join(' · ');
+}

@@ -1,0 +1,46 @@
+import { useState } from 'react';
+import { Text, View } from 'react-native';
+import { iptv } from '@/iptv/iptv';
+import type { IptvProvider } from '@/iptv/records';
+import { SettingsPage } from '@/servers/settingsPage';
+import { makeFormStyles, WIDE } from '@/signin/formPage';
+import { useStyles } from '@/theme/theme';
+import { Button } from '@/ui/button';
+import { toast } from '@/ui/toast';
+import { sharedLabel } from './providerTexts';
+
+/** A provider that an administrator lends: to be used, not to be changed. */
+export function SharedProvider({
+  provider: { id, name, kind },
+  sharer,
+}: {
+  provider: IptvProvider;
+  sharer: string;
+}) {
+  const styles = useStyles(makeFormStyles);
+  const [loading, setLoading] = useState(false);
+  const reload = async () => {
+    setLoading(true);
+    await iptv.refresh(id);
+    setLoading(false);
+    const error = iptv.listError(id);
+    if (error) toast(error, { icon: 'exclamationmark.triangle' });
+    else toast('Channel list loaded', { icon: 'checkmark' });
+  };
+  return (
+    <SettingsPage title={name}>
+      <View style={styles.column}>
+        <Text style={styles.subtitle}>{sharedLabel(sharer)}</Text>
+        <Text style={styles.note}>
+          {`${kind === 'm3u' ? 'M3U playlist' : 'Xtream'}. Only ${sharer} can change or remove this provider. You can add its channels to your favourites.`}
+        </Text>
+        <Button
+          containerStyle={WIDE}
+          title={loading ? 'Loading the channels' : 'Load the channel list again'}
+          loading={loading}
+          onPress={() => void reload()}
+        />
+      </View>
+    </SettingsPage>
+  );
+}
