@@ -1,13 +1,7 @@
 import type { LockScreenButtons } from '@/platform/music';
 import { AudioEngine, type DeckEvent, type DeckTrack, type LockScreenInfo } from './deck';
 import { overlapGains } from './fade';
-
-export type MixerClock = {
-  now(): number;
-  /** Both give what stops them. */
-  every(ms: number, step: () => void): () => void;
-  after(ms: number, act: () => void): () => void;
-};
+import { type MixerClock, type MixTiming, TimedMix } from './timedMix';
 
 const clock: MixerClock = {
   now: () => Date.now(),
@@ -43,6 +37,7 @@ export class AudioMixer {
   private volume = 1;
   private rate = 1;
   private stopSteps = () => {};
+  private readonly mix: TimedMix;
   private readonly listeners = new Set<(event: DeckEvent) => void>();
 
   constructor(
@@ -50,6 +45,14 @@ export class AudioMixer {
     private readonly time: MixerClock = clock,
   ) {
     this.active = this.newDeck();
+    this.mix = new TimedMix(time, {
+      decks: () =>
+        this.spare && this.other.state === 'cued'
+          ? { active: this.active, spare: this.spare, at: this.other.start }
+          : null,
+      overlap: (seconds) => void this.startOverlap(seconds),
+      setRate: (rate = this.rate) => this.active.setRate(rate),
+    });
   }
 
   private newDeck(): AudioEngine {
@@ -68,8 +71,11 @@ export class AudioMixer {
   }
 
   private onDeck(deck: AudioEngine, event: DeckEvent): void {
+    // Timers may stand still while another app is in front. What the players tell arrives.
+    if (event.type === 'status') this.step();
     if (deck !== this.active) {
       if (event.type === 'ended') this.endOverlap();
+      else if (event.type === 'failed' && this.other.state === 'cued') this.setNext(this.other.track);
     } else if (event.type === 'ended' && this.other.state === 'cued') this.playCued();
     else this.tell(event);
   }
@@ -97,11 +103,15 @@ export class AudioMixer {
   get nextKey(): string | null {
     return this.cuedKey ?? this.active.nextKey;
   }
+  /** A mix is set to begin by itself. */
+  get beatArmed(): boolean {
+    return this.mix.armed;
+  }
 
   // Songs
 
   load(track: DeckTrack, next: DeckTrack | null, start: number, autoplay: boolean): void {
-    this.endOverlap();
+    this.silenceOther();
     this.dropCue();
     this.active.load(track, next, start, autoplay);
   }
@@ -139,6 +149,7 @@ export class AudioMixer {
 
   private dropCue(): void {
     if (this.other.state !== 'cued') return;
+    this.mix.drop();
     this.other = IDLE;
     this.spare?.release();
   }
@@ -155,6 +166,7 @@ export class AudioMixer {
     if (this.other.state !== 'cued') return;
     const { key } = this.other.track;
     const previousKey = this.active.currentKey;
+    this.mix.drop();
     const old = this.swap();
     this.other = IDLE;
     this.active.setVolume(this.volume);
@@ -166,6 +178,7 @@ export class AudioMixer {
   /** Lets the cued song come in over the end of this one. False when none is cued. */
   startOverlap(seconds: number): boolean {
     if (this.other.state !== 'cued') return false;
+    this.mix.drop();
     const { key } = this.other.track;
     const { duration, livePosition, currentKey } = this.active;
     const left = duration > 0 ? duration - livePosition : seconds;
@@ -186,6 +199,15 @@ export class AudioMixer {
     this.active.setVolume(this.volume * into);
     this.spare?.setVolume(this.volume * out);
     if (progress >= 1) this.endOverlap();
+    else if (this.spare) this.mix.measure(this.active, this.spare);
+  }
+
+  /** Begins the cued song at a moment of this one. False when it is too late, or nothing is cued. */
+  armMix(timing: MixTiming): boolean {
+    return this.mix.arm(timing);
+  }
+  disarmBeat(): void {
+    this.mix.drop();
   }
 
   private endOverlap(): void {
@@ -195,7 +217,12 @@ export class AudioMixer {
     this.other = IDLE;
     this.spare?.release();
     this.active.setVolume(this.volume);
+    this.mix.finish();
     if (following) this.cue(following, following.offset ?? 0);
+  }
+  private silenceOther(): void {
+    this.mix.cancel();
+    this.endOverlap();
   }
 
   // Transport
@@ -204,19 +231,20 @@ export class AudioMixer {
     this.active.play();
   }
   pause(): void {
-    this.endOverlap();
+    this.silenceOther();
     this.active.pause();
   }
   seekTo(seconds: number): void {
-    this.endOverlap();
+    this.silenceOther();
     this.active.seekTo(seconds);
   }
   next(): void {
-    this.endOverlap();
+    this.silenceOther();
     if (this.other.state === 'cued') this.playCued();
     else this.active.next();
   }
   setRate(rate: number): void {
+    this.mix.cancel();
     this.rate = rate;
     this.active.setRate(rate);
     this.spare?.setRate(rate);
@@ -230,7 +258,7 @@ export class AudioMixer {
     this.active.setLockScreen(info, buttons);
   }
   unload(): void {
-    this.endOverlap();
+    this.silenceOther();
     this.dropCue();
     this.active.unload();
   }

@@ -6,6 +6,7 @@ import { shortId } from '@/playback/diag';
 import { installPlayer } from '@/playback/players';
 import type { ProgressEvent } from '@/playback/reports';
 import { refreshAfterPlayback } from '@/playback/staleLists';
+import { stopHeard } from '@/playback/stopHeard';
 import {
   initialPlayerState,
   leavePlayer,
@@ -13,7 +14,6 @@ import {
   setPlayerState,
   usePlayerStore,
 } from '@/playback/store';
-import { stopHeard } from '@/playback/stopHeard';
 import { elementGain, followAppVolume } from '@/playback/volume';
 import { usePlaybackSettings } from '@/settings/playback';
 import type { AudioControls, SharedQueue } from './controls';

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { storage } from '@/accounts/stores';
 import { AutomixAnalyses, type AutomixSource } from './analyses';
 import { cacheGet, cachePut, EMPTY_CACHE, readCache } from './pieces';
+import { Slicer } from './slicer';
 import { RATE, song } from './testSongs';
 import { readWav } from './wav';
 
@@ -29,15 +30,17 @@ function wav(samples: Float32Array, { channels = 1, bits = 16 } = {}): Uint8Arra
   return bytes;
 }
 
-test('streamed WAV files are read, mixed down to one channel; other kinds are refused', () => {
+test('streamed WAV files and bare samples are read, mixed down to one channel; other kinds are refused', async () => {
   const sound = Float32Array.from({ length: 50 }, (_, i) => Math.sin(i));
-  for (const channels of [1, 2]) {
-    const read = readWav(wav(sound, { channels }));
-    expect(read?.samples.length).toBe(50);
-    expect(read?.samples[7]).toBeCloseTo(Math.sin(7), 3);
+  const read = (bytes: Uint8Array) => readWav(bytes, new Slicer({ pause: async () => {} }));
+  const bare = wav(sound).subarray(54);
+  for (const bytes of [wav(sound), wav(sound, { channels: 2 }), bare]) {
+    const { samples, sampleRate } = (await read(bytes)) ?? {};
+    expect([samples?.length, sampleRate]).toEqual([50, RATE]);
+    expect(samples?.[7]).toBeCloseTo(Math.sin(7), 3);
   }
-  expect(readWav(wav(sound, { bits: 24 }))).toBeNull();
-  expect(readWav(new Uint8Array(3))).toBeNull();
+  expect(await read(wav(sound, { bits: 24 }))).toBeNull();
+  expect(await read(new Uint8Array(0))).toBeNull();
 });
 
 const asked: string[] = [];
@@ -87,7 +90,7 @@ test('the end of one song and the beginning of the next are fetched once, and kn
 test('what fails is not asked for again; what comes after a change of account is forgotten', async () => {
   const analyses = new AutomixAnalyses();
   const whole = answer;
-  answer = async () => new Response('<html>', { status: 200 });
+  answer = async () => new Response('<html>', { headers: { 'Content-Type': 'text/html' } });
   analyses.want(source, null, a);
   await vi.waitFor(() => expect(asked.length).toBe(1));
   await new Promise((resolve) => setTimeout(resolve, 5));

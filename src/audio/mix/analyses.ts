@@ -2,6 +2,7 @@ import { readJson, storage } from '@/accounts/stores';
 import { createGate, createSerialRunner } from '@/net/gates';
 import { fillRandom } from '@/platform/random';
 import { diag, shortId } from '@/playback/diag';
+import { PCM_BYTES_PER_SECOND } from '@/playback/songStream';
 import { keep } from '@/settings/keep';
 import { analyseBeats } from './beats';
 import { fetchPcm } from './fetchPcm';
@@ -14,10 +15,10 @@ import {
   type SongBeats,
   type SongPart,
 } from './pieces';
+import { Slicer } from './slicer';
 import { readWav } from './wav';
 
 export const PIECE_S = 45;
-const PCM_BYTES_PER_SECOND = 22_050;
 const HEADER_BYTES = 4096;
 const FETCH = { maxBytes: HEADER_BYTES + PIECE_S * PCM_BYTES_PER_SECOND, timeoutMs: 20_000 };
 const CACHE_KEY = 'audio.automix.v2';
@@ -105,15 +106,16 @@ export class AutomixAnalyses {
     const session = playSession();
     const bytes = await fetchPcm(source.url(song.itemId, start, session), FETCH);
     if (part === 'intro') source.stop(session).catch(() => {});
+    const slices = { pause: nextTurn, stopped };
+    const sound = bytes && (await readWav(bytes, new Slicer(slices)));
     if (stopped()) return;
-    const sound = bytes && readWav(bytes);
     if (!sound) {
       this.failed.add(this.keyOf(wish));
       diag('mix', 'analyse-failed', { part, item, fetched: !!bytes?.length });
       return;
     }
     const fetched = Date.now();
-    const found = await analyseBeats(sound.samples, sound.sampleRate, { pause: nextTurn, stopped });
+    const found = await analyseBeats(sound.samples, sound.sampleRate, slices);
     if (stopped()) return;
     const piece = found && pieceOf(found, start);
     const place = { account: source.account, itemId: song.itemId, part };

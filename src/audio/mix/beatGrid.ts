@@ -7,14 +7,7 @@ export type Grid = { period: number; phase: number; score: number };
 const CANDIDATES = 4;
 const STEADY_S = 0.025;
 
-function valueAt(envelope: Float64Array, position: number): number {
-  const whole = Math.floor(position);
-  const value = envelope[whole];
-  if (value === undefined) return 0;
-  const next = envelope[whole + 1];
-  return next === undefined ? value : value + (next - value) * (position - whole);
-}
-
+/** The mean of the envelope on the grid. Half a million of them make one analysis. */
 export function combScore(
   envelope: Float64Array,
   period: number,
@@ -23,10 +16,15 @@ export function combScore(
   to = envelope.length - 1,
 ): number {
   const start = phase < from ? phase + Math.ceil((from - phase) / period) * period : phase;
+  const last = envelope.length - 1;
+  const end = Math.min(to, last);
   let sum = 0;
   let count = 0;
-  for (let position = start; position <= to; position += period) {
-    sum += valueAt(envelope, position);
+  for (let position = start; position <= end; position += period) {
+    const whole = Math.floor(position);
+    const value = envelope[whole] as number;
+    const next = whole < last ? (envelope[whole + 1] as number) : value;
+    sum += value + (next - value) * (position - whole);
     count++;
   }
   return count ? sum / count : 0;

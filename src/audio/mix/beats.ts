@@ -92,7 +92,9 @@ export async function analyseBeats(
   if (length < SHORTEST_S) return null;
   const slicer = new Slicer(options);
   const hopSeconds = hopOf(rateHz) / rateHz;
-  const sound = soundSpan(samples, rateHz);
+  const sound = await soundSpan(samples, rateHz, slicer);
+  const loudness = await loudnessPoints(samples, rateHz, slicer);
+  if (!sound || !loudness) return null;
   const plain: BeatAnalysis = {
     bpm: USUAL_BPM,
     period: 60 / USUAL_BPM,
@@ -100,7 +102,7 @@ export async function analyseBeats(
     confidence: 0,
     length,
     ...sound,
-    ...loudnessPoints(samples, rateHz),
+    ...loudness,
   };
   const onsets = await onsetEnvelopes(samples, rateHz, slicer);
   const lags = onsets && (await tempoLags(onsets.full, hopSeconds, slicer));

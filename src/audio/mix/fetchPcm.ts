@@ -1,3 +1,6 @@
+/** What a hotel's sign-in page or a proxy answers in the server's place. */
+const NO_SOUND = /^(text\/|application\/json)/;
+
 /** The first bytes of an answer; null when it fails or takes too long. */
 export async function fetchPcm(
   url: string,
@@ -7,7 +10,7 @@ export async function fetchPcm(
   const timer = setTimeout(() => abort.abort(), timeoutMs);
   try {
     const answer = await fetch(url, { signal: abort.signal });
-    if (!answer.ok || !answer.body) return null;
+    if (!answer.ok || !answer.body || NO_SOUND.test(answer.headers.get('Content-Type') ?? '')) return null;
     const reader = answer.body.getReader();
     const bytes = new Uint8Array(maxBytes);
     let size = 0;

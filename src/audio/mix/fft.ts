@@ -17,21 +17,34 @@ export function createRealFft(size: number): RealFft {
   const re = new Float64Array(half);
   const im = new Float64Array(half);
 
+  // The phone's engine interprets this: no arrays are taken apart here, and the first step has no turns to multiply.
   function transform(): void {
-    for (let span = 1; span < half; span *= 2) {
+    for (let a = 0; a < half; a += 2) {
+      const r = re[a + 1] as number;
+      const i = im[a + 1] as number;
+      re[a + 1] = (re[a] as number) - r;
+      im[a + 1] = (im[a] as number) - i;
+      re[a] = (re[a] as number) + r;
+      im[a] = (im[a] as number) + i;
+    }
+    for (let span = 2; span < half; span *= 2) {
       // The turn of a step in the half-sized transform is two steps in the tables.
       const stride = half / span;
-      for (let start = 0; start < half; start += 2 * span) {
-        for (let k = 0; k < span; k++) {
-          const [a, b] = [start + k, start + k + span];
-          const [wr, wi] = [cos[k * stride] as number, sin[k * stride] as number];
-          const [br, bi] = [re[b] as number, im[b] as number];
-          const tr = br * wr - bi * wi;
-          const ti = br * wi + bi * wr;
-          re[b] = (re[a] as number) - tr;
-          im[b] = (im[a] as number) - ti;
-          re[a] = (re[a] as number) + tr;
-          im[a] = (im[a] as number) + ti;
+      for (let k = 0; k < span; k++) {
+        const wr = cos[k * stride] as number;
+        const wi = sin[k * stride] as number;
+        for (let a = k; a < half; a += 2 * span) {
+          const b = a + span;
+          const br = re[b] as number;
+          const bi = im[b] as number;
+          const r = br * wr - bi * wi;
+          const i = br * wi + bi * wr;
+          const ar = re[a] as number;
+          const ai = im[a] as number;
+          re[b] = ar - r;
+          im[b] = ai - i;
+          re[a] = ar + r;
+          im[a] = ai + i;
         }
       }
     }
@@ -46,16 +59,21 @@ export function createRealFft(size: number): RealFft {
         im[at] = frame[2 * i + 1] as number;
       }
       transform();
-      const [r0, i0] = [re[0] as number, im[0] as number];
+      const r0 = re[0] as number;
+      const i0 = im[0] as number;
       output[0] = Math.abs(r0 + i0);
       output[half] = Math.abs(r0 - i0);
       for (let k = 1; k < half; k++) {
-        const [ar, ai] = [re[k] as number, im[k] as number];
-        const [br, bi] = [re[half - k] as number, -(im[half - k] as number)];
-        const [er, ei] = [(ar + br) / 2, (ai + bi) / 2];
-        const [or, oi] = [(ai - bi) / 2, (br - ar) / 2];
-        const [wr, wi] = [cos[k] as number, sin[k] as number];
-        const [x, y] = [er + or * wr - oi * wi, ei + or * wi + oi * wr];
+        const ar = re[k] as number;
+        const ai = im[k] as number;
+        const br = re[half - k] as number;
+        const bi = -(im[half - k] as number);
+        const or = (ai - bi) / 2;
+        const oi = (br - ar) / 2;
+        const wr = cos[k] as number;
+        const wi = sin[k] as number;
+        const x = (ar + br) / 2 + or * wr - oi * wi;
+        const y = (ai + bi) / 2 + or * wi + oi * wr;
         output[k] = Math.sqrt(x * x + y * y);
       }
     },
