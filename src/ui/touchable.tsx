@@ -44,6 +44,7 @@ import {
   notePreferredControl,
   rememberContentFocus,
   type TvPageHandle,
+  tvPages,
 } from '@/tvfocus/engine';
 import { TvPageContext } from '@/tvfocus/page';
 import {
@@ -125,9 +126,9 @@ export function Touchable({
   const theme = useTheme();
   const navigation = use(NavigationContext);
   const page = use(TvPageContext);
-  const wantsFocus = isTV && !isOff && (firstFocus || !!hasTVPreferredFocus);
-  // Given by the platform, the focus could come before the page is the one in front, and go back unseen.
-  const claimsPage = page !== null && wantsFocus;
+  // Before its page is the one in front, the platform's focus would go back unseen: the page then gives it.
+  const [isInFront] = useState(() => page === null || tvPages.active() === page);
+  const claimsPage = isTV && page !== null && !isOff && (firstFocus || (!!hasTVPreferredFocus && !isInFront));
   const view = useTvControl(page, isOff, claimsPage);
   useImperativeHandle(ref, () => view.current as View, [view]);
 
@@ -200,7 +201,7 @@ export function Touchable({
       ref={view}
       disabled={isOff}
       {...ariaState(accessibilityState)}
-      hasTVPreferredFocus={wantsFocus && !claimsPage}
+      hasTVPreferredFocus={isTV && !claimsPage && (firstFocus || !!hasTVPreferredFocus)}
       onPress={onPress ? press : undefined}
       onPressIn={pressIn}
       onPressOut={pressOut}
