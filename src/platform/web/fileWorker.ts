@@ -25,6 +25,8 @@ type SyncFile = {
 };
 
 const PROGRESS_MS = 1000;
+/** A fast server would otherwise keep the other downloads, and the page's orders, waiting until its file is whole. */
+const MOST_AT_ONCE_MS = 20;
 const NO_SPACE = 'No space left on the disk';
 const tell = (report: Report) => postMessage(report);
 
@@ -79,10 +81,14 @@ function save(id: string, names: string[], at: number): void {
   attempt(id, task, async () => {
     const bytes = await withFile(names, async (file) => {
       file.truncate(at);
-      let [stored, toldAt] = [0, performance.now()];
+      let [stored, toldAt, restedAt] = [0, performance.now(), performance.now()];
       for (let read = await reader.read(); !read.done; read = await reader.read()) {
         put(file, read.value, at + stored);
         stored += read.value.length;
+        if (performance.now() - restedAt > MOST_AT_ONCE_MS) {
+          await new Promise((resolve) => setTimeout(resolve));
+          restedAt = performance.now();
+        }
         if (performance.now() - toldAt < PROGRESS_MS) continue;
         toldAt = performance.now();
         tell({ name: 'progress', event: { id, bytes: stored } });
