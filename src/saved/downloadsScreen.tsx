@@ -65,10 +65,12 @@ function Downloads({ hasAccount }: { hasAccount: boolean }) {
       scrollEventThrottle={100}
       contentContainerStyle={[styles.content, { paddingHorizontal: gutter, paddingBottom }]}
     >
+      <View style={styles.banner}>
+        <OfflineBanner flush />
+      </View>
       <View style={styles.column}>
         {/* What is there as the page opens is there at once. */}
         <LayoutAnimationConfig skipEntering>
-          <OfflineBanner flush />
           <StorageBar appBytes={appBytes} />
           {!isSaved && !inProgress.length && (
             <EmptyState
@@ -139,6 +141,7 @@ const WIDEST = 900;
 
 const makeStyles = createStyles(({ c }) => ({
   content: { flexGrow: 1, alignItems: 'center', paddingTop: spacing.sm },
+  banner: { width: '100%', maxWidth: WIDEST },
   column: { flexGrow: 1, width: '100%', maxWidth: WIDEST, gap: spacing.xxl },
   empty: { minHeight: 360 },
   footer: { ...font(type.footnote), color: c.text2, marginHorizontal: spacing.lg },

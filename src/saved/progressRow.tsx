@@ -10,7 +10,7 @@ import { radius, sizes } from '@/theme/tokens';
 import { Button } from '@/ui/button';
 import { useOpenDetails } from './openDetails';
 import { DownloadRow, RoundControl, RowStatus, Thumb } from './rowParts';
-import { cancelQuestion, statusLine } from './texts';
+import { cancelQuestion, statusLine, unbroken } from './texts';
 
 type ProgressRowProps = { record: DownloadRecord; last: boolean };
 
@@ -46,7 +46,7 @@ export const ProgressRow = memo(function ProgressRow({ record, last }: ProgressR
       >
         <RowStatus
           icon={failed ? 'exclamationmark.triangle' : undefined}
-          text={status}
+          text={record.state === 'downloading' ? unbroken(status) : status}
           failed={failed}
           lines={2}
         />

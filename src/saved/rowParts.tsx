@@ -1,6 +1,6 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import type { ReactNode } from 'react';
-import { type AccessibilityActionInfo, Text, View } from 'react-native';
+import { type AccessibilityActionInfo, StyleSheet, Text, View } from 'react-native';
 import { font, scaled, scriptStyle } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
 import { iconSize, radius, sizes, spacing, type } from '@/theme/tokens';
@@ -94,28 +94,33 @@ export function DownloadRow({
   const { c } = useTheme();
   const styles = useStyles(makeStyles);
   return (
-    <Touchable
-      kind="row"
-      // A quick second press closes what the first one opened.
-      single={expanded === undefined}
-      accessibilityRole="button"
-      accessibilityLabel={label}
-      accessibilityHint={hint}
-      accessibilityState={{ expanded }}
-      accessibilityActions={actions.map(({ name, label }) => ({ name, label }))}
-      onAccessibilityAction={({ nativeEvent: { actionName } }) =>
-        void actions.find(({ name }) => name === actionName)?.run()
-      }
-      onPress={onPress}
-      onLongPress={onLongPress}
-      style={({ pressed, hovered }) => [
-        styles.row,
-        (pressed || hovered) && !!onPress && { backgroundColor: c.surface3 },
-      ]}
-    >
-      {lead}
+    <View style={styles.row}>
+      {/* Beneath the rest, since no button can hold others. */}
+      <Touchable
+        kind="row"
+        // A quick second press closes what the first one opened.
+        single={expanded === undefined}
+        accessibilityRole="button"
+        accessibilityLabel={label}
+        accessibilityHint={hint}
+        accessibilityState={{ expanded }}
+        accessibilityActions={actions.map(({ name, label }) => ({ name, label }))}
+        onAccessibilityAction={({ nativeEvent: { actionName } }) =>
+          void actions.find(({ name }) => name === actionName)?.run()
+        }
+        onPress={onPress}
+        onLongPress={onLongPress}
+        containerStyle={StyleSheet.absoluteFill}
+        style={({ pressed, hovered }) => [
+          styles.ground,
+          (pressed || hovered) && !!onPress && { backgroundColor: c.surface3 },
+        ]}
+      />
+      <View aria-hidden style={styles.still}>
+        {lead}
+      </View>
       <View style={[styles.body, isChild && styles.childBody, !last && styles.line]}>
-        <View style={styles.texts}>
+        <View aria-hidden style={[styles.texts, styles.still]}>
           <Text
             numberOfLines={1}
             style={[isChild ? styles.childTitle : styles.title, scriptStyle(title, styles.title)]}
@@ -126,7 +131,7 @@ export function DownloadRow({
         </View>
         {controls}
       </View>
-    </Touchable>
+    </View>
   );
 }
 
@@ -156,8 +161,10 @@ const THUMB_CORNER = 6;
 
 const makeStyles = createStyles(({ c }) => ({
   row: { flexDirection: 'row', alignItems: 'center', gap: scaled(spacing.md), paddingLeft: spacing.lg },
+  ground: { flex: 1 },
   body: {
     flex: 1,
+    pointerEvents: 'box-none',
     flexDirection: 'row',
     alignItems: 'center',
     gap: scaled(spacing.sm),
@@ -167,6 +174,8 @@ const makeStyles = createStyles(({ c }) => ({
   },
   childBody: { minHeight: scaled(sizes.rowMin) },
   line: { borderBottomWidth: sizes.hairline, borderBottomColor: c.separator },
+  /** Presses go through to the row. */
+  still: { pointerEvents: 'none' },
   texts: { flex: 1, gap: 3 },
   title: { ...font(type.callout), fontWeight: '600', color: c.text },
   childTitle: { ...font(type.subheadline), color: c.text },

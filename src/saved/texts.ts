@@ -37,6 +37,10 @@ export function statusLine(record: DownloadRecord): string {
   }
 }
 
+/** Where a line is too long it breaks between its parts, not within them. */
+export const unbroken = (line: string): string =>
+  joined(...line.split(' · ').map((part) => part.replaceAll(' ', '\u00a0')));
+
 const NOUNS = { MusicAlbum: 'song', Series: 'episode', Single: 'item' };
 const counted = (count: number, noun: string) => `${count} ${noun}${count === 1 ? '' : 's'}`;
 
