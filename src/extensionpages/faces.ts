@@ -3,8 +3,9 @@ import { extensionsSupported } from '@/extensions/port';
 import { startExtensionReports } from '@/extensions/reports';
 import { pageHref, pagePathname } from '@/navigation/extensionLinks';
 import { pageIconName, usePagePlacement } from '@/navigation/placement';
-import { libraryTiles, phoneTabs, profileRows, services, tvMenu } from '@/registry/faces';
+import { libraryTiles, phoneTabs, profileRows, services, settingsSections, tvMenu } from '@/registry/faces';
 import { usePageTiles } from './libraryTiles';
+import { ExtensionsSection } from './settingsSection';
 
 function usePageTab() {
   const { tab } = usePagePlacement();
@@ -31,6 +32,7 @@ if (extensionsSupported) {
   phoneTabs.register({ id: 'extension', order: 40, useShown: usePageTab });
   tvMenu.register({ id: 'extension', order: 60, useShown: useMenuPages });
   libraryTiles.register({ id: 'extension', order: 20, useShown: usePageTiles });
+  settingsSections.register({ id: 'extensions', order: 100, component: ExtensionsSection });
   profileRows.register({
     id: 'extensions',
     order: 60,

@@ -28,6 +28,8 @@ const NONE: { list: InstalledExtension[] } = { list: [] };
 export const useExtensions = <T>(select: (state: typeof NONE) => T): T => select(NONE);
 export const extensionsState = () => NONE;
 export const pagesOf = (manifest: InstalledExtension['manifest']): ExtensionPage[] => manifest.pages;
+/** Whether links can be sent to it. */
+export const takesLinks = (_manifest: InstalledExtension['manifest']): boolean => false;
 
 /** An extension's own address, resolved against its base; nothing when it leads to another origin. */
 export function urlOnOrigin(base: string, path: string): string | null {

@@ -13,4 +13,5 @@ export { LiveTvHomeRow } from './homeRow';
 export { LiveTvScreen } from './liveTvScreen';
 export { ProviderScreen } from './providerForm';
 export { ProvidersScreen } from './providersScreen';
+export { ToldLiveTvSection } from './toldSettingsSection';
 export { ToldLiveTvTile } from './toldTile';

@@ -1,12 +1,13 @@
 import { useState } from 'react';
 import { useSession } from '@/accounts/session';
 import { hasProviders } from '@/iptv/saved';
-import { libraryTiles, services, tvMenu } from '@/registry/faces';
+import { libraryTiles, services, settingsSections, tvMenu } from '@/registry/faces';
 import { homeSections } from '@/registry/homeSections';
 import { isTV } from '@/theme/flags';
 import { LiveTvTile } from './libraryTile';
 import { loadLiveTv, useLiveTvLoaded } from './load';
 import { onDemand } from './onDemand';
+import { LiveTvSection } from './settingsSection';
 
 /** The first screen needs nothing of it. */
 const LOAD_AFTER_MS = 4000;
@@ -20,6 +21,12 @@ services.register({
     const timer = setTimeout(() => loadLiveTv().catch(() => {}), LOAD_AFTER_MS);
     return () => clearTimeout(timer);
   },
+});
+
+settingsSections.register({
+  id: 'liveTv',
+  order: 110,
+  component: onDemand((parts) => parts.ToldLiveTvSection, LiveTvSection),
 });
 
 const Row = onDemand((parts) => parts.LiveTvHomeRow);

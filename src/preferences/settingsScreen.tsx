@@ -12,6 +12,9 @@ import { toast } from '@/ui/toast';
 import { AccountSection, QuickConnectSection, ServersSection } from './accountSections';
 import { AppearanceSection, HomeSection, TvLookSection } from './appearanceSections';
 import { DeviceSection } from './deviceSection';
+import { PlaybackSection } from './playbackSection';
+import { SkipSection } from './skipSection';
+import { SubtitlesSection } from './subtitlesSection';
 
 const ClearCache = () => (
   <Group>
@@ -19,13 +22,16 @@ const ClearCache = () => (
   </Group>
 );
 
-// Those of features stand between Home and this device.
+// Those of features stand between Subtitles and this device.
 const BUILT_IN = [
   { id: 'account', order: 10, component: AccountSection },
   { id: 'quickConnect', order: 20, component: QuickConnectSection },
   { id: 'servers', order: 30, component: ServersSection },
   { id: 'appearance', order: 40, component: isTV ? TvLookSection : AppearanceSection },
   { id: 'home', order: 50, component: HomeSection },
+  { id: 'playback', order: 60, component: PlaybackSection },
+  { id: 'skip', order: 70, component: SkipSection },
+  { id: 'subtitles', order: 80, component: SubtitlesSection },
   { id: 'device', order: 200, component: DeviceSection },
   { id: 'cache', order: 210, component: ClearCache },
   { id: 'signOut', order: 220, component: SignOut },

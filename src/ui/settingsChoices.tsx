@@ -1,0 +1,58 @@
+import { useState } from 'react';
+import type { IconName } from './icon';
+import { type ChoiceOption, OptionSheet } from './optionSheet';
+import { SettingsRow, SettingsSwitch } from './settingsRows';
+
+type RowProps = { icon: IconName; label: string; last?: boolean };
+
+/** A setting that is on or off. */
+export function SwitchRow({
+  value,
+  onChange,
+  ...row
+}: RowProps & { value: boolean; onChange: (value: boolean) => void }) {
+  return (
+    <SettingsRow
+      {...row}
+      role="switch"
+      checked={value}
+      trailing={<SettingsSwitch value={value} onChange={onChange} label={row.label} />}
+      onPress={() => onChange(!value)}
+    />
+  );
+}
+
+type ChoiceRowProps<T extends string | number> = RowProps & {
+  /** Of the sheet; the row's label by itself. */
+  title?: string;
+  options: readonly ChoiceOption<T>[];
+  selected: T;
+  /** What the row says of the choice; by itself the option's label. */
+  value?: string;
+  onSelect: (value: T) => void;
+};
+
+/** A setting with several choices, which come up in a sheet. */
+export function ChoiceRow<T extends string | number>({
+  title,
+  options,
+  selected,
+  value = options.find((option) => option.value === selected)?.label,
+  onSelect,
+  ...row
+}: ChoiceRowProps<T>) {
+  const [open, setOpen] = useState(false);
+  return (
+    <>
+      <SettingsRow {...row} value={value} onPress={() => setOpen(true)} />
+      <OptionSheet
+        visible={open}
+        title={title ?? row.label}
+        options={options}
+        selected={[selected]}
+        onSelect={onSelect}
+        onClose={() => setOpen(false)}
+      />
+    </>
+  );
+}
