@@ -2,6 +2,7 @@ import { type Cue, cuesFor } from '../media/captions';
 import { type Film, Reel } from '../media/film';
 import { filmFile, type VirtualFile } from '../media/filmFile';
 import type { Size } from '../media/h264';
+import { waveFile } from '../media/samples';
 import { songFile } from '../media/sound';
 import { mediaStreams } from './mediaSource';
 import { type Item, type MediaFile, TICKS } from './model';
@@ -21,8 +22,13 @@ export const sizeOf = (file: MediaFile): Size => ({
 
 const open = new Map<string, VirtualFile>();
 
+/** Songs of an album sound alike. */
+export const soundSeed = (item: Item) => item.albumId ?? item.id;
+
 export const storedFile = (item: Item, file: MediaFile): VirtualFile => {
-  if (!file.video) return songFile(item.albumId ?? item.id, file.runTicks / TICKS);
+  const seconds = file.runTicks / TICKS;
+  if (file.bpm) return waveFile(soundSeed(item), file.bpm, seconds);
+  if (!file.video) return songFile(soundSeed(item), seconds);
   const known = open.get(file.id);
   if (known) return known;
   const made = filmFile(

@@ -48,7 +48,7 @@ export type VideoTrack = {
   interlaced?: boolean;
 };
 export type AudioTrack = {
-  codec: 'aac' | 'ac3' | 'eac3' | 'mp3' | 'flac' | 'opus' | 'alac';
+  codec: 'aac' | 'ac3' | 'eac3' | 'mp3' | 'flac' | 'opus' | 'alac' | 'pcm_s16le';
   language?: string;
   channels: number;
   bitrate: number;
@@ -74,6 +74,8 @@ export type MediaFile = {
   video?: VideoTrack;
   audio: AudioTrack[];
   subtitles: SubtitleTrack[];
+  /** Beats a minute of a song that is made for it. */
+  bpm?: number;
 };
 
 export type Credit = { id: string; name: string; kind: PersonKind; role?: string };

@@ -1,9 +1,10 @@
 import { srtText, vttText } from '../media/captions';
 import { Reel } from '../media/film';
 import { fragmentAt, fragmentsHead } from '../media/fragments';
+import { samplesOf } from '../media/samples';
 import { transportSegment } from '../media/transport';
 import type { Encodings } from './encodings';
-import { cuesOf, filmOf, sendFile, sizeOf, storedFile } from './files';
+import { cuesOf, filmOf, sendFile, sizeOf, soundSeed, storedFile } from './files';
 import { readId } from './ids';
 import { findItem } from './items';
 import { bitrateOf, mediaStreams } from './mediaSource';
@@ -22,6 +23,7 @@ const TYPES: Record<string, string> = {
   mp3: 'audio/mpeg',
   flac: 'audio/flac',
   m4a: 'audio/mp4',
+  wav: 'audio/wav',
 };
 
 const fileOf = (item: Item, sourceId: string | undefined): MediaFile => {
@@ -74,15 +76,37 @@ const converted = (c: Call, item: Item, file: MediaFile): Response => {
   return c.body(body, 200, headers);
 };
 
+/** Bare samples, without a WAV file's header. Their rate is what was asked for as the bit rate; without one ffmpeg fails. */
+const samples = (c: Call, item: Item, file: MediaFile): Response => {
+  const query = queryOf(c);
+  const rate = query.number('audioBitRate') ?? refuse(500);
+  const seconds = file.runTicks / TICKS;
+  const start = Math.min((query.number('startTimeTicks') ?? 0) / TICKS, seconds - 5);
+  const read = samplesOf(soundSeed(item), file.bpm, rate);
+  let at = Math.round(start * rate);
+  const end = Math.round(seconds * rate);
+  const body = new ReadableStream<Uint8Array>(
+    {
+      pull(controller) {
+        if (at >= end) return controller.close();
+        const piece = read(at, Math.min(rate, end - at));
+        at += rate;
+        controller.enqueue(new Uint8Array(piece));
+      },
+    },
+    { highWaterMark: 0 },
+  );
+  return c.body(body, 200, { 'Content-Type': 'audio/wav', 'Accept-Ranges': 'none' });
+};
+
 /** Files and subtitles: whoever knows the id gets them. */
 export const openStreamRoutes = (routes: Routes, state: ServerState) => {
   const stream = (c: Call) => {
     const item = anyItem(state, c);
     const query = queryOf(c);
     const file = fileOf(item, query.text('mediaSourceId'));
-    return query.flag('static')
-      ? sendFile(c, storedFile(item, file), typeOf(c, file))
-      : converted(c, item, file);
+    if (query.flag('static')) return sendFile(c, storedFile(item, file), typeOf(c, file));
+    return query.text('audioCodec') === 'pcm_s16le' ? samples(c, item, file) : converted(c, item, file);
   };
   routes.get('/Videos/:id/:file{stream(?:\\.\\w+)?}', stream);
   routes.get('/Audio/:id/:file{stream(?:\\.\\w+)?}', stream);

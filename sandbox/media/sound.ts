@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { KITS } from './tunes';
 
 const load = (file: string) => readFileSync(join(import.meta.dirname, 'loops', file));
 
@@ -34,17 +35,18 @@ export const filmSound = (language: string | undefined): Frames => {
   return made;
 };
 
-const KITS = ['ferry', 'hedgerow', 'grid', 'valley', 'turnpike', 'kitchen', 'bureau', 'glacier'];
 const SONG_FRAME = 192;
 const SONG_RATE = 1000 / 24;
 
 /** Verse and chorus by turns. */
-const FORM = [0, 0, 1, 0, 1, 1];
+export const FORM = [0, 0, 1, 0, 1, 1];
+export const kitOf = (seed: string) =>
+  KITS[Number.parseInt(seed.slice(0, 6), 16) % KITS.length] ?? ['ferry', 2];
 const parts = new Map<string, Buffer[]>();
 
 /** A song of any length: MP3 frames of one size, read from a loop. */
 export const songFile = (seed: string, seconds: number) => {
-  const kit = KITS[Number.parseInt(seed.slice(0, 6), 16) % KITS.length] ?? 'ferry';
+  const [kit] = kitOf(seed);
   let loops = parts.get(kit);
   if (!loops) {
     loops = [load(`${kit}-1.mp3`), load(`${kit}-2.mp3`)];

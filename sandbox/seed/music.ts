@@ -9,6 +9,8 @@ export type AlbumSeed = {
   tracks: number;
   discs?: number;
   guest?: string;
+  /** Beats a minute. Most albums have 125. */
+  bpm?: number;
 };
 
 const album = (
@@ -125,7 +127,10 @@ export const ARTISTS: ArtistSeed[] = [
     name: 'DJ Parallax',
     genres: 'Electronic, Hip-Hop',
     about: 'Two turntables that disagree.',
-    albums: [album('Left Channel', 2016, 'city neon', 10), album('Right Channel', 2017, 'city rain', 10)],
+    albums: [
+      album('Left Channel', 2016, 'city neon', 10, { bpm: 128 }),
+      album('Right Channel', 2017, 'city rain', 10, { bpm: 120 }),
+    ],
   },
   {
     name: 'The Understated',
