@@ -2,7 +2,8 @@ const { getDefaultConfig } = require('expo/metro-config');
 
 const config = getDefaultConfig(__dirname);
 // These are written into the compiled code: what was compiled with others must not be used again.
-config.cacheVersion = JSON.stringify([process.env.EXPO_PUBLIC_GALLERY, require('./app.json')]);
+const written = Object.entries(process.env).filter(([name]) => name.startsWith('EXPO_PUBLIC_'));
+config.cacheVersion = JSON.stringify([written.sort(), require('./app.json')]);
 
 // A module runs when it's first used, not when a file that names it does: the first screen comes sooner.
 const { getTransformOptions } = config.transformer;

@@ -1,8 +1,12 @@
 import * as Clipboard from 'expo-clipboard';
 
-/** Rejects when the clipboard refuses. */
-export async function writeClipboard(text: string): Promise<void> {
-  if (!(await Clipboard.setStringAsync(text))) throw new Error('The clipboard did not take the text.');
-}
+/** Whether the clipboard took the text. */
+export const writeClipboard = (text: string): Promise<boolean> =>
+  Clipboard.setStringAsync(text).catch(() => false);
 
-export const readClipboard = (): Promise<string> => Clipboard.getStringAsync();
+/** Null when it holds no text, or won't tell. */
+export const readClipboard = (): Promise<string | null> =>
+  Clipboard.getStringAsync().then(
+    (text) => text || null,
+    () => null,
+  );

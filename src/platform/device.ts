@@ -14,6 +14,8 @@ export type DeviceFacts = {
   heapLimit: number | null;
   appVersion: string | null;
   buildNumber: string | null;
+  /** Android's API level. */
+  osVersion: number | string | null;
 };
 
 export const device: DeviceFacts = {
@@ -25,6 +27,7 @@ export const device: DeviceFacts = {
   heapLimit: quorvaneAndroid?.heapLimit() ?? null,
   appVersion: Application.nativeApplicationVersion,
   buildNumber: Application.nativeBuildVersion,
+  osVersion: Platform.Version,
 };
 
 /** The app runs in its TV form. */

@@ -10,6 +10,7 @@ export const device: DeviceFacts = {
   heapLimit: null,
   appVersion: null,
   buildNumber: null,
+  osVersion: null,
 };
 export { isTV } from './web/form';
 export const startLook: 'modern' | 'classic' | null = form.look;

@@ -1,18 +1,35 @@
+import { router } from 'expo-router';
 import { clientIdentity, otaLabel, runningOta } from '@/accounts/identity';
 import { device } from '@/platform/device';
-import { Group, InfoRow } from '@/ui/settingsRows';
+import { openUrl } from '@/platform/openUrl';
+import { isTV } from '@/theme/flags';
+import { Group, InfoRow, SettingsRow } from '@/ui/settingsRows';
+import { HELP_PAGE, PRIVACY_PAGE } from './maker';
+import { versionLabel } from './reportText';
 
-function versionText(): string {
-  const { appVersion, buildNumber } = device;
-  const version = appVersion || clientIdentity().version;
-  return [buildNumber ? `${version} (${buildNumber})` : version, otaLabel(runningOta())]
-    .filter(Boolean)
-    .join(' · ');
-}
+const version = () => [versionLabel(device), otaLabel(runningOta())].filter(Boolean).join(' · ');
+
+/** A TV may have nothing that opens a page. */
+const openPage = (url: string) => void openUrl(url).catch(() => {});
 
 export const DeviceSection = () => (
   <Group title="This device">
     <InfoRow icon="tv" label="Device" value={clientIdentity().device} />
-    <InfoRow icon="square.stack" label="App version" value={versionText()} last />
+    <InfoRow icon="square.stack" label="App version" value={version()} />
+    <SettingsRow icon="lock.fill" label="Privacy policy" onPress={() => openPage(PRIVACY_PAGE)} />
+    <SettingsRow
+      icon="info.circle"
+      label="Help and support"
+      onPress={() => openPage(HELP_PAGE)}
+      last={isTV}
+    />
+    {!isTV && (
+      <SettingsRow
+        icon="exclamationmark.triangle"
+        label="Report a problem"
+        onPress={() => router.push('/(tabs)/(home)/report')}
+        last
+      />
+    )}
   </Group>
 );

@@ -1,1 +1,1 @@
-export { NotHereYet as default } from '@/shell/notHereYet';
+export { ReportScreen as default } from '@/preferences/reportScreen';
