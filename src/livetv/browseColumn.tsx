@@ -1,4 +1,4 @@
-import type { Ref } from 'react';
+import { type Ref, use, useEffect, useRef } from 'react';
 import { Text, type View } from 'react-native';
 import { type BrowseEntry, SEARCH_ENTRY } from '@/iptv/browseColumn';
 import { ALL_GROUP, FAVOURITES_GROUP, RECENTS_GROUP } from '@/iptv/lists';
@@ -6,7 +6,8 @@ import { isTV } from '@/theme/flags';
 import { font, scaled } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
 import { iconSize, radius, sizes, spacing, type } from '@/theme/tokens';
-import { TvFocusGuide } from '@/tvfocus/page';
+import { inheritFocus } from '@/tvfocus/engine';
+import { TvFocusGuide, TvPageContext } from '@/tvfocus/page';
 import { TvScrollView } from '@/tvfocus/scroll';
 import { Icon, type IconName } from '@/ui/icon';
 import { Touchable } from '@/ui/touchable';
@@ -40,6 +41,7 @@ export function BrowseColumn({
   onProviders,
 }: BrowseColumnProps) {
   const styles = useStyles(makeStyles);
+  const shown = useFirstFocus();
   const press = (entry: Entry) => {
     if (entry.kind === 'search') onSearch();
     else if (entry.kind === 'group') onGroup(entry.key);
@@ -59,7 +61,7 @@ export function BrowseColumn({
             return (
               <EntryRow
                 key={entry.key}
-                ref={entry.key === SEARCH_ENTRY ? searchRef : undefined}
+                ref={entry.key === SEARCH_ENTRY ? searchRef : entry.key === selected ? shown : undefined}
                 entry={entry}
                 selected={entry.key === selected}
                 onPress={() => press(entry)}
@@ -74,6 +76,16 @@ export function BrowseColumn({
       </TvScrollView>
     </TvFocusGuide>
   );
+}
+
+/** The page may have been open before it had channels: what had the focus then is gone. */
+function useFirstFocus(): Ref<View> {
+  const page = use(TvPageContext);
+  const shown = useRef<View>(null);
+  useEffect(() => {
+    if (isTV && page && shown.current) inheritFocus(page, shown.current);
+  }, [page]);
+  return shown;
 }
 
 const GROUP_ICONS: Record<string, IconName> = {

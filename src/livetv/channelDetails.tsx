@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { Text, View } from 'react-native';
+import { Text, View, type ViewStyle } from 'react-native';
 import { useNowNext } from '@/iptv/hooks';
 import { iptv } from '@/iptv/iptv';
 import type { ProviderChannel } from '@/iptv/merged';
@@ -22,16 +22,16 @@ type ChannelDetailsProps = {
   /** The time, to the minute. */
   now: number;
   favourite: boolean;
-  width: number;
+  style: ViewStyle;
 };
 
 /** What a TV tells of the channel that has the focus. */
-export function ChannelDetails({ row, width, ...about }: ChannelDetailsProps) {
+export function ChannelDetails({ row, style, ...about }: ChannelDetailsProps) {
   const { c } = useTheme();
   const styles = useStyles(makeStyles);
-  if (row) return <Details row={row} width={width} {...about} />;
+  if (row) return <Details row={row} style={style} {...about} />;
   return (
-    <View style={[styles.card, styles.empty, { width }]}>
+    <View style={[styles.card, styles.empty, style]}>
       <Icon name="tv" size={scaled(sizes.stateIcon)} color={c.text3} />
       <Text style={styles.emptyText}>Move to a channel to see what is on.</Text>
     </View>
@@ -43,7 +43,7 @@ function Details({
   providerLabel,
   now,
   favourite,
-  width,
+  style,
 }: ChannelDetailsProps & { row: ProviderChannel }) {
   const { c } = useTheme();
   const styles = useStyles(makeStyles);
@@ -54,7 +54,7 @@ function Details({
   }, [providerId, channel]);
   const about = [favourite && 'Favourite', providerLabel, channel.group].filter(Boolean).join(' · ');
   return (
-    <View accessibilityLiveRegion="polite" style={[styles.card, { width }]}>
+    <View accessibilityLiveRegion="polite" style={[styles.card, style]}>
       <ChannelLogo uri={channel.logo} name={channel.name} size={scaled(60)} />
       <View style={styles.block}>
         <Text numberOfLines={2} style={styles.name}>

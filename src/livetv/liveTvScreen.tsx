@@ -113,13 +113,14 @@ function Channels({ view }: { view: string }) {
 function FocusedDetails({ browsing: { view, isMerged, nameOf }, now }: { browsing: Browsing; now: number }) {
   const row = useFocusedChannel(view);
   const favourites = useFavouriteKeys();
+  const { safe } = useLayout();
   return (
     <ChannelDetails
       row={row}
       providerLabel={isMerged && row ? nameOf(row.providerId) : undefined}
       now={now}
       favourite={!!row && favourites.has(row.key)}
-      width={DETAILS_WIDTH}
+      style={{ width: DETAILS_WIDTH, marginBottom: safe.y }}
     />
   );
 }

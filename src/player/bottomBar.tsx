@@ -5,6 +5,7 @@ import { isTV } from '@/theme/flags';
 import { spacing } from '@/theme/tokens';
 import { tvFont, tvm, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
+import { LiveBar } from './liveParts';
 import { usePlayerInsets } from './metrics';
 import { usePlayerOptions } from './options';
 import { barFocusChanged, selectBar } from './remoteKeys';
@@ -15,7 +16,7 @@ import { TimeLabels } from './timeLine';
 import { useTitleTexts } from './title';
 import { c, playerTvModern } from './tokens';
 
-/** The seek bar with its times. `takesFocus`: the remote's focus begins on it. */
+/** The seek bar with its times, or the channel that plays. `takesFocus`: the remote's focus begins here. */
 export function BottomBar({ takesFocus }: { takesFocus: boolean }) {
   const { side, bottom } = usePlayerInsets();
   const now = usePlayerStore((state) => state.now);
@@ -23,7 +24,7 @@ export function BottomBar({ takesFocus }: { takesFocus: boolean }) {
     <View style={[styles.bar, { left: side, right: side, bottom }]}>
       {isTvModern && <TvTitleRow />}
       {now && !isLive(now) && <SeekBar gutter={side} takesFocus={takesFocus} />}
-      {now && <TimeLabels />}
+      {now?.live ? <LiveBar live={now.live} takesFocus={takesFocus} /> : now && <TimeLabels />}
     </View>
   );
 }

@@ -2,7 +2,7 @@ import { LinearGradient } from 'expo-linear-gradient';
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { usePlayerStore } from '@/playback/store';
+import { playerState, usePlayerStore } from '@/playback/store';
 import { playerPills, useEntries } from '@/registry/faces';
 import { spacing } from '@/theme/tokens';
 import { u } from '@/theme/tv';
@@ -24,7 +24,7 @@ export function Controls({ crowded = false }: { crowded?: boolean }) {
   const [focusAt] = useState(() => {
     const { promptFocused, focusBarOnWake } = screenState();
     if (promptFocused) return null;
-    return focusBarOnWake ? 'bar' : 'play';
+    return focusBarOnWake || playerState().now?.live ? 'bar' : 'play';
   });
   return (
     <>

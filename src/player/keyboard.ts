@@ -1,17 +1,21 @@
 import type { HardwareKey } from '@/platform/keyInput';
+import { playerState } from '@/playback/store';
 import { stepAppVolume, toggleAppMute } from '@/playback/volume';
 import { usePlaybackSettings } from '@/settings/playback';
 import { features } from '@/theme/flags';
 import { videoSession } from '@/video/session';
 import { closePlayer } from './leaving';
+import { zapNow } from './live';
 import { screenState, setFit, toggleCaptions, wakeControls } from './screenState';
 
 /** Seconds that an arrow with Shift covers. */
 const LONG_SKIP = 30;
 
-const stepVolume = (direction: 1 | -1) => {
-  if (features.inAppVolume) stepAppVolume(direction);
-};
+/** Changes the channel; of other titles the volume, where the app has its own. */
+function step(direction: 1 | -1, isArrow: boolean): void {
+  if (playerState().now?.live) zapNow(direction);
+  else if (isArrow && features.inAppVolume) stepAppVolume(direction);
+}
 
 /** A keyboard at a phone, a tablet or in the browser. */
 export function hearKeyboard({ key, shift }: HardwareKey): void {
@@ -24,10 +28,12 @@ export function hearKeyboard({ key, shift }: HardwareKey): void {
       session.togglePlay();
       return;
     case 'ArrowUp':
-      stepVolume(1);
+    case 'PageUp':
+      step(1, key === 'ArrowUp');
       return;
     case 'ArrowDown':
-      stepVolume(-1);
+    case 'PageDown':
+      step(-1, key === 'ArrowDown');
       return;
     case 'ArrowLeft':
     case 'j':

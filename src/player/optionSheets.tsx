@@ -1,12 +1,13 @@
 import { useShallow } from 'zustand/react/shallow';
 import { usePlayerStore } from '@/playback/store';
 import { usePlaybackSettings } from '@/settings/playback';
+import { ChannelSheet } from './channelSheet';
 import { PlayerSheet } from './playerSheet';
 import { closeSheet, usePlayerScreen } from './screenState';
 import { pictureSections, playbackSections, streamInfo } from './sheetSections';
 import { trackSections } from './trackSections';
 
-/** The choices of the video player: tracks, quality and speed, and the picture's fit. */
+/** The choices of the video player: tracks, channels, quality and speed, and the picture's fit. */
 export function OptionSheets() {
   const sheet = usePlayerScreen((state) => state.sheet);
   const fit = usePlayerScreen((state) => state.fit);
@@ -24,6 +25,7 @@ export function OptionSheets() {
         sections={playing.now ? trackSections(playing.now, playing.embedded) : []}
         onClose={closeSheet}
       />
+      <ChannelSheet live={playing.now?.live} visible={sheet === 'channels'} />
       <PlayerSheet
         visible={sheet === 'settings'}
         title="Playback"

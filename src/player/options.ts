@@ -23,6 +23,7 @@ export function usePlayerOptions(): PlayerOption[] {
   const isForGroups = usePlayerStore(({ now }) => !now?.live && !now?.external);
   const offersTracks = usePlayerStore(({ now, embedded }) => !now?.live || hasTrackChoice(embedded));
   const isChannel = usePlayerStore(({ now }) => !!now?.live);
+  const hasChannels = usePlayerStore(({ now }) => (now?.live?.channels.length ?? 0) > 1);
   const hasNothing = usePlayerStore(({ now, status }) => !now && status === 'error');
   if (hasNothing) return [];
   const watchesTogether = features.watchTogether && (nearbySupported || (syncPlaySupported && isSignedIn));
@@ -33,6 +34,7 @@ export function usePlayerOptions(): PlayerOption[] {
         label: 'Picture in Picture',
         onPress: () => videoSession().startPip(),
       },
+    hasChannels && { icon: 'list.bullet', label: 'Channels', onPress: () => openSheet('channels') },
     watchesTogether &&
       isForGroups && {
         icon: 'person.2',

@@ -12,7 +12,7 @@ import { StatusBar } from '@/platform/colorScheme';
 import { KeyInputView } from '@/platform/keyInput';
 import { OWNS_MEDIA_KEYS } from '@/platform/tv';
 import { useShowsPause } from '@/playback/groupGates';
-import { isLive, usePlayerStore } from '@/playback/store';
+import { isLive, playerState, usePlayerStore } from '@/playback/store';
 import { easing } from '@/theme/easing';
 import { isTV } from '@/theme/flags';
 import { useWindowFrame } from '@/theme/layout';
@@ -30,6 +30,8 @@ import { Controls } from './controls';
 import { ErrorCard } from './errorCard';
 import { hearKeyboard } from './keyboard';
 import { usePresence } from './leaving';
+import { selectLive } from './live';
+import { ZapBanner } from './liveParts';
 import { usePlayerInsets } from './metrics';
 import { OptionSheets } from './optionSheets';
 import { PromptArea, usePrompt } from './prompts';
@@ -139,6 +141,7 @@ function Overlays({ turn }: { turn: SharedValue<number> }) {
       {isTV && owner === 'layer' && <PressLayer />}
       {!controlsVisible && <BusySign />}
       <SeekBubbles />
+      {isTV && !controlsVisible && <ZapBanner />}
       {!controlsVisible && seeking && !live && <PeekLine bottom={bottom} side={side} />}
       {isTV ? (
         controlsVisible && <Controls />
@@ -160,7 +163,7 @@ function Overlays({ turn }: { turn: SharedValue<number> }) {
   );
 }
 
-/** On a TV without controls, Select anywhere plays and pauses. */
+/** On a TV without controls, Select anywhere plays and pauses, or goes to the channels. */
 function PressLayer() {
   const showsPause = useShowsPause();
   return (
@@ -171,7 +174,11 @@ function PressLayer() {
       accessibilityLabel={showsPause ? 'Pause' : 'Play'}
       containerStyle={StyleSheet.absoluteFill}
       style={styles.fill}
-      onPress={togglePlay}
+      onPress={() => {
+        const { live } = playerState().now ?? {};
+        if (live) selectLive(live);
+        else togglePlay();
+      }}
     />
   );
 }

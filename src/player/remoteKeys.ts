@@ -4,7 +4,14 @@ import { focusView } from '@/tvfocus/engine';
 import { createDoublePress, type TvKeyName, tvKeyFromEvent } from '@/tvfocus/keys';
 import { videoSession } from '@/video/session';
 import { closePlayer } from './leaving';
-import { DOUBLE_PRESS_SEEK, playerKeyAction, stackFeedback } from './remoteRules';
+import { sendZap } from './live';
+import {
+  DOUBLE_PRESS_SEEK,
+  type LiveArea,
+  liveKeyAction,
+  playerKeyAction,
+  stackFeedback,
+} from './remoteRules';
 import { commitScrub, endHold, endScrub, scrubBy, sidesMoveThumb, startHold } from './remoteSeek';
 import {
   hideControls,
@@ -17,6 +24,7 @@ import {
   wakeControls,
 } from './screenState';
 import { REMOTE_TIMING, type SeekSteps } from './tapZones';
+import { zapTakesBack } from './zapping';
 
 const doublePress = createDoublePress();
 const DOUBLE_PRESS_STEPS: SeekSteps = { left: DOUBLE_PRESS_SEEK, right: DOUBLE_PRESS_SEEK };
@@ -44,9 +52,45 @@ function seeksBehindPicture(key: TvKeyName): boolean {
   return true;
 }
 
+/** A card that has only just got the focus leaves the key that brought it there alone. */
+const CARD_SETTLES_MS = 250;
+
+function liveArea(): LiveArea {
+  const { controlsVisible, cardFocusedAt, focusedButtons } = screenState();
+  if (!controlsVisible) return 'hidden';
+  if (cardFocusedAt !== null) return Date.now() - cardFocusedAt > CARD_SETTLES_MS ? 'card' : 'buttons';
+  return focusedButtons > 0 ? 'buttons' : 'video';
+}
+
+/** Keys that mean something else while a list of channels plays. True when the key was one. */
+function changesChannel(key: TvKeyName): boolean {
+  const { live } = playerState().now ?? {};
+  if (!live) return false;
+  const { controlsVisible, zap, cardFocusedAt, row, card, playButton } = screenState();
+  if (key === 'back' && zapTakesBack(zap)) {
+    sendZap({ type: 'back' });
+    return true;
+  }
+  const area = liveArea();
+  if (key === 'down' && area === 'buttons' && cardFocusedAt === null && row === 'center') {
+    focusView(card);
+    wakeControls();
+    return true;
+  }
+  const action = liveKeyAction(key, area);
+  if (!action) return false;
+  if (action.type === 'zap') {
+    const { index: current, channels } = live;
+    sendZap({ type: 'step', delta: action.delta, current, count: channels.length, now: Date.now() });
+    if (!controlsVisible) return true;
+  } else if (action.type === 'toButtons') focusView(playButton);
+  wakeControls();
+  return true;
+}
+
 /** A short press of the remote. */
 export function pressKey(key: TvKeyName): void {
-  if (seeksBehindPicture(key)) {
+  if (changesChannel(key) || seeksBehindPicture(key)) {
     doublePress.reset();
     return;
   }

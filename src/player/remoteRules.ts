@@ -48,6 +48,19 @@ export function playerFocusOwner(shown: {
   return promptShown ? 'prompt' : 'layer';
 }
 
+/** Where the remote's focus is while a list of live channels plays. */
+export type LiveArea = 'hidden' | 'video' | 'buttons' | 'card';
+export type LiveAction = { type: 'zap'; delta: 1 | -1 } | { type: 'toButtons' } | { type: 'wake' };
+
+/** Null leaves the key to what it means elsewhere. */
+export function liveKeyAction(key: TvKeyName, area: LiveArea): LiveAction | null {
+  if (key === 'channelUp' || (key === 'up' && area !== 'buttons')) return { type: 'zap', delta: 1 };
+  if (key === 'channelDown' || (key === 'down' && area !== 'buttons')) return { type: 'zap', delta: -1 };
+  const isSide = key === 'left' || key === 'right';
+  if (isSide && area === 'card') return { type: 'toButtons' };
+  return isSide || key === 'rewind' || key === 'fastForward' ? { type: 'wake' } : null;
+}
+
 export type SeekFeedback = { side: Side; seconds: number; key: number };
 
 /** Seeks to one side add up. Each gets a key of its own, so that its bubble shows anew. */

@@ -5,8 +5,9 @@ import { isTV } from '@/theme/flags';
 import { videoSession } from '@/video/session';
 import type { SeekFeedback } from './remoteRules';
 import { TAP_IDLE, type TapSeekEvent, type TapSeekState, tapSeekTransition } from './tapZones';
+import { ZAP_IDLE, type ZapState } from './zapping';
 
-export type SheetName = 'tracks' | 'settings' | 'screen';
+export type SheetName = 'tracks' | 'channels' | 'settings' | 'screen';
 export type Fit = 'contain' | 'cover' | 'fill';
 /** The rows of controls that the remote's focus goes through. */
 export type FocusRow = 'top' | 'center' | 'bar';
@@ -25,6 +26,7 @@ export type PlayerScreenState = {
   /** Where the remote has moved the thumb to, in seconds. */
   tvTarget: number | null;
   tapSeek: TapSeekState;
+  zap: ZapState;
   seekFeedback: SeekFeedback | null;
   holdFeedback: { dir: -1 | 1; speed: number } | null;
   /** The title whose next-up card was cancelled, and where. */
@@ -35,6 +37,8 @@ export type PlayerScreenState = {
   focusBarOnWake: boolean;
   barFocused: boolean;
   promptFocused: boolean;
+  /** Since when the card of a live channel has it, in ms since 1970. */
+  cardFocusedAt: number | null;
   /** How many buttons hold the focus: as it moves, the next one may tell before the last one does. */
   focusedButtons: number;
   row: FocusRow | null;
@@ -42,6 +46,7 @@ export type PlayerScreenState = {
   /** The controls that the focus is sent to, while they are there. */
   playButton: View | null;
   bar: View | null;
+  card: View | null;
 };
 
 const FRESH: PlayerScreenState = {
@@ -53,17 +58,20 @@ const FRESH: PlayerScreenState = {
   adjusting: false,
   tvTarget: null,
   tapSeek: TAP_IDLE,
+  zap: ZAP_IDLE,
   seekFeedback: null,
   holdFeedback: null,
   nextDismissed: null,
   focusBarOnWake: false,
   barFocused: false,
   promptFocused: false,
+  cardFocusedAt: null,
   focusedButtons: 0,
   row: null,
   rowBefore: null,
   playButton: null,
   bar: null,
+  card: null,
 };
 
 export const usePlayerScreen = create<PlayerScreenState>()(() => FRESH);
@@ -83,6 +91,7 @@ export const hideControls = (): void =>
     controlsVisible: false,
     focusedButtons: Number(promptFocused),
     barFocused: false,
+    cardFocusedAt: null,
     row: null,
     rowBefore: null,
   }));
@@ -149,6 +158,7 @@ export function cancelNext(): void {
 
 export const holdPlayButton = (playButton: View | null): void => setScreenState({ playButton });
 export const holdBar = (bar: View | null): void => setScreenState({ bar });
+export const holdCard = (card: View | null): void => setScreenState({ card });
 
 const noteFocus = (focused: boolean): void =>
   setScreenState(({ focusedButtons }) => ({
@@ -169,6 +179,9 @@ export function noteBarFocus(barFocused: boolean): void {
   setScreenState({ barFocused });
   if (barFocused) enterRow('bar');
 }
+
+export const noteCardFocus = (focused: boolean): void =>
+  setScreenState({ cardFocusedAt: focused ? Date.now() : null });
 
 export function notePromptFocus(promptFocused: boolean): void {
   if (promptFocused === screenState().promptFocused) return;

@@ -3,6 +3,7 @@ import { usePlayerStore } from '@/playback/store';
 import { isTV } from '@/theme/flags';
 import { motion } from '@/theme/tokens';
 import { useToastStore } from '@/ui/toast';
+import { useZapTimers } from './live';
 import { endScrub } from './remoteSeek';
 import { hideControls, sendTapSeek, setScreenState, usePlayerScreen } from './screenState';
 import { tapSeekDeadline } from './tapZones';
@@ -14,6 +15,7 @@ const FEEDBACK_MS = 1500;
 export function useScreenTimers(): void {
   useAutoHide();
   useTapSeekTicks();
+  useZapTimers();
   useEffect(() => endScrub, []);
 
   const feedback = usePlayerScreen((state) => state.seekFeedback);

@@ -4,6 +4,7 @@ import { playingVideo, videoSummary } from '@/playback/labels';
 import { type NowPlaying, usePlayerStore } from '@/playback/store';
 import type { VideoInfo } from '@/playback/streamPlan';
 import { episodeLabel } from '@/ui/format';
+import { useLiveLine } from './live';
 
 export function playingPicture(now: NowPlaying | null, reported: VideoInfo | null): VideoInfo | null {
   if (!now || now.kind === 'audio') return null;
@@ -22,9 +23,10 @@ export function useTitleTexts(): { title: string; line: string; stream: string }
   const picture = playingPicture(now, video);
   const picked = usePlayerStore((state) => state.picked);
   const item = now?.item ?? picked;
+  const liveLine = useLiveLine();
   return {
     title: item?.Name ?? '',
-    line: (item && episodeLine(item)) || chapter || String(item?.ProductionYear ?? ''),
+    line: liveLine || (item && episodeLine(item)) || chapter || String(item?.ProductionYear ?? ''),
     stream: picture ? videoSummary(picture) : '',
   };
 }

@@ -3,6 +3,7 @@ import { useShowsPause } from '@/playback/groupGates';
 import { isLive, usePlayerStore } from '@/playback/store';
 import { SKIP_OPTIONS, usePlaybackSettings } from '@/settings/playback';
 import { isTvModern } from '@/theme/tvLook';
+import { zapNow } from './live';
 import { transportSizes as sizes } from './metrics';
 import { RoundButton } from './roundButton';
 import { holdPlayButton, noteButtonFocus, skip, togglePlay, usePlayerScreen } from './screenState';
@@ -14,8 +15,9 @@ const noteFocus = noteButtonFocus('center');
 export function Transport({ takesFocus }: { takesFocus: boolean }) {
   const showsPause = useShowsPause();
   const seeks = usePlayerStore(({ now }) => !isLive(now));
+  const hasChannels = usePlayerStore(({ now }) => !!now?.live);
   const busy = useBusy();
-  const bar = usePlayerScreen((state) => state.bar);
+  const below = usePlayerScreen(({ bar, card }) => bar ?? card);
   const scrubbing = usePlayerScreen((state) => state.scrubbing);
   const back = usePlaybackSettings((state) => state.skipBackSeconds);
   const forward = usePlaybackSettings((state) => state.skipForwardSeconds);
@@ -24,6 +26,7 @@ export function Transport({ takesFocus }: { takesFocus: boolean }) {
     <View aria-hidden={scrubbing} style={[styles.room, scrubbing && styles.unseen]}>
       <View style={styles.row}>
         {seeks && <SkipButton direction="back" seconds={back} />}
+        {hasChannels && <ChannelButton step={-1} />}
         <RoundButton
           icon={busy ? undefined : showsPause ? 'pause.fill' : 'play.fill'}
           label={showsPause ? 'Pause' : 'Play'}
@@ -32,7 +35,7 @@ export function Transport({ takesFocus }: { takesFocus: boolean }) {
           haptic
           preferredFocus={takesFocus}
           onFocusChange={noteFocus}
-          nextFocusDown={bar}
+          nextFocusDown={below}
           tvRef={holdPlayButton}
           onPress={togglePlay}
         >
@@ -40,6 +43,7 @@ export function Transport({ takesFocus }: { takesFocus: boolean }) {
           {busy && <Spinner color={isTvModern ? c.text3 : c.textOnMedia} />}
         </RoundButton>
         {seeks && <SkipButton direction="forward" seconds={forward} />}
+        {hasChannels && <ChannelButton step={1} />}
       </View>
     </View>
   );
@@ -76,6 +80,21 @@ function SkipButton({ direction, seconds }: { direction: 'back' | 'forward'; sec
       onFocusChange={noteFocus}
       nextFocusDown={bar}
       onPress={() => skip(isBack ? -seconds : seconds)}
+    />
+  );
+}
+
+function ChannelButton({ step }: { step: 1 | -1 }) {
+  const card = usePlayerScreen((state) => state.card);
+  return (
+    <RoundButton
+      icon={step < 0 ? 'backward.end.fill' : 'forward.end.fill'}
+      label={step < 0 ? 'Previous channel' : 'Next channel'}
+      size={sizes.skip}
+      glyph={sizes.skipGlyph}
+      onFocusChange={noteFocus}
+      nextFocusDown={card}
+      onPress={() => zapNow(step)}
     />
   );
 }

@@ -1,0 +1,76 @@
+import { useState } from 'react';
+import { View } from 'react-native';
+import Animated, { FadeIn, FadeOut } from 'react-native-reanimated';
+import type { LivePlayRequest } from '@/iptv/playRequests';
+import { isTV } from '@/theme/flags';
+import { motion, spacing } from '@/theme/tokens';
+import { isTvModern } from '@/theme/tvLook';
+import { TvFocusGuide } from '@/tvfocus/page';
+import { Touchable } from '@/ui/touchable';
+import { selectLive, shownChannel, useLiveList } from './live';
+import { LiveChannelCard } from './liveCard';
+import { usePlayerInsets } from './metrics';
+import { holdCard, noteCardFocus, usePlayerScreen } from './screenState';
+
+const CARD_MAX_WIDTH = 560;
+
+/** Among the controls, in the place of a seek bar. On a TV up and down change the channel here. */
+export function LiveBar({ live, takesFocus }: { live: LivePlayRequest; takesFocus: boolean }) {
+  const zap = usePlayerScreen((state) => state.zap);
+  const [focused, setFocused] = useState(false);
+  const shown = shownChannel(live, zap);
+  if (!shown) return null;
+  const { channel, isPlaying, tag } = shown;
+  if (!isTV)
+    return (
+      <View
+        style={{ width: '100%', maxWidth: CARD_MAX_WIDTH, alignSelf: 'center', marginBottom: spacing.sm }}
+      >
+        <LiveChannelCard channel={channel} source={live.source} live />
+      </View>
+    );
+  const focusChanged = (isFocused: boolean) => {
+    setFocused(isFocused);
+    noteCardFocus(isFocused);
+  };
+  return (
+    <TvFocusGuide trapVertical>
+      <Touchable
+        ref={holdCard}
+        ring={false}
+        hasTVPreferredFocus={takesFocus}
+        accessibilityRole="button"
+        accessibilityHint="Up and Down change the channel. Select opens the channel list."
+        onFocus={() => focusChanged(true)}
+        onBlur={() => focusChanged(false)}
+        onPress={() => selectLive(live)}
+      >
+        <LiveChannelCard
+          channel={channel}
+          source={live.source}
+          live={isPlaying}
+          tag={tag}
+          focused={focused}
+        />
+      </Touchable>
+    </TvFocusGuide>
+  );
+}
+
+/** Over the picture of a TV while no controls show: the channel that was tuned, or is about to be. */
+export function ZapBanner() {
+  const live = useLiveList();
+  const zap = usePlayerScreen((state) => state.zap);
+  const { side, bottom } = usePlayerInsets();
+  const shown = live && zap.phase !== 'idle' ? shownChannel(live, zap) : null;
+  if (!live || !shown) return null;
+  return (
+    <Animated.View
+      entering={isTvModern ? undefined : FadeIn.duration(motion.duration.fast)}
+      exiting={isTvModern ? undefined : FadeOut.duration(motion.duration.slow)}
+      style={{ position: 'absolute', left: side, right: side, bottom, pointerEvents: 'none' }}
+    >
+      <LiveChannelCard channel={shown.channel} source={live.source} live={shown.isPlaying} tag={shown.tag} />
+    </Animated.View>
+  );
+}
