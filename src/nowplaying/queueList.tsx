@@ -1,4 +1,4 @@
-import { memo, useEffect, useRef, useState } from 'react';
+import { memo, use, useEffect, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import Animated, { useAnimatedStyle } from 'react-native-reanimated';
 import type { PlacedEntry } from '@/audio/queue';
@@ -10,6 +10,7 @@ import { isTV } from '@/theme/flags';
 import { scaled } from '@/theme/text';
 import { radius, sizes, spacing } from '@/theme/tokens';
 import { focusView } from '@/tvfocus/engine';
+import { TvRowScroll } from '@/tvfocus/scroll';
 import { type Drag, useDrag } from '@/ui/drag';
 import { DragRow } from '@/ui/dragRow';
 import { Icon } from '@/ui/icon';
@@ -120,12 +121,17 @@ const Row = memo(function Row({
   const { key, item } = entry;
   const song = useRef<View>(null);
   const menu = useRef<View>(null);
+  const page = use(TvRowScroll);
   useEffect(() => {
     if (!wanted) return;
     const { current } = wanted.part === 'song' ? song : menu;
-    const timer = setTimeout(() => focusView(current), FOCUS_MS);
+    const timer = setTimeout(() => {
+      focusView(current);
+      // One that has the focus already is not scrolled to for it.
+      if (current && wanted.part === 'menu') page?.scrollTo(current);
+    }, FOCUS_MS);
     return () => clearTimeout(timer);
-  }, [wanted]);
+  }, [wanted, page]);
   const act = (name: string) => {
     if (name === 'remove') remove(key);
     else drag.move(position, position + (name === 'moveUp' ? -1 : 1));

@@ -22,6 +22,12 @@ export async function placeNear(page: Page, servers: Record<string, string>): Pr
   const nearby = Object.values(servers).join();
   await page.addInitScript((addresses) => sessionStorage.setItem('servers', addresses), nearby);
   await page.routeWebSocket(/\/(hot|message)/, () => {});
+  // Notes of the development server lie over the page's buttons.
+  await page.addInitScript(() => {
+    const sheet = new CSSStyleSheet();
+    sheet.replaceSync('#error-toast { display: none }');
+    document.adoptedStyleSheets.push(sheet);
+  });
 }
 
 /** The app in a page of its own, with two servers nearby that are as fresh as at their start. */

@@ -1,0 +1,134 @@
+import { expect, type Page } from '@playwright/test';
+import { FORMS, type Form, startAddress } from './forms';
+import { ServerAccess } from './serverAccess';
+import { signIn } from './signIn';
+import { test } from './test';
+
+test.describe.configure({ timeout: 180_000 });
+
+/** Its fifth song has a time for each word. */
+const ALBUM = 'Departures';
+const SONGS = ['Harbour', 'Echo, Please', 'Lost Property', 'Wildflower Exit', 'Eleven Oranges'];
+
+async function openAlbum(page: Page, form: Form, server: string) {
+  const access = await ServerAccess.signIn(server);
+  const album = await access.find('MusicAlbum', ALBUM);
+  await signIn(page, form);
+  await page.goto(startAddress(form, `/item/${album}`));
+}
+
+/** Names of the queue's rows, from top to bottom. */
+const upcoming = (page: Page) =>
+  page.getByRole('button', { name: /, The Night Ferry$/ }).evaluateAll((rows) =>
+    rows
+      .map((row) => ({ top: row.getBoundingClientRect().top, name: row.getAttribute('aria-label') ?? '' }))
+      .sort((a, b) => a.top - b.top)
+      .map(({ name }) => name.replace(', The Night Ferry', '')),
+  );
+
+const title = (page: Page, name: string) => page.getByRole('heading', { name, exact: true });
+
+test.describe('phone', () => {
+  test.use(FORMS.phone.context);
+
+  test('a song is skipped, sought and sung along with, and plays on when the player closes', async ({
+    page,
+    servers,
+  }) => {
+    await openAlbum(page, 'phone', servers.Den);
+    const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
+    await page.getByRole('button', { name: new RegExp(`^${SONGS[3]}`) }).click();
+    await page.getByRole('button', { name: `Now playing: ${SONGS[3]}. Opens the player` }).click();
+    await expect(title(page, 'Wildflower Exit')).toBeVisible({ timeout: 30_000 });
+    await button('Next').click();
+    await expect(title(page, 'Eleven Oranges')).toBeVisible();
+
+    await button('Lyrics').click();
+    const line = page.getByRole('button', { name: 'Hold the line, hold the weather' }).first();
+    await line.click();
+    const lit = line.getByText('Hold', { exact: true }).last();
+    await expect(lit).toHaveCSS('color', 'rgb(255, 255, 255)');
+    const place = () =>
+      page.getByRole('slider', { name: 'Playback position' }).getAttribute('aria-valuetext');
+    const sought = await place();
+    expect(sought).toMatch(/^[1-9] minutes? \d+ seconds? of 4 minutes/);
+    await expect.poll(place).not.toBe(sought);
+
+    await button('Close the player. Music keeps playing').click();
+    await page.getByRole('button', { name: /^Now playing: Eleven Oranges/ }).click();
+    await expect(title(page, 'Eleven Oranges')).toBeVisible();
+    await button('More').click();
+    await page.getByRole('radio', { name: 'Stop playback' }).click();
+    await expect(page).toHaveURL(/item/);
+    await expect(page.getByRole('button', { name: /^Now playing/ })).toHaveCount(0);
+  });
+
+  test('the queue is put in order by dragging, swiping and by keys', async ({ page, servers }) => {
+    await openAlbum(page, 'phone', servers.Den);
+    await page.getByRole('button', { name: 'Play', exact: true }).first().click();
+    await page.getByRole('button', { name: /^Now playing: Harbour/ }).click();
+    await page.getByRole('button', { name: 'Queue, 10 up next' }).click();
+    const row = (name: string | undefined) => page.getByRole('button', { name: `${name}, The Night Ferry` });
+    const first = async (count: number) => (await upcoming(page)).slice(0, count);
+    await expect.poll(() => first(4)).toEqual(SONGS.slice(1));
+
+    const { x = 0, y = 0, width = 0 } = (await row(SONGS[1]).boundingBox()) ?? {};
+    const drag = async (from: [number, number], to: [number, number]) => {
+      await page.mouse.move(...from);
+      await page.mouse.down();
+      await page.mouse.move(...to, { steps: 10 });
+      await page.mouse.up();
+    };
+    await drag([x + width - 10, y + 30], [x + width - 10, y + 150]);
+    await expect.poll(() => first(4)).toEqual([SONGS[2], SONGS[3], SONGS[1], SONGS[4]]);
+    await drag([x + 250, y + 30], [x + 60, y + 32]);
+    await expect.poll(() => first(3)).toEqual([SONGS[3], SONGS[1], SONGS[4]]);
+
+    await page.keyboard.press('ArrowDown');
+    await page.keyboard.press('Alt+ArrowDown');
+    await expect.poll(() => first(3)).toEqual([SONGS[1], SONGS[3], SONGS[4]]);
+    await page.keyboard.press('Delete');
+    await expect.poll(() => first(2)).toEqual([SONGS[1], SONGS[4]]);
+    await page.keyboard.press('Enter');
+    await expect(page.getByLabel('Eleven Oranges, The Night Ferry, now playing')).toBeVisible();
+  });
+});
+
+test.describe('tv', () => {
+  test.use(FORMS.tv.context);
+
+  test('by remote the queue is shaped without losing the focus', async ({ page, servers }) => {
+    await openAlbum(page, 'tv', servers.Den);
+    const focused = page.locator(':focus');
+    const press = async (key: string, label: string | RegExp) => {
+      await page.keyboard.press(key);
+      await expect(focused).toHaveAccessibleName(label);
+    };
+    await expect(focused).toHaveAccessibleName('Play', { timeout: 30_000 });
+    await page.keyboard.press('Enter');
+    await expect(page.getByRole('button', { name: /^Harbour.*playing/ })).toBeVisible({ timeout: 30_000 });
+    await press('ArrowDown', /^Harbour/);
+    await press('Enter', 'Pause');
+    await press('ArrowDown', 'Up next · 10');
+    await press('Enter', 'Up next · 10');
+    await press('ArrowLeft', /, The Night Ferry$/);
+    const [second = ''] = await upcoming(page);
+    while (!(await focused.getAttribute('aria-label'))?.startsWith(second))
+      await page.keyboard.press('ArrowUp');
+
+    await press('ArrowRight', `More for ${second}`);
+    await press('Enter', 'Move down');
+    await press('ArrowDown', 'Move to the bottom');
+    await press('Enter', `More for ${second}`);
+    await expect(focused).toBeInViewport({ ratio: 1 });
+    expect((await upcoming(page)).at(-1)).toBe(second);
+    // The list still brings the focus along.
+    await expect(() => press('ArrowLeft', `${second}, The Night Ferry`)).toPass();
+    // It plays at once. As the last one it leaves no row for the focus.
+    await press('Enter', 'Up next');
+    await expect(title(page, second)).toBeVisible();
+    await page.keyboard.press('Escape');
+    await expect(page.getByText('Now playing', { exact: true })).toBeHidden();
+    await press('Escape', /^Harbour/);
+  });
+});
