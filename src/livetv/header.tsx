@@ -78,7 +78,7 @@ function Actions({ browsing: { isMerged, providerId, data } }: { browsing: Brows
 
 type HeaderActionProps = { icon: IconName; label: string; busy?: boolean; onPress(): void };
 
-function HeaderAction({ icon, label, busy = false, onPress }: HeaderActionProps) {
+export function HeaderAction({ icon, label, busy = false, onPress }: HeaderActionProps) {
   const { c } = useTheme();
   const styles = useStyles(makeStyles);
   const glyph = scaled(iconSize.sm + 2);

@@ -1,4 +1,4 @@
-import { type ComponentProps, useState } from 'react';
+import { useState } from 'react';
 import { type StyleProp, TextInput, View, type ViewStyle } from 'react-native';
 import { isTV } from '@/theme/flags';
 import { font, scaled } from '@/theme/text';
@@ -17,34 +17,62 @@ type SearchFieldProps = {
   style?: StyleProp<ViewStyle>;
 };
 
-export function SearchField({ search, inList = false, opens, style }: SearchFieldProps) {
+export function SearchField({ search, inList, opens, style }: SearchFieldProps) {
+  return (
+    <SearchInput
+      search={search}
+      placeholder={isTV ? 'Channel name or number' : 'Search channels'}
+      label="Search channels by name or number"
+      autoFocus={inList}
+      onFocus={opens ? search.noteOpen : undefined}
+      style={style}
+    />
+  );
+}
+
+type SearchInputProps = {
+  search: Pick<Searching, 'field' | 'hasText' | 'clear'>;
+  placeholder: string;
+  /** What is read out, if that is more. */
+  label?: string;
+  autoFocus?: boolean;
+  onFocus?(): void;
+  style?: StyleProp<ViewStyle>;
+};
+
+/** A search field in a line with other controls. */
+export function SearchInput({
+  search,
+  placeholder,
+  label = placeholder,
+  autoFocus = false,
+  onFocus,
+  style,
+}: SearchInputProps) {
   const { c, scheme } = useTheme();
   const styles = useStyles(makeStyles);
   const [focused, setFocused] = useState(false);
   const { key, inputProps } = search.field;
-  const input: ComponentProps<typeof TextInput> = {
-    placeholder: isTV ? 'Channel name or number' : 'Search channels',
-    accessibilityLabel: 'Search channels by name or number',
-    returnKeyType: 'search',
-    autoCapitalize: 'none',
-    autoCorrect: false,
-    disableFullscreenUI: true,
-  };
   return (
     <View style={[styles.field, focused && isTV && styles.focused, style]}>
       <Icon name="magnifyingglass" size={scaled(iconSize.sm)} color={c.text2} />
       <TextInput
         key={key}
         {...inputProps}
-        {...input}
-        autoFocus={inList}
+        placeholder={placeholder}
+        accessibilityLabel={label}
+        returnKeyType="search"
+        autoCapitalize="none"
+        autoCorrect={false}
+        disableFullscreenUI
+        autoFocus={autoFocus}
         placeholderTextColor={c.text3}
         selectionColor={c.accent}
         cursorColor={c.accent}
         keyboardAppearance={scheme}
         onFocus={() => {
           setFocused(true);
-          if (opens) search.noteOpen();
+          onFocus?.();
         }}
         onBlur={() => setFocused(false)}
         style={styles.input}

@@ -25,8 +25,8 @@ type StatePageProps = {
   children?: ReactNode;
 };
 
-/** In the place of channels: what is the matter, and what to do about it. */
-function StatePage({ icon, failed = false, title, text, children }: StatePageProps) {
+/** In the place of a list: what is the matter, and what to do about it. */
+export function StatePage({ icon, failed = false, title, text, children }: StatePageProps) {
   const { c } = useTheme();
   const styles = useStyles(makeStyles);
   return (
