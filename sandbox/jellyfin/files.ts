@@ -8,7 +8,7 @@ import { mediaStreams } from './mediaSource';
 import { type Item, type MediaFile, TICKS } from './model';
 import type { Call } from './request';
 
-/** What the files of items hold, whatever their records say: films are H.264 with AAC, songs are MP3. */
+/** What the files of items hold, whatever their records say: films are H.264 with AAC, songs are MP3 or WAV. */
 export const filmOf = (item: Item, file: MediaFile): Film => ({
   name: item.name,
   art: item.art,

@@ -48,7 +48,7 @@ export type VideoTrack = {
   interlaced?: boolean;
 };
 export type AudioTrack = {
-  codec: 'aac' | 'ac3' | 'eac3' | 'mp3' | 'flac' | 'opus' | 'alac' | 'pcm_s16le';
+  codec: 'aac' | 'ac3' | 'eac3' | 'mp3' | 'flac' | 'opus' | 'alac';
   language?: string;
   channels: number;
   bitrate: number;

@@ -1,7 +1,7 @@
 import { srtText, vttText } from '../media/captions';
 import { Reel } from '../media/film';
 import { fragmentAt, fragmentsHead } from '../media/fragments';
-import { samplesOf } from '../media/samples';
+import { samplesOf, waveFile } from '../media/samples';
 import { transportSegment } from '../media/transport';
 import type { Encodings } from './encodings';
 import { cuesOf, filmOf, sendFile, sizeOf, soundSeed, storedFile } from './files';
@@ -49,10 +49,16 @@ const converted = (c: Call, item: Item, file: MediaFile): Response => {
   const query = queryOf(c);
   const start = Math.floor((query.number('startTimeTicks') ?? 0) / TICKS);
   const settings = settingsOf(file, query);
-  const whole = storedFile(item, file);
+  const whole = file.bpm
+    ? waveFile(soundSeed(item), file.bpm, file.runTicks / TICKS, start)
+    : storedFile(item, file);
   const reel = new Reel(filmOf(item, file), settings.size);
   // Songs start at a frame, at the latest five seconds before their end.
-  let at = file.video ? start : Math.floor(Math.min(start, file.runTicks / TICKS - 5) / 0.024) * 192;
+  let at = file.video
+    ? start
+    : file.bpm
+      ? 0
+      : Math.floor(Math.min(start, file.runTicks / TICKS - 5) / 0.024) * 192;
   const { language } = settings;
   const body = new ReadableStream<Uint8Array>(
     {

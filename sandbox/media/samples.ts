@@ -59,9 +59,10 @@ const headOf = (size: number): Buffer => {
   return head;
 };
 
-/** A song of an exact tempo. */
-export const waveFile = (seed: string, bpm: number, seconds: number): VirtualFile => {
-  const count = Math.round(seconds * WAVE_RATE);
+/** A song of an exact tempo, from a second of it on. */
+export const waveFile = (seed: string, bpm: number, seconds: number, start = 0): VirtualFile => {
+  const first = Math.round(start * WAVE_RATE);
+  const count = Math.round(seconds * WAVE_RATE) - first;
   const head = headOf(2 * count);
   const read = samplesOf(seed, bpm, WAVE_RATE);
   return {
@@ -69,7 +70,7 @@ export const waveFile = (seed: string, bpm: number, seconds: number): VirtualFil
     read(at) {
       if (at < HEAD) return head.subarray(at);
       const from = Math.floor((at - HEAD) / 2);
-      return read(from, Math.min(WAVE_RATE, count - from)).subarray((at - HEAD) % 2);
+      return read(first + from, Math.min(WAVE_RATE, count - from)).subarray((at - HEAD) % 2);
     },
   };
 };

@@ -19,7 +19,6 @@ export const buildMusic = (shelves: Shelves, view: Item, artists: ArtistSeed[] =
 // Shared by all songs, of which a large library has a hundred thousand.
 const FLAC: AudioTrack[] = [{ codec: 'flac', channels: 2, bitrate: 930_000, isDefault: true }];
 const MP3: AudioTrack[] = [{ codec: 'mp3', channels: 2, bitrate: 256_000, isDefault: true }];
-const WAV: AudioTrack[] = [{ codec: 'pcm_s16le', channels: 1, bitrate: 384_000, isDefault: true }];
 const NONE: SubtitleTrack[] = [];
 const LYRICS = ['plain', 'timed', undefined, 'plain', 'words', undefined] as const;
 
@@ -65,7 +64,7 @@ const addAlbum = (shelves: Shelves, view: Item, artist: ArtistSeed, seed: AlbumS
           : performer;
     const id = shelves.id(`${path} ${at}`);
     const runTicks = lengths[at] ?? 0;
-    const [container, audio] = seed.bpm ? ['wav', WAV] : seed.year % 3 === 0 ? ['flac', FLAC] : ['mp3', MP3];
+    const flac = seed.year % 3 === 0;
     shelves.add(path, {
       id,
       type: 'Audio',
@@ -89,9 +88,9 @@ const addAlbum = (shelves: Shelves, view: Item, artist: ArtistSeed, seed: AlbumS
         {
           id,
           name,
-          container,
+          container: flac ? 'flac' : 'mp3',
           runTicks,
-          audio,
+          audio: flac ? FLAC : MP3,
           bpm: seed.bpm,
           subtitles: NONE,
         },

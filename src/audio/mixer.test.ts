@@ -148,3 +148,70 @@ test('a cued song takes over when this one ends early', () => {
     1,
   ]);
 });
+
+test('a mix begins at its moment, and its song is kept on the beat and then let go', () => {
+  const grid = { beatA: 0, periodA: 0.5, beatB: 0, periodB: 0.6, rate: 1.2 };
+  mixer.load(a, null, 0, true);
+  player().load();
+  mixer.setNext(b, true, 6);
+  player(1).load();
+  player().reach(178.5);
+  const timing = { kind: 'beat' as const, startA: 180, startB: 6, seconds: 8, grid };
+  expect([mixer.armMix(timing), mixer.armMix(timing), mixer.beatArmed]).toEqual([true, false, true]);
+  vi.advanceTimersByTime(1490);
+  expect(last('track')).toBeUndefined();
+  vi.advanceTimersByTime(20);
+  expect([last('track')?.key, player(1).wantsPlay, player(1).rate]).toEqual(['b', true, 1.2]);
+
+  // It was heard 40 ms late.
+  const play = (seconds: number, late: number) => {
+    player().time = 180 + seconds;
+    player(1).time = 6 + (seconds - late) * 1.2;
+    vi.advanceTimersByTime(250);
+  };
+  play(0.25, 0.04);
+  expect(player(1).rate).toBeCloseTo(1.2 * (1 + 0.04 / 1.5), 3);
+  for (const at of [0.5, 0.75]) play(at, 0);
+  expect(player(1).rate).toBe(1.2);
+  vi.advanceTimersByTime(8000);
+  expect(player(1).rate).toBeLessThan(1.2);
+  vi.advanceTimersByTime(4000);
+  expect([player(1).rate, player(1).volume, player().uris]).toEqual([1, 1, []]);
+
+  // The next one is told so much earlier.
+  mixer.setNext(c, true, 0);
+  player().load();
+  player(1).reach(100);
+  mixer.armMix({ kind: 'point', startA: 101, startB: 0, seconds: 8 });
+  vi.advanceTimersByTime(965);
+  expect(last('track')?.key).toBe('c');
+});
+
+test('a mix that is too late is none, and a pause takes it back', () => {
+  const timing = { kind: 'point' as const, startA: 100, startB: 0, seconds: 8 };
+  mixer.load(a, null, 0, true);
+  player().load();
+  mixer.setNext(b, true);
+  player().reach(101.2);
+  expect(mixer.armMix(timing)).toBe(false);
+  player().reach(99);
+  expect(mixer.armMix(timing)).toBe(true);
+  mixer.pause();
+  vi.advanceTimersByTime(2000);
+  expect([mixer.beatArmed, last('track')]).toEqual([false, undefined]);
+});
+
+test('where timers stand still, a mix still goes on by what the players tell', () => {
+  mixer.load(a, null, 0, true);
+  player().load();
+  mixer.setNext(b, true);
+  player(1).load();
+  player().reach(190);
+  mixer.startOverlap(8);
+  vi.setSystemTime(Date.now() + 4000);
+  player(1).reach(4);
+  expect(player(1).volume).toBeCloseTo(Math.SQRT1_2);
+  vi.setSystemTime(Date.now() + 5000);
+  player(1).reach(9);
+  expect([player(1).volume, player().uris]).toEqual([1, []]);
+});

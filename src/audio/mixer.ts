@@ -162,14 +162,17 @@ export class AudioMixer {
     return old;
   }
 
-  private playCued(): void {
+  /** `whole`: also what a mix would have left out of it. */
+  private playCued(whole = false): void {
     if (this.other.state !== 'cued') return;
-    const { key } = this.other.track;
+    const { start, track } = this.other;
+    const { key, offset = 0 } = track;
     const previousKey = this.active.currentKey;
     this.mix.drop();
     const old = this.swap();
     this.other = IDLE;
     this.active.setVolume(this.volume);
+    if (whole && start > offset) this.active.seekTo(offset);
     this.active.play();
     old.release();
     this.tell({ type: 'track', key, previousKey, at: this.time.now() });
@@ -240,7 +243,7 @@ export class AudioMixer {
   }
   next(): void {
     this.silenceOther();
-    if (this.other.state === 'cued') this.playCued();
+    if (this.other.state === 'cued') this.playCued(true);
     else this.active.next();
   }
   setRate(rate: number): void {

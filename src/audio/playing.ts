@@ -41,7 +41,7 @@ export abstract class AudioPlaying extends AudioStarting {
         this.onTrack(event.key);
         return;
       case 'ended':
-        this.onQueueEnd();
+        void this.onQueueEnd();
         return;
       case 'failed':
         this.onBroken(event.message);
@@ -69,6 +69,7 @@ export abstract class AudioPlaying extends AudioStarting {
       if (!playing) this.listening.keep();
     }
     this.listening.follow(position);
+    this.transition.follow();
   }
 
   /** The player moved on by itself, or was told to. */
@@ -91,7 +92,9 @@ export abstract class AudioPlaying extends AudioStarting {
       this.engine.seekTo(0);
       this.sleep.set(sleepOff);
     }
-    this.publish(entry, 0, 'ready');
+    // A mix may leave out its first seconds.
+    this.publish(entry, this.engine.position, 'ready');
+    this.transition.change(ended?.key ?? null);
     const left = longForm ? resumeSecondsOf(entry.item) : 0;
     if (left > 0) {
       this.engine.seekTo(left);
@@ -102,7 +105,7 @@ export abstract class AudioPlaying extends AudioStarting {
     this.syncNext();
   }
 
-  private onQueueEnd(): void {
+  private async onQueueEnd(): Promise<void> {
     const { queue, longForm, sleep } = audioState();
     const entry = currentEntry(queue);
     const sleepEnd = sleep.kind === 'end';
@@ -114,19 +117,31 @@ export abstract class AudioPlaying extends AudioStarting {
     });
     void this.listening.leave(playerState().duration);
     if (entry && longForm) void heardOut(entry.item);
-    const next = sleepEnd ? null : advance(queue);
-    const follows = next && currentEntry(next);
-    // It couldn't be loaded ahead.
-    if (follows && this.streams.trackFor(follows)) {
-      setAudioState({ queue: next });
-      void this.startCurrent({ autoplay: true, startSeconds: 0 });
-      return;
+    if (!sleepEnd) {
+      if (this.goOn()) return;
+      // Also keeps the app running behind others while the server looks for more.
+      setPlayerState({ status: 'loading' });
+      const end = this.starts.begin();
+      const more = await this.radio.extend();
+      if (!this.starts.current(end)) return;
+      log('queue-end-radio', { more });
+      if (this.goOn()) return;
     }
-    log('queue-end-stop', { advanced: next !== null });
+    log('queue-end-stop', { advanced: !sleepEnd && advance(queue) !== null });
     this.engine.unload();
     if (sleepEnd) this.sleep.set(sleepOff);
     setPlayerState({ status: 'ended', playing: false, position: 0 });
     refreshAfterPlayback('Audio', entry?.item);
+  }
+
+  /** To a song that couldn't be loaded ahead. */
+  private goOn(): boolean {
+    const next = advance(audioState().queue);
+    const follows = next && currentEntry(next);
+    if (!follows || !this.streams.trackFor(follows)) return false;
+    setAudioState({ queue: next });
+    void this.startCurrent({ autoplay: true, startSeconds: 0 });
+    return true;
   }
 
   /** The queue stays, and playing again tries again. */

@@ -47,7 +47,7 @@ beforeEach(async () => {
   user = await server.account('family');
   useSessionStore.setState({ session: user });
   useOnlineStore.setState({ reachable: true });
-  usePlaybackSettings.setState({ wifiBitrate: 0 });
+  usePlaybackSettings.setState({ wifiBitrate: 0, autoplaySimilar: false });
   [album] = (await itemsOf({ includeItemTypes: ['MusicAlbum'], sortBy: ['SortName'] })) as [BaseItemDto];
   songs = await itemsOf({ parentId: album.Id, sortBy: ['SortName'] });
   await server.forget();
@@ -92,7 +92,9 @@ test('the end of the last song is the end, and playing begins it again', async (
   await session.play({ item: songs[0] as BaseItemDto });
   player().load();
   player().finish();
-  expect(playerState()).toMatchObject({ status: 'ended', playing: false, position: 0 });
+  await vi.waitFor(() =>
+    expect(playerState()).toMatchObject({ status: 'ended', playing: false, position: 0 }),
+  );
   session.togglePlay();
   await plays(songs[0]);
 });

@@ -17,6 +17,7 @@ import {
 import { elementGain, followAppVolume } from '@/playback/volume';
 import { usePlaybackSettings } from '@/settings/playback';
 import type { AudioControls, SharedQueue } from './controls';
+import { automix } from './mix/analyses';
 import { AudioPicking } from './picking';
 import {
   type AudioQueue,
@@ -52,6 +53,7 @@ export class AudioSession extends AudioPicking implements AudioControls {
     useSessionStore.subscribe(({ session }, { session: before }) => {
       const isSame = session?.serverId === before?.serverId && session?.userId === before?.userId;
       // The queue and its reports are those of the account that began it.
+      if (!isSame) automix().reset();
       if (before && !isSame) void this.end();
       else if (session?.serverUrl !== before?.serverUrl) this.followServer();
     });
@@ -83,6 +85,8 @@ export class AudioSession extends AudioPicking implements AudioControls {
   setAutoplay(on: boolean): void {
     usePlaybackSettings.getState().update({ autoplaySimilar: on });
     if (!on) this.changeQueue(dropAutoplay(audioState().queue));
+    this.radio.tryAgain();
+    void this.radio.extend();
   }
   setSleep(timer: SleepTimer): void {
     this.sleep.set(timer);
@@ -149,6 +153,7 @@ export class AudioSession extends AudioPicking implements AudioControls {
     this.starting = false;
     const { item } = playerState().now ?? {};
     const told = this.listening.leave();
+    this.transition.begin();
     this.engine.unload();
     this.sleep.set(sleepOff);
     const { repeat } = audioState().queue;

@@ -10,18 +10,28 @@ import { type PlayerState, playerState, setPlayerState } from '@/playback/store'
 import { ticksToSecondsExact } from '@/playback/ticks';
 import { volumeProduct } from '@/playback/volume';
 import { toast } from '@/ui/toast';
+import { fetchCatalogSong, mustBeFetched, savedCopy } from './catalogSongs';
 import type { DeckTrack } from './deck';
 import { Listening } from './listening';
 import { isLongFormItem } from './longForm';
 import { audioEngine } from './mixer';
 import { audioNowPlaying } from './nowPlaying';
 import { resumeSecondsOf } from './places';
-import { type AudioQueue, currentEntry, type QueueEntry, upcomingEntry } from './queue';
+import {
+  type AudioQueue,
+  appendAutoplay,
+  currentEntry,
+  type QueueEntry,
+  replaceItem,
+  upcomingEntry,
+} from './queue';
+import { RadioTopUp } from './radioTopUp';
 import { keepQueue } from './savedQueue';
 import { SleepWatch } from './sleepWatch';
 import { loadLyrics, lockScreenInfo, showFormat, withFileFacts } from './songDetails';
 import { audioState, setAudioState } from './store';
 import { SongStreams } from './streams';
+import { Transition } from './transition';
 
 export const LONG_FORM_RATE = 'audio.longFormRate';
 const NOT_HERE = 'This track is not on this device. Sign in to its server to play it.';
@@ -40,6 +50,15 @@ export abstract class AudioStarting {
     facts: () => ({ itemKey: currentEntry(audioState().queue)?.key ?? null, position: this.position() }),
     volumeChanged: () => this.applyVolume(),
     pause: () => this.pause(),
+  });
+  protected readonly transition = new Transition(this.engine, this.streams, {
+    together: () => this.streams.shared !== null || this.groupMuted || controlGate.active,
+    volumeChanged: () => this.applyVolume(),
+    overlapChanged: () => this.syncNext(),
+  });
+  protected readonly radio = new RadioTopUp({
+    isShared: () => this.streams.shared !== null,
+    add: (songs) => this.changeQueue(appendAutoplay(audioState().queue, songs)),
   });
   /** Each start takes a number. What an older one still waits for has no effect any more. */
   protected readonly starts = createGate();
@@ -60,7 +79,9 @@ export abstract class AudioStarting {
 
   protected applyVolume(): void {
     const silent = this.groupMuted || playerState().muted;
-    this.engine.setVolume(silent ? 0 : volumeProduct(this.userVolume, this.sleep.volume));
+    this.engine.setVolume(
+      silent ? 0 : volumeProduct(this.userVolume, this.sleep.volume, this.transition.volume),
+    );
   }
 
   // Starting an entry
@@ -79,22 +100,27 @@ export abstract class AudioStarting {
 
   private async start(start: number, { autoplay, startSeconds }: Start): Promise<void> {
     const { queue, longForm } = audioState();
-    const entry = currentEntry(queue);
+    const picked = currentEntry(queue);
     const { index } = queue;
     log('start', {
       id: start,
       autoplay,
       start: startSeconds ?? null,
-      item: shortId(entry?.item.Id),
+      item: shortId(picked?.item.Id),
       index,
     });
-    if (!entry) return;
+    if (!picked) return;
     void this.listening.leave();
-    const resumes = startSeconds === undefined && (longForm || isLongFormItem(entry.item));
-    const wanted = startSeconds ?? (resumes ? resumeSecondsOf(entry.item) : 0);
+    const resumes = startSeconds === undefined && (longForm || isLongFormItem(picked.item));
+    const wanted = startSeconds ?? (resumes ? resumeSecondsOf(picked.item) : 0);
     this.starting = true;
-    this.publish(entry, wanted, 'loading');
+    this.publish(picked, wanted, 'loading');
     setPlayerState({ playing: autoplay });
+    const entry = await this.fromCatalog(picked, start);
+    if (!this.starts.current(start)) {
+      log('start-stale', { id: start, at: 'catalog' });
+      return;
+    }
 
     // Whether a stream can begin in the middle depends on the file.
     const item = wanted > 0 ? await withFileFacts(entry.item) : entry.item;
@@ -132,8 +158,22 @@ export abstract class AudioStarting {
       this.engine.setRate(rate);
       setPlayerState({ rate });
     }
+    this.transition.begin();
     this.engine.load(track, next, at, plays);
     this.started(entry);
+  }
+
+  /** What the library doesn't have yet, the server fetches first. That can take minutes. */
+  private async fromCatalog(entry: QueueEntry, start: number): Promise<QueueEntry> {
+    let item = savedCopy(entry.item) ?? entry.item;
+    if (!this.streams.shared && mustBeFetched(item)) {
+      this.engine.pause();
+      await this.streams.prepare(item);
+      item = await fetchCatalogSong(item, this.streams.request);
+    }
+    if (item === entry.item || !this.starts.current(start)) return entry;
+    setAudioState({ queue: replaceItem(audioState().queue, entry.key, item) });
+    return { ...entry, item };
   }
 
   /** The player says why nothing plays, and the queue stays. */
@@ -149,6 +189,7 @@ export abstract class AudioStarting {
   protected started(entry: QueueEntry): void {
     const { item, key } = entry;
     const { longForm } = audioState();
+    this.radio.heard(item);
     this.listening.begin(entry, this.nowPlaying(entry));
     for (const listener of this.trackListeners) listener(key);
     this.engine.setLockScreen(lockScreenInfo(item), longForm ? 'seek' : 'tracks');
@@ -159,6 +200,7 @@ export abstract class AudioStarting {
       this.streams.correct(key, whole);
     });
     this.saveQueue();
+    void this.radio.extend();
   }
 
   // Showing it
@@ -213,9 +255,15 @@ export abstract class AudioStarting {
   protected syncNext(): void {
     const { queue } = audioState();
     const next = upcomingEntry(queue);
-    const same = next !== null && this.engine.nextKey === next.key;
-    log('sync-next', { loaded: this.engine.loaded, next: next !== null, same });
-    if (this.engine.loaded && !this.starting && !same) this.engine.setNext(this.nextTrack());
+    const { engine, transition } = this;
+    const same = next !== null && engine.nextKey === next.key;
+    const overlap = transition.wantsOverlap;
+    log('sync-next', { loaded: engine.loaded, next: next !== null, same, overlap });
+    if (engine.loaded && !this.starting) {
+      if (!same || overlap !== transition.overlaps) engine.setNext(this.nextTrack(), overlap);
+      transition.overlaps = overlap;
+      transition.planMix();
+    }
     const entry = currentEntry(queue);
     const { now } = playerState();
     if (entry && now?.item === entry.item)

@@ -1,4 +1,4 @@
-import type { BaseItemDto, PlayMethod } from '@jellyfin/sdk/lib/generated-client/models';
+import type { BaseItemDto, PlaybackInfoDto, PlayMethod } from '@jellyfin/sdk/lib/generated-client/models';
 import { sameServerId } from '@/accounts/addresses';
 import { useSessionStore } from '@/accounts/session';
 import { accountRights } from '@/api/rights';
@@ -7,6 +7,7 @@ import { fillRandom } from '@/platform/random';
 import { onCellular, playContext } from '@/playback/context';
 import { audioCapabilities, buildDeviceProfile } from '@/playback/deviceProfile';
 import { predictPlayMethod, universalAudioUrl } from '@/playback/songStream';
+import { playbackInfoBody } from '@/playback/streamPlan';
 import { secondsToTicks } from '@/playback/ticks';
 import { bitrateFor, usePlaybackSettings } from '@/settings/playback';
 import type { SharedQueue } from './controls';
@@ -28,7 +29,7 @@ const newPlaySessionId = () =>
   Array.from(fillRandom(new Uint8Array(16)), (byte) => byte.toString(16).padStart(2, '0')).join('');
 
 /** Items of an older server name none. */
-const isOfSessionServer = ({ ServerId }: BaseItemDto): boolean => {
+export const isOfSessionServer = ({ ServerId }: BaseItemDto): boolean => {
   const { session } = useSessionStore.getState();
   return !!session && (!ServerId || sameServerId(ServerId, session.serverId));
 };
@@ -69,6 +70,13 @@ export class SongStreams {
     return buildDeviceProfile(audioCapabilities(), {
       maxBitrate: this.bitrate || bitrateFor(usePlaybackSettings.getState(), false),
     });
+  }
+
+  /** How the server is asked to get a song ready. */
+  get request(): PlaybackInfoDto {
+    const profile = this.profile();
+    const maxBitrate = profile.MaxStreamingBitrate ?? this.bitrate;
+    return playbackInfoBody({ userId: playContext().scope.userId, profile, maxBitrate });
   }
 
   private methodOf(item: BaseItemDto): PlayMethod {

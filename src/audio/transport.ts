@@ -171,6 +171,7 @@ export abstract class AudioTransport extends AudioPlaying {
     const track = this.streams.trackFor(entry, position, playSessionId);
     if (!track) return;
     this.starts.begin();
+    this.transition.begin();
     const next = upcomingEntry(audioState().queue);
     const ready = next && next.key === this.engine.nextKey ? this.streams.of(next.key) : undefined;
     this.engine.load(

@@ -1,0 +1,146 @@
+import { isCatalogSong } from '@/downloads/links';
+import { playerState } from '@/playback/store';
+import { liteNow } from '@/settings/lite';
+import { usePlaybackSettings } from '@/settings/playback';
+import { type FadePoint, fadeBetween, fadeGain, fadeLength, inFadeWindow, overlapDue } from './fade';
+import type { AudioMixer } from './mixer';
+import { NextMix } from './nextMix';
+import { currentEntry, upcomingEntry } from './queue';
+import { audioState } from './store';
+import type { SongStreams } from './streams';
+
+const STEP_MS = 100;
+
+type Hooks = {
+  /** Listens to what others choose. */
+  together(): boolean;
+  volumeChanged(): void;
+  /** The next song is to be loaded in the other way. */
+  overlapChanged(): void;
+};
+
+/**
+ * How one song passes into the next: without a gap, faded out and in, or over each other. An album's songs always follow
+ * without a gap.
+ */
+export class Transition {
+  /** One factor of the volume. */
+  volume = 1;
+  /** The song that plays came after one that had faded out. */
+  private fadesIn = false;
+  private fadingOut: string | null = null;
+  /** Whether the next song was loaded so that it can sound together with this one. */
+  overlaps = false;
+  private steps: ReturnType<typeof setInterval> | undefined;
+  private readonly mix: NextMix;
+
+  constructor(
+    private readonly engine: AudioMixer,
+    streams: SongStreams,
+    private readonly hooks: Hooks,
+  ) {
+    this.mix = new NextMix(engine, streams);
+    usePlaybackSettings.subscribe(({ fadeSeconds }, before) => {
+      if (fadeSeconds === before.fadeSeconds) return;
+      this.mix.drop();
+      this.follow();
+      this.mix.plan();
+    });
+  }
+
+  private fade() {
+    const { queue, longForm } = audioState();
+    const { fadeSeconds: seconds } = usePlaybackSettings.getState();
+    const entry = currentEntry(queue);
+    if (!seconds || !entry) return null;
+    const upcoming = upcomingEntry(queue);
+    const next = upcoming && upcoming !== entry && !isCatalogSong(upcoming.item) ? upcoming : null;
+    const together = this.hooks.together();
+    const rules = { seconds, longForm, repeatOne: queue.repeat === 'one', together };
+    const fadeOut = fadeBetween(entry.item, next?.item, rules);
+    return { seconds, fadeOut, isPlain: !longForm && !together, next: next?.key ?? null };
+  }
+
+  /** Whether the next song is to come in over the end of this one. */
+  get wantsOverlap(): boolean {
+    return (
+      !!this.fade()?.fadeOut && !liteNow() && playerState().rate === 1 && audioState().sleep.kind !== 'end'
+    );
+  }
+  planMix(): void {
+    this.mix.plan();
+  }
+
+  /** Another song was picked. It is loaded with the next one behind it, without an overlap. */
+  begin(): void {
+    this.overlaps = false;
+    this.fadesIn = false;
+    this.fadingOut = null;
+    this.mix.drop();
+    this.rest();
+  }
+  /** `ended`: key of the song that gave way by itself. */
+  change(ended: string | null): void {
+    this.fadesIn = ended !== null && ended === this.fadingOut;
+    this.fadingOut = null;
+    this.follow();
+  }
+  private rest(): void {
+    clearInterval(this.steps);
+    this.steps = undefined;
+    this.fadeTo(1);
+  }
+
+  /** For every position that the player tells, and in between where the volume moves. */
+  follow(): void {
+    const { engine } = this;
+    const { playing, status, duration: known } = playerState();
+    if (!engine.loaded) {
+      this.rest();
+      return;
+    }
+    // Not before this song is heard: the next one would take the connection from it.
+    if (status === 'ready' && this.wantsOverlap !== this.overlaps) this.hooks.overlapChanged();
+    const fade = this.fade();
+    const position = engine.livePosition;
+    const duration = engine.duration || known;
+    const isCued = !!fade?.fadeOut && engine.cuedKey === fade.next;
+    if (isCued && playing && this.isDue(position, duration, fade.seconds)) {
+      // The change of songs comes back here.
+      engine.startOverlap(fadeLength(fade.seconds, duration));
+      return;
+    }
+    this.fadeAt(
+      fade && {
+        position,
+        duration,
+        seconds: fade.seconds,
+        fadeIn: this.fadesIn && fade.isPlain,
+        // The players fade out themselves what overlaps.
+        fadeOut: fade.fadeOut && !isCued,
+      },
+    );
+  }
+
+  private isDue(position: number, duration: number, seconds: number): boolean {
+    return !this.mix.takesOver(position) && overlapDue(position, duration, seconds);
+  }
+
+  private fadeAt(point: FadePoint | null): void {
+    const fadesOut = !!point?.fadeOut && fadeGain({ ...point, fadeIn: false }) < 1;
+    this.fadingOut = fadesOut ? this.engine.currentKey : null;
+    this.fadeTo(point ? fadeGain(point) : 1);
+    if (point && playerState().playing && inFadeWindow(point))
+      this.steps ??= setInterval(() => this.follow(), STEP_MS);
+    else {
+      clearInterval(this.steps);
+      this.steps = undefined;
+    }
+  }
+
+  private fadeTo(volume: number): void {
+    if (volume === this.volume) return;
+    this.volume = volume;
+    this.hooks.volumeChanged();
+  }
+}
