@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import { View } from 'react-native';
 import { useHomeSettings } from '@/home/homeSettings';
 import { Checkmark } from '@/servers/rowParts';
@@ -18,8 +17,8 @@ import {
   useAppearance,
 } from '@/ui/appearance';
 import type { IconName } from '@/ui/icon';
-import { OptionSheet } from '@/ui/optionSheet';
-import { Group, SettingsRow, SettingsSwitch } from '@/ui/settingsRows';
+import { ChoiceRow, SwitchRow } from '@/ui/settingsChoices';
+import { Group, SettingsRow } from '@/ui/settingsRows';
 
 const APPEARANCE_ICONS: Record<AppearanceChoice, IconName> = {
   system: 'circle.lefthalf.filled',
@@ -55,12 +54,11 @@ const LOOK_LABELS: Record<TvLookChoice, string> = {
   modern: 'Modern',
   classic: 'Classic',
 };
+const LOOKS = TV_LOOK_CHOICES.map((value) => ({ value, label: LOOK_LABELS[value] }));
 
 export function TvLookSection() {
   const { choice, setChoice } = useTvLookSetting();
-  const [open, setOpen] = useState(false);
   const choose = async (picked: TvLookChoice) => {
-    setOpen(false);
     setChoice(picked);
     if (tvLookPending(picked) && (await confirmRestart('Restart Quorvane to change the look?')))
       await restartApp();
@@ -71,40 +69,29 @@ export function TvLookSection() {
       title="Appearance"
       footer="Modern is the new design for TV. Classic is the earlier design. The change needs a restart."
     >
-      <SettingsRow
+      <ChoiceRow
         icon="tv"
         label="TV look"
+        options={LOOKS}
+        selected={choice}
         value={tvLookPending(choice) ? `${label} · restart to apply` : label}
-        onPress={() => setOpen(true)}
-        last
-      />
-      <OptionSheet
-        visible={open}
-        title="TV look"
-        options={TV_LOOK_CHOICES.map((value) => ({ value, label: LOOK_LABELS[value] }))}
-        selected={[choice]}
         onSelect={choose}
-        onClose={() => setOpen(false)}
+        last
       />
     </Group>
   );
 }
 
-const MUSIC = 'Show music on Home';
-
 export function HomeSection() {
   const { music, update } = useHomeSettings();
-  const change = (value: boolean) => update({ music: value });
   return (
     <Group title="Home" footer="Music keeps its own tab when its rows are off Home.">
-      <SettingsRow
+      <SwitchRow
         icon="music.note"
-        label={MUSIC}
-        role="switch"
-        checked={music}
-        trailing={<SettingsSwitch value={music} onChange={change} label={MUSIC} />}
+        label="Show music on Home"
+        value={music}
+        onChange={(shown) => update({ music: shown })}
         last
-        onPress={() => change(!music)}
       />
     </Group>
   );

@@ -8,14 +8,14 @@ import { spacing } from '@/theme/tokens';
 import { u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
 import { Button } from '@/ui/button';
-import { Group, SettingsRow, SettingsSwitch } from '@/ui/settingsRows';
+import { SwitchRow } from '@/ui/settingsChoices';
+import { Group } from '@/ui/settingsRows';
 import { TextField } from '@/ui/textField';
 import { NoteRow } from './rowParts';
 import { changeServer } from './serverChanges';
 
 const FOOTER =
   'On these Wi-Fi networks the app uses the internal address. On other Wi-Fi networks and on cellular it uses the external address. When that address does not answer, the app uses the address that answers.';
-const LABEL = 'Use the internal address on home Wi-Fi';
 
 /** The name of the Wi-Fi in use, or why it can't be told. */
 async function currentWifi(): Promise<{ ssid: string } | { note: string }> {
@@ -59,14 +59,12 @@ export function WifiSection({ server }: { server: SavedServer }) {
       title="Wi-Fi rule"
       footer={server.mode === 'auto' ? FOOTER : 'The Wi-Fi rule works only in Automatic mode.'}
     >
-      <SettingsRow
+      <SwitchRow
         icon="wifi"
-        label={LABEL}
-        role="switch"
-        checked={wifi.enabled}
-        trailing={<SettingsSwitch value={wifi.enabled} onChange={toggle} label={LABEL} />}
+        label="Use the internal address on home Wi-Fi"
+        value={wifi.enabled}
+        onChange={toggle}
         last={!wifi.enabled && !note}
-        onPress={() => toggle(!wifi.enabled)}
       />
       {wifi.enabled && (
         <View style={{ gap: scaled(spacing.md), padding: isTvModern ? u(24) : scaled(spacing.lg) }}>

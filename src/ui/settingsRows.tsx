@@ -155,6 +155,12 @@ export function ActionRow({
   );
 }
 
+// A browser would hand the click on to the row, which toggles as well.
+const inBrowser = {
+  activeThumbColor: mediaColors.white,
+  onClick: (event: { stopPropagation(): void }) => event.stopPropagation(),
+};
+
 export type SettingsSwitchProps = { value: boolean; onChange: (value: boolean) => void; label: string };
 
 /** The switch at the end of a settings row. The row toggles as well, and alone takes a remote's focus. */
@@ -168,7 +174,7 @@ export function SettingsSwitch({ value, onChange, label }: SettingsSwitchProps) 
       aria-hidden={isTV}
       trackColor={{ true: c.accent, false: c.surface3 }}
       thumbColor={mediaColors.white}
-      {...{ activeThumbColor: mediaColors.white }}
+      {...inBrowser}
       style={isTV && styles.tvSwitch}
     />
   );
