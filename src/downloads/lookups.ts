@@ -61,7 +61,9 @@ export function localImageUri(
   variant?: string,
 ): string | null {
   const { primary, backdrop } = holder?.images ?? {};
-  const name = variant === 'backdrop' ? backdrop || primary : primary || backdrop;
+  // Of what was saved first only an episode has a wide picture: a film has its poster.
+  const isWide = variant === 'backdrop' || (variant === 'landscape' && holder?.item.Type !== 'Episode');
+  const name = isWide ? backdrop || primary : primary || backdrop;
   return holder && name ? localExtraUri(holder, name) : null;
 }
 
