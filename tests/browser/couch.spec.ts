@@ -7,7 +7,7 @@ const focused = (page: Page) => page.locator(':focus');
 
 async function press(page: Page, key: string, label: string | RegExp) {
   await page.keyboard.press(key);
-  await expect(focused(page)).toHaveAccessibleName(label);
+  await expect(focused(page)).toHaveAccessibleName(label, { timeout: 15_000 });
 }
 
 for (const look of ['tv', 'tv-classic'] as const)
@@ -24,13 +24,12 @@ for (const look of ['tv', 'tv-classic'] as const)
       await press(page, 'ArrowRight', /^88 Steps to the Sea/);
       await page.keyboard.press('m');
       await page.getByRole('button', { name: 'Mark as played' }).focus();
-      await page.keyboard.press('Enter');
-      // Once the server has said what there is to go on with.
-      await expect(focused(page)).toHaveAccessibleName(/^بستان الملح القديم/, { timeout: 15_000 });
+      await press(page, 'Enter', /^بستان الملح القديم/);
 
       await press(page, 'ArrowLeft', /^The Tidewardens/);
       await press(page, 'ArrowLeft', /^Arcadia Drowned/);
       await press(page, 'ArrowLeft', 'Home');
+      await press(page, 'ArrowDown', 'Search');
       await press(page, 'ArrowDown', 'Library');
       await press(page, 'Enter', /^Films/);
       await press(page, 'Enter', /^88 Steps to the Sea/);

@@ -24,6 +24,8 @@ for (const form of ['tv', 'tv-classic'] as const) {
       await enterMenu(page);
       await expect(entry(page, 'Home')).toBeFocused();
       await page.keyboard.press('ArrowDown');
+      await expect(entry(page, 'Search')).toBeFocused();
+      await page.keyboard.press('ArrowDown');
       await expect(entry(page, 'Library')).toBeFocused();
       await page.keyboard.press('Enter');
       await expect(page).toHaveURL(/\/libraries$/);
