@@ -1,6 +1,7 @@
 import { View } from 'react-native';
 import { useHomeSettings } from '@/home/homeSettings';
 import { Checkmark } from '@/servers/rowParts';
+import { usePlaybackSettings } from '@/settings/playback';
 import {
   TV_LOOK_CHOICES,
   type TvLookChoice,
@@ -58,6 +59,8 @@ const LOOKS = TV_LOOK_CHOICES.map((value) => ({ value, label: LOOK_LABELS[value]
 
 export function TvLookSection() {
   const { choice, setChoice } = useTvLookSetting();
+  // The look of "Auto" changes with Lite mode.
+  const isPending = usePlaybackSettings(() => tvLookPending(choice));
   const choose = async (picked: TvLookChoice) => {
     setChoice(picked);
     if (tvLookPending(picked) && (await confirmRestart('Restart Quorvane to change the look?')))
@@ -74,7 +77,7 @@ export function TvLookSection() {
         label="TV look"
         options={LOOKS}
         selected={choice}
-        value={tvLookPending(choice) ? `${label} · restart to apply` : label}
+        value={isPending ? `${label} · restart to apply` : label}
         onSelect={choose}
         last
       />
