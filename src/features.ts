@@ -1,4 +1,4 @@
-// What each feature adds to places that aren't its own. Search waits for its first page.
+// What each feature adds to places that aren't its own.
 import '@/actions/faces';
 import '@/admin/faces';
 import '@/extensionpages/faces';
@@ -13,5 +13,6 @@ import '@/preferences/faces';
 import '@/remotecontrol/faces';
 import '@/rooms/faces';
 import '@/saved/faces';
+import '@/search/faces';
 import '@/servers/faces';
 import '@/updates/faces';

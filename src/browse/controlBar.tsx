@@ -22,6 +22,8 @@ export type Control = {
   label?: string;
   value: string;
   on?: boolean;
+  /** On a TV the screen's focus begins here. */
+  firstFocus?: boolean;
 };
 
 /** What sorts and filters a list, in one line from edge to edge of the page. It stands within the page's margins. */
@@ -31,13 +33,14 @@ export function ControlBar({ controls, ref }: { controls: readonly Control[]; re
     return (
       <View style={{ marginBottom: TV_TOOLBAR_GAP }}>
         <TvToolbarRow ref={ref} inset={gutter}>
-          {controls.map(({ key, label, value, on, onPress, accessibilityLabel }) => (
+          {controls.map(({ key, label, value, on, onPress, accessibilityLabel, firstFocus }) => (
             <TvToolbarItem
               key={key}
               label={label}
               value={value}
               on={on}
               accessibilityLabel={label && accessibilityLabel}
+              firstFocus={firstFocus}
               onPress={onPress}
             />
           ))}
@@ -56,13 +59,14 @@ export function ControlBar({ controls, ref }: { controls: readonly Control[]; re
           chipRowTV(),
         ]}
       >
-        {controls.map(({ key, chip, icon, selected, accessibilityLabel, onPress }) => (
+        {controls.map(({ key, chip, icon, selected, accessibilityLabel, onPress, firstFocus }) => (
           <Chip
             key={key}
             label={chip}
             icon={icon}
             selected={selected}
             accessibilityLabel={accessibilityLabel}
+            firstFocus={firstFocus}
             onPress={onPress}
           />
         ))}

@@ -56,7 +56,7 @@ export function PlayButtons({
 
 const styles = StyleSheet.create({
   tvRow: { flexDirection: 'row', gap: u(24) },
-  row: { flexDirection: 'row', gap: spacing.sm },
+  row: { flexDirection: 'row', gap: isTV ? spacing.xl : spacing.sm },
   stacked: { flexDirection: 'column' },
   share: { flex: 1 },
 });

@@ -1,4 +1,4 @@
-import type { ReactElement } from 'react';
+import { type ReactElement, useState } from 'react';
 import { ActivityIndicator, type ScrollViewProps, View } from 'react-native';
 import { useTabBottomPadding } from '@/navigation/tabBar';
 import { RefreshControl } from '@/platform/refreshControl';
@@ -7,6 +7,7 @@ import { useLayout } from '@/theme/layout';
 import { scaled } from '@/theme/text';
 import { useTheme } from '@/theme/theme';
 import { sizes } from '@/theme/tokens';
+import { u } from '@/theme/tv';
 import { usePullRefresh } from '@/ui/refresh';
 import { GridList } from './gridList';
 
@@ -23,7 +24,8 @@ export type RowListProps<Item> = {
   isFetchingMore?: boolean;
 };
 
-const noLayout = () => {};
+/** Above the first row on a TV, where controls grow. */
+const TV_TOP = u(24);
 
 /** A page of rows below each other, of which only those near the screen are mounted. */
 export function RowList<Item>({
@@ -38,19 +40,26 @@ export function RowList<Item>({
 }: RowListProps<Item>) {
   const { c } = useTheme();
   const { gutter, contentWidth } = useLayout();
+  const [width, setWidth] = useState(contentWidth);
   const refresh = usePullRefresh(onRefresh);
   const refreshControl: ScrollViewProps['refreshControl'] = refresh.onRefresh && (
     <RefreshControl refreshing={refresh.refreshing} onRefresh={refresh.onRefresh} tint={c.text2} />
   );
   return (
     <GridList
-      grid={{ columns: 1, tileWidth: contentWidth, gap: 0, gutter: 0, onLayout: noLayout }}
+      grid={{
+        columns: 1,
+        tileWidth: width,
+        gap: 0,
+        gutter: 0,
+        onLayout: ({ nativeEvent }) => setWidth(nativeEvent.layout.width),
+      }}
       items={items}
       keyOf={keyOf}
-      renderTile={renderRow}
+      renderTile={(item, index) => <View style={{ width }}>{renderRow(item, index)}</View>}
       tileHeight={scaled(sizes.rowMedia)}
       rowGap={0}
-      top={isTV ? 0 : 4}
+      top={isTV ? TV_TOP : 4}
       bottom={useTabBottomPadding()}
       header={header && <View style={{ paddingHorizontal: gutter }}>{header}</View>}
       empty={empty}

@@ -90,6 +90,10 @@ const splitOf = remember((records: DownloadRecords): Split => {
   return { finished, unfinished, bytes };
 });
 
+/** The same map until a download is finished or removed. */
+export const useFinishedDownloads = (): DownloadRecords =>
+  useDownloadsStore(({ records }) => splitOf(records).finished);
+
 const queueFor = remember((records: DownloadRecords, account: string | null) =>
   queueOf(visibleTo(records, account)),
 );

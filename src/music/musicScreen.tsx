@@ -46,13 +46,17 @@ export function MusicScreen() {
           ...(hasChoice && { headerTitle: title, headerRight: () => <PickButton onPress={pick} /> }),
         }}
       />
-      {isTV && hasChoice && <PickChip name={title} onPress={pick} />}
       {views.isPending ? (
         <GridSkeleton shape="square" />
       ) : !views.data ? (
         <ErrorState error={views.error} onRetry={() => void views.refetch()} />
       ) : library?.Id ? (
-        <MusicBrowser key={library.Id} libraryId={library.Id} kind={audioLibraryKind(library)} />
+        <MusicBrowser
+          key={library.Id}
+          libraryId={library.Id}
+          kind={audioLibraryKind(library)}
+          picker={isTV && hasChoice && <PickChip name={title} onPress={pick} />}
+        />
       ) : (
         <EmptyState
           icon="music.note"
@@ -94,22 +98,18 @@ function PickButton({ onPress }: { onPress(): void }) {
   );
 }
 
-function PickChip({ name, onPress }: { name: string; onPress(): void }) {
-  const { gutter } = useLayout();
-  return (
-    <View style={[styles.chips, { paddingHorizontal: gutter }, chipRowTV()]}>
-      <Chip
-        label={name}
-        icon="chevron.down"
-        accessibilityLabel={`Music library: ${name}. Choose another`}
-        onPress={onPress}
-      />
-    </View>
-  );
-}
+const PickChip = ({ name, onPress }: { name: string; onPress(): void }) => (
+  <View style={chipRowTV()}>
+    <Chip
+      label={name}
+      icon="chevron.down"
+      accessibilityLabel={`Music library: ${name}. Choose another`}
+      onPress={onPress}
+    />
+  </View>
+);
 
 const styles = StyleSheet.create({
   pick: { flexDirection: 'row', alignItems: 'center', gap: spacing.xs },
   label: { ...font(type.body), fontWeight: '500' },
-  chips: { flexDirection: 'row' },
 });

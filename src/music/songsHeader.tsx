@@ -54,6 +54,10 @@ export function SongsHeader({ count, songs, context }: SongsHeaderProps) {
 const styles = StyleSheet.create({
   header: isTvModern
     ? { gap: u(16), marginBottom: u(28) }
-    : { gap: spacing.sm, marginTop: spacing.sm, marginBottom: isTV ? spacing.xl : spacing.md },
+    : {
+        gap: isTV ? spacing.xl : spacing.sm,
+        marginTop: isTV ? 0 : spacing.sm,
+        marginBottom: isTV ? spacing.xl : spacing.md,
+      },
   count: isTvModern ? tvFont(tvm.type.meta) : font(type.footnote),
 });

@@ -6,9 +6,9 @@ import type { PagerTab } from '@/ui/tabPager';
 /** A library of songs, or one of audiobooks. */
 export type MusicKind = 'music' | 'books';
 
-type Tab = PagerTab & { key: MusicTabKind | 'home' | 'downloaded' };
+export type MusicTab = PagerTab & { key: MusicTabKind | 'home' | 'downloaded' };
 
-export const TABS: Record<MusicKind, readonly Tab[]> = {
+export const TABS: Record<MusicKind, readonly MusicTab[]> = {
   music: [
     { key: 'home', title: 'Home' },
     { key: 'liked', title: 'Liked Songs' },

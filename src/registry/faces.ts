@@ -30,6 +30,17 @@ export const playerPills = createRegistry<Drawn<{ top: number; left: number }>>(
 /** Groups of the Settings page. */
 export const settingsSections = createRegistry<Drawn>();
 
+export type SearchWish = {
+  text: string;
+  /** A value of the page's filter, such as "all" or "movies". */
+  filter: string;
+  genre: string | null;
+  /** The server can't be reached. */
+  offline: boolean;
+};
+/** Below what the server found, on the Search page. */
+export const searchResults = createRegistry<Drawn<SearchWish>>();
+
 /** Begins with the app and anew after each change of account, or with each account that signs in. */
 export const services = createRegistry<Entry & { signedIn: boolean; start: EffectCallback }>();
 

@@ -17,17 +17,28 @@ export type ChipProps = {
   selected?: boolean;
   onPress: () => void;
   accessibilityLabel?: string;
+  /** On a TV the screen's focus begins here. */
+  firstFocus?: boolean;
   ref?: Ref<View>;
 };
 
 const line = { flexDirection: 'row', alignItems: 'center' } as const;
 
-function ClassicChip({ label, icon, selected, onPress, accessibilityLabel = label, ref }: ChipProps) {
+function ClassicChip({
+  label,
+  icon,
+  selected,
+  onPress,
+  accessibilityLabel = label,
+  firstFocus,
+  ref,
+}: ChipProps) {
   const { c } = useTheme();
   const color = selected ? c.bg : c.text;
   return (
     <Touchable
       ref={ref}
+      firstFocus={firstFocus}
       kind="button"
       radius={radius.pill}
       onPress={onPress}
@@ -51,13 +62,22 @@ function ClassicChip({ label, icon, selected, onPress, accessibilityLabel = labe
   );
 }
 
-function ModernChip({ label, icon, selected, onPress, accessibilityLabel = label, ref }: ChipProps) {
+function ModernChip({
+  label,
+  icon,
+  selected,
+  onPress,
+  accessibilityLabel = label,
+  firstFocus,
+  ref,
+}: ChipProps) {
   const rest = selected === false ? dark.text2 : dark.text;
   const shownIcon = selected ? 'checkmark' : icon;
   const weight = selected === undefined ? undefined : ({ fontWeight: selected ? '700' : '500' } as const);
   return (
     <Touchable
       ref={ref}
+      firstFocus={firstFocus}
       ring={false}
       onPress={onPress}
       accessibilityRole="button"

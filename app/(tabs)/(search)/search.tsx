@@ -1,1 +1,1 @@
-export { NotHereYet as default } from '@/shell/notHereYet';
+export { SearchScreen as default } from '@/search/searchScreen';

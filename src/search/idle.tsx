@@ -1,0 +1,134 @@
+import { StyleSheet, Text, View } from 'react-native';
+import { useBrowseRows } from '@/api/hooks';
+import { ItemRow, RowHeader } from '@/browse/itemRow';
+import { isTV } from '@/theme/flags';
+import { useLayout } from '@/theme/layout';
+import { font, scaled, scriptStyle } from '@/theme/text';
+import { useTheme } from '@/theme/theme';
+import { iconSize, radius, sizes, spacing, type } from '@/theme/tokens';
+import { tvFont, tvm, tvRowInset, u } from '@/theme/tv';
+import { isTvModern } from '@/theme/tvLook';
+import { Button } from '@/ui/button';
+import { Icon } from '@/ui/icon';
+import { shapeFor } from '@/ui/imageRules';
+import { EmptyState, ErrorState } from '@/ui/states';
+import { Touchable } from '@/ui/touchable';
+import { BROWSE_EMPTY_TEXTS, type BrowseKind, browseQueries } from './browseRules';
+import { clearRecentSearches, useRecentSearches } from './recent';
+
+type IdleProps = {
+  kind: BrowseKind;
+  localOnly: boolean;
+  /** Looks for a text of before. */
+  onPick(term: string): void;
+};
+
+/** Before anything is looked for: what was looked for lately, and titles to look through. */
+export function Idle({ kind, localOnly, onPick }: IdleProps) {
+  const terms = useRecentSearches();
+  const hasRecent = kind === 'all' && terms.length > 0;
+  return (
+    <>
+      {hasRecent && <RecentSearches terms={terms} onPick={onPick} />}
+      {localOnly ? !hasRecent && <Hint /> : <BrowseRows kind={kind} hint={!hasRecent} />}
+    </>
+  );
+}
+
+function BrowseRows({ kind, hint }: { kind: BrowseKind; hint: boolean }) {
+  const queries = browseQueries(kind);
+  const { data, error, isPending, refetch } = useBrowseRows(kind, queries);
+  if (isPending)
+    return queries.map(({ key, title, query }) => (
+      <ItemRow key={key} title={title} shape={shapeFor({ Type: query.types[0] })} isLoading />
+    ));
+  if (!data) return <ErrorState error={error} onRetry={() => void refetch()} />;
+  if (!data.length && kind === 'all') return hint && <Hint />;
+  if (!data.length)
+    return <EmptyState icon="magnifyingglass" title="Nothing to list" message={BROWSE_EMPTY_TEXTS[kind]} />;
+  return data.map(({ key, title, items }) => (
+    <ItemRow key={key} title={title} items={items} shape={items[0] ? shapeFor(items[0]) : 'poster'} />
+  ));
+}
+
+const HINT = {
+  title: 'Search your server',
+  message: 'Find movies, shows, episodes, albums, songs, artists and people.',
+};
+
+function Hint() {
+  const { c } = useTheme();
+  const { gutter } = useLayout();
+  if (!isTvModern) return <EmptyState icon="magnifyingglass" {...HINT} />;
+  return (
+    <View style={[styles.hint, { marginHorizontal: gutter }]}>
+      <Text style={[styles.hintTitle, { color: c.text }]}>{HINT.title}</Text>
+      <Text style={[styles.hintText, { color: c.text2 }]}>{HINT.message}</Text>
+    </View>
+  );
+}
+
+function RecentSearches({ terms, onPick }: { terms: readonly string[]; onPick(term: string): void }) {
+  const { gutter, sectionGap } = useLayout();
+  return (
+    <View style={{ marginTop: sectionGap }}>
+      <RowHeader title="Recent searches" />
+      {terms.map((term, at) => (
+        <RecentRow key={term} term={term} last={at === terms.length - 1} onPress={() => onPick(term)} />
+      ))}
+      <View style={[styles.clear, { marginHorizontal: gutter }]}>
+        <Button title="Clear recent searches" variant="text" onPress={clearRecentSearches} />
+      </View>
+    </View>
+  );
+}
+
+function RecentRow({ term, last, onPress }: { term: string; last: boolean; onPress(): void }) {
+  const { c } = useTheme();
+  const { gutter } = useLayout();
+  const { marginLeft, marginRight, padX } = isTV
+    ? tvRowInset(gutter)
+    : { marginLeft: 0, marginRight: 0, padX: gutter };
+  return (
+    <Touchable
+      kind="row"
+      radius={isTV ? radius.md : 0}
+      accessibilityRole="button"
+      accessibilityLabel={`Search for ${term}`}
+      onPress={onPress}
+      style={({ pressed, hovered }) => [
+        styles.row,
+        { marginLeft, marginRight, paddingHorizontal: padX },
+        (pressed || hovered) && { backgroundColor: c.surface3 },
+      ]}
+    >
+      <Icon name="clock.arrow.circlepath" size={ICON} color={c.text3} />
+      <Text numberOfLines={1} style={[styles.term, scriptStyle(term, styles.term), { color: c.text }]}>
+        {term}
+      </Text>
+      {!last && !isTvModern && (
+        <View
+          style={[styles.line, { left: padX + ICON + spacing.md, right: padX, backgroundColor: c.separator }]}
+        />
+      )}
+    </Touchable>
+  );
+}
+
+const ICON = isTvModern ? u(32) : scaled(iconSize.md);
+
+const styles = StyleSheet.create({
+  row: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: spacing.md,
+    minHeight: isTvModern ? u(64) : scaled(sizes.rowMin),
+    borderRadius: isTV ? radius.md : 0,
+  },
+  term: { ...(isTvModern ? tvFont(tvm.type.body) : font(type.callout)), flex: 1 },
+  line: { position: 'absolute', bottom: 0, height: sizes.hairline, pointerEvents: 'none' },
+  clear: { alignItems: 'flex-start', marginTop: spacing.xs },
+  hint: { marginTop: u(80), gap: u(16) },
+  hintTitle: tvFont(tvm.type.pageTitle),
+  hintText: tvFont(tvm.type.body),
+});
