@@ -36,7 +36,7 @@ export function ProvidersScreen() {
               key={provider.id}
               icon={iconOf(provider)}
               label={provider.name}
-              value={describeProvider(provider, now)}
+              detail={describeProvider(provider, now)}
               onPress={() => router.push(providerFormHref(group, { id: provider.id }))}
               last={isLast(at)}
             />

@@ -16,7 +16,7 @@ import { TimeLabels } from './timeLine';
 import { useTitleTexts } from './title';
 import { c, playerTvModern } from './tokens';
 
-/** The seek bar with its times, or the channel that plays. `takesFocus`: the remote's focus begins here. */
+/** The seek bar with its times, or the channel that plays. `takesFocus`: the remote's focus begins on the seek bar. */
 export function BottomBar({ takesFocus }: { takesFocus: boolean }) {
   const { side, bottom } = usePlayerInsets();
   const now = usePlayerStore((state) => state.now);
@@ -24,7 +24,7 @@ export function BottomBar({ takesFocus }: { takesFocus: boolean }) {
     <View style={[styles.bar, { left: side, right: side, bottom }]}>
       {isTvModern && <TvTitleRow />}
       {now && !isLive(now) && <SeekBar gutter={side} takesFocus={takesFocus} />}
-      {now?.live ? <LiveBar live={now.live} takesFocus={takesFocus} /> : now && <TimeLabels />}
+      {now?.live ? <LiveBar live={now.live} /> : now && <TimeLabels />}
     </View>
   );
 }

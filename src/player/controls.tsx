@@ -2,7 +2,7 @@ import { LinearGradient } from 'expo-linear-gradient';
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { playerState, usePlayerStore } from '@/playback/store';
+import { usePlayerStore } from '@/playback/store';
 import { playerPills, useEntries } from '@/registry/faces';
 import { spacing } from '@/theme/tokens';
 import { u } from '@/theme/tv';
@@ -24,7 +24,7 @@ export function Controls({ crowded = false }: { crowded?: boolean }) {
   const [focusAt] = useState(() => {
     const { promptFocused, focusBarOnWake } = screenState();
     if (promptFocused) return null;
-    return focusBarOnWake || playerState().now?.live ? 'bar' : 'play';
+    return focusBarOnWake ? 'bar' : 'play';
   });
   return (
     <>
@@ -43,13 +43,18 @@ function Scrims() {
   const insets = useSafeAreaInsets();
   const { bottom } = usePlayerInsets();
   const tokens = isTvModern ? playerTvModern : player;
+  // The card of a channel is higher than a seek bar.
+  const more = usePlayerStore(({ now }) => !!now?.live) ? pt(110) : 0;
   const heights = isTvModern
     ? [u(playerTvModern.topScrimHeight), u(playerTvModern.bottomScrimHeight)]
     : [insets.top + pt(120), bottom + pt(180)];
   return (
     <View style={styles.fill}>
       <LinearGradient colors={tokens.topScrim} style={[styles.top, { height: heights[0] }]} />
-      <LinearGradient colors={tokens.bottomScrim} style={[styles.bottom, { height: heights[1] }]} />
+      <LinearGradient
+        colors={tokens.bottomScrim}
+        style={[styles.bottom, { height: (heights[1] ?? 0) + more }]}
+      />
     </View>
   );
 }

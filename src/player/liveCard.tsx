@@ -50,7 +50,8 @@ export function LiveChannelCard({
   ];
   return (
     <View
-      accessible
+      // On a TV it speaks for the button around it.
+      accessible={!isTV}
       accessibilityLabel={label.filter(Boolean).join('. ')}
       style={[styles.card, focused && styles.focused, style]}
     >

@@ -14,8 +14,8 @@ import { holdCard, noteCardFocus, usePlayerScreen } from './screenState';
 
 const CARD_MAX_WIDTH = 560;
 
-/** Among the controls, in the place of a seek bar. On a TV up and down change the channel here. */
-export function LiveBar({ live, takesFocus }: { live: LivePlayRequest; takesFocus: boolean }) {
+/** Among the controls, in the place of a seek bar. On a TV the focus begins here, and up and down change the channel. */
+export function LiveBar({ live }: { live: LivePlayRequest }) {
   const zap = usePlayerScreen((state) => state.zap);
   const [focused, setFocused] = useState(false);
   const shown = shownChannel(live, zap);
@@ -38,7 +38,7 @@ export function LiveBar({ live, takesFocus }: { live: LivePlayRequest; takesFocu
       <Touchable
         ref={holdCard}
         ring={false}
-        hasTVPreferredFocus={takesFocus}
+        hasTVPreferredFocus
         accessibilityRole="button"
         accessibilityHint="Up and Down change the channel. Select opens the channel list."
         onFocus={() => focusChanged(true)}

@@ -78,13 +78,14 @@ export function usePrompt(): Prompt | null {
   return segment ? { type: 'skip', skip: skipPromptFor(segment, duration) } : null;
 }
 
-/** What goes away takes the remote's focus with it: the play button is there to have it. */
+/** What goes away takes the remote's focus with it: the play button, or the channel's card, is there to have it. */
 function useKeptFocus(promptShown: boolean): void {
   const toastOffers = useToastStore(({ current }) => !!current?.action);
   useEffect(() => {
     if (!promptShown) notePromptFocus(false);
-    const { controlsVisible, focusedButtons, barFocused, playButton } = screenState();
-    if (isTV && !toastOffers && controlsVisible && focusedButtons === 0 && !barFocused) focusView(playButton);
+    const { controlsVisible, focusedButtons, barFocused, cardFocusedAt, card, playButton } = screenState();
+    const isFocused = focusedButtons > 0 || barFocused || cardFocusedAt !== null;
+    if (isTV && !toastOffers && controlsVisible && !isFocused) focusView(card ?? playButton);
   }, [promptShown, toastOffers]);
 }
 

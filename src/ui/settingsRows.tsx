@@ -49,6 +49,8 @@ export type SettingsRowProps = {
   icon: IconName;
   label: string;
   value?: string;
+  /** Stands under the label: for one too long to stand beside it. */
+  detail?: string;
   onPress?: () => void;
   /** No separator under the row. */
   last?: boolean;
@@ -62,6 +64,7 @@ export function SettingsRow({
   icon,
   label,
   value,
+  detail,
   onPress,
   last,
   trailing,
@@ -75,15 +78,22 @@ export function SettingsRow({
       kind="row"
       onPress={onPress}
       accessibilityRole={role}
-      accessibilityLabel={value ? `${label}: ${value}` : label}
+      accessibilityLabel={[label, value ?? detail].filter(Boolean).join(': ')}
       accessibilityState={checked === undefined ? undefined : { checked }}
       style={(state) => [styles.rowPad, isLit(state) && styles.rowPressed]}
     >
       <LeadingIcon name={icon} />
       <View style={[styles.row, styles.rowBody, !last && styles.rowBorder]}>
-        <Text numberOfLines={2} style={styles.label}>
-          {label}
-        </Text>
+        <View style={styles.labels}>
+          <Text numberOfLines={2} style={styles.label}>
+            {label}
+          </Text>
+          {!!detail && (
+            <Text numberOfLines={2} style={styles.detail}>
+              {detail}
+            </Text>
+          )}
+        </View>
         <View style={styles.trailing}>
           {!!value && (
             <Text numberOfLines={1} style={styles.value}>
@@ -195,6 +205,7 @@ const shared = ({ c }: Theme) =>
     rowBorder: { borderBottomWidth: sizes.hairline, borderBottomColor: c.separator },
     rowPressed: { backgroundColor: c.surface3 },
     actionRow: { justifyContent: 'center' },
+    labels: { flexShrink: 1 },
   }) as const;
 
 const classic = (theme: Theme) => {
@@ -242,6 +253,7 @@ const classic = (theme: Theme) => {
       backgroundColor: scheme === 'light' ? c.text3 : c.surface3,
     },
     label: { ...font(type.body), color: c.text, flexShrink: 1 },
+    detail: { ...font(type.footnote), color: c.text2 },
     trailing: { ...line, gap: spacing.sm, maxWidth: '60%' },
     value: { ...font(type.body), color: c.text2, flexShrink: 1, textAlign: 'right' },
     destructive: { ...font(type.body), color: c.danger, textAlign: 'center' },
@@ -279,6 +291,7 @@ const modern = (theme: Theme) => {
     rowBody: { flex: 1, justifyContent: 'space-between', paddingRight: u(24), paddingVertical: u(8) },
     leading: { width: u(34), height: u(34), alignItems: 'center', justifyContent: 'center' },
     label: { ...rowText, color: c.text, flexShrink: 1 },
+    detail: { ...tvFont(tvm.type.tileMeta), color: c.text2 },
     trailing: { ...line, gap: u(12), maxWidth: '60%' },
     value: { ...tvFont(tvm.type.body), color: c.text2, flexShrink: 1, textAlign: 'right' },
     destructive: { ...rowText, color: c.danger, textAlign: 'center' },
