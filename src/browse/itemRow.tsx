@@ -7,17 +7,14 @@ import { usePrefetchItem } from '@/api/hooks';
 import { useOpenItem } from '@/navigation/openItem';
 import { isTV } from '@/theme/flags';
 import { useLayout } from '@/theme/layout';
-import { tvFocusBleed, u } from '@/theme/tv';
-import { isTvModern } from '@/theme/tvLook';
 import { FocusCell, type FocusPlace, useFocusPlace } from '@/tvfocus/place';
 import { TvRowScroll } from '@/tvfocus/scroll';
-import { TvShelf, useRowFade } from '@/tvfocus/shelf';
-import { FlashList } from '@/ui/flashList';
 import { Delayed, SkeletonTile } from '@/ui/skeletons';
 import { ErrorState } from '@/ui/states';
 import { BillboardRows, noteHomeMove, showOnBillboard, tvFocusRest } from './billboard';
 import { Tile, type TileShape, tileHeight } from './mediaTile';
-import { MODERN_HEADER_GAP, RowHeader } from './rowHeader';
+import { RowHeader } from './rowHeader';
+import { TileRow, useRowPlace } from './tileRow';
 
 export { RowHeader };
 
@@ -71,22 +68,7 @@ export function ItemRow(row: ItemRowProps) {
       </RowFrame>
     );
   if (isEmpty && !isLoading && hideWhenEmpty) return null;
-  return isTV ? <TvRow {...row} place={place} keyOf={keyOf} /> : <TouchRow {...row} />;
-}
-
-/** The room above a row of a TV's Home, partly inside the row, so that a focused tile's glow isn't cut. */
-export function homeRowGap(sectionGap: number): { marginTop: number; paddingTop: number } {
-  const paddingTop = Math.min(u(20), sectionGap);
-  return { marginTop: sectionGap - paddingTop, paddingTop };
-}
-
-/** How a row stands on its page. On a TV's Home it fades as it leaves at the top; `top` goes to its shelf. */
-export function useRowPlace() {
-  const onHome = use(BillboardRows) && isTV;
-  const { sectionGap, height } = useLayout();
-  const { top, style } = useRowFade(Math.round(0.14 * height));
-  const gap = onHome && isTvModern ? homeRowGap(sectionGap) : { marginTop: sectionGap };
-  return { top: onHome ? top : undefined, style: onHome ? [gap, style] : gap };
+  return <Row {...row} place={place} keyOf={keyOf} />;
 }
 
 /** A row without a shelf: on a TV the page shows it too when the focus is in it. */
@@ -123,7 +105,9 @@ function keyIn(items: readonly BaseItemDto[] = NONE, { Id = '' }: BaseItemDto, i
   return items.findIndex((item) => item.Id === Id) === index ? Id : `${Id}-${index}`;
 }
 
-function TvRow({
+type RowProps = ItemRowProps & { place: FocusPlace; keyOf(item: BaseItemDto, index: number): string };
+
+function Row({
   place,
   keyOf,
   title,
@@ -132,110 +116,43 @@ function TvRow({
   onSeeAll,
   tileTitle,
   tileSubtitle,
+  titleOnArt = false,
   preferredFocus = false,
   onPress,
-  onLongPress,
-}: ItemRowProps & { place: FocusPlace; keyOf(item: BaseItemDto, index: number): string }) {
+  onLongPress = isTV ? undefined : openItemMenu,
+}: RowProps) {
   const openItem = useOpenItem();
   const focusTile = useTileFocus();
-  const { gap, gutter, rowTile } = useLayout();
-  const { top, style } = useRowPlace();
-  const anchor = useRef<View>(null);
-  const width = rowTile[shape];
-  const padV = tvFocusBleed(tileHeight(shape, width));
+  const width = useLayout().rowTile[shape];
+  const isOnArt = titleOnArt && !isTV;
   const press = onPress ?? openItem;
   return (
-    <Animated.View ref={anchor} style={style}>
-      <RowHeader title={title} onSeeAll={onSeeAll} gapBelow={Math.max(0, MODERN_HEADER_GAP - padV)} />
-      {items ? (
-        <TvShelf
-          place={place}
-          items={items}
-          keyOf={keyOf}
-          tileWidth={width}
-          gap={gap}
-          gutter={gutter}
-          bleed={tvFocusBleed(width)}
-          padV={padV}
-          anchor={anchor}
-          top={top}
-          onFocusItem={focusTile}
-          renderTile={(item, index, onFocus) => (
-            <Tile
-              item={item}
-              width={width}
-              shape={shape}
-              title={tileTitle?.(item)}
-              subtitle={tileSubtitle?.(item)}
-              preferredFocus={preferredFocus && index === 0}
-              onPress={press}
-              onLongPress={onLongPress}
-              index={index}
-              onFocusItem={onFocus}
-            />
-          )}
+    <TileRow
+      title={title}
+      onSeeAll={onSeeAll}
+      items={items}
+      keyOf={keyOf}
+      place={place}
+      width={width}
+      height={tileHeight(shape, width)}
+      onFocusItem={focusTile}
+      renderTile={(item, index, onFocus) => (
+        <Tile
+          item={item}
+          width={width}
+          shape={shape}
+          title={tileTitle?.(item)}
+          subtitle={tileSubtitle?.(item)}
+          titleOnArt={isOnArt}
+          preferredFocus={preferredFocus && index === 0}
+          onPress={press}
+          onLongPress={onLongPress}
+          index={index}
+          onFocusItem={onFocus}
         />
-      ) : (
-        <Placeholders shape={shape} padV={padV} />
       )}
-    </Animated.View>
-  );
-}
-
-/** Above and below the tiles; the list itself reaches further, so that a tile's growth and ring aren't cut. */
-const PAD_V = 4;
-const GROWTH = 6;
-
-function TouchRow({
-  title,
-  items,
-  shape,
-  onSeeAll,
-  tileTitle,
-  tileSubtitle,
-  titleOnArt = false,
-  onPress,
-  onLongPress = openItemMenu,
-}: ItemRowProps) {
-  const openItem = useOpenItem();
-  const { gap, gutter, rowTile, sectionGap } = useLayout();
-  const width = rowTile[shape];
-  const press = onPress ?? openItem;
-  return (
-    <View style={{ marginTop: sectionGap }}>
-      <RowHeader title={title} onSeeAll={onSeeAll} />
-      {items ? (
-        <FlashList
-          horizontal
-          data={items}
-          keyExtractor={(item, index) => item.Id ?? String(index)}
-          showsHorizontalScrollIndicator={false}
-          decelerationRate="fast"
-          style={styles.list}
-          contentContainerStyle={{
-            paddingLeft: gutter,
-            paddingRight: gutter - gap,
-            paddingVertical: PAD_V + GROWTH,
-          }}
-          renderItem={({ item }) => (
-            <View style={{ marginRight: gap }}>
-              <Tile
-                item={item}
-                width={width}
-                shape={shape}
-                title={tileTitle?.(item)}
-                subtitle={tileSubtitle?.(item)}
-                titleOnArt={titleOnArt}
-                onPress={press}
-                onLongPress={onLongPress}
-              />
-            </View>
-          )}
-        />
-      ) : (
-        <Placeholders shape={shape} padV={PAD_V} titleOnArt={titleOnArt} />
-      )}
-    </View>
+      placeholder={(padV) => <Placeholders shape={shape} padV={padV} titleOnArt={isOnArt} />}
+    />
   );
 }
 
@@ -264,6 +181,5 @@ function Placeholders({
 }
 
 const styles = StyleSheet.create({
-  list: { marginVertical: -GROWTH },
   placeholders: { flexDirection: 'row', overflow: 'hidden' },
 });

@@ -1,0 +1,126 @@
+import { type ReactElement, type ReactNode, use, useRef } from 'react';
+import { StyleSheet, View } from 'react-native';
+import Animated from 'react-native-reanimated';
+import { isTV } from '@/theme/flags';
+import { useLayout } from '@/theme/layout';
+import { tvFocusBleed, u } from '@/theme/tv';
+import { isTvModern } from '@/theme/tvLook';
+import type { FocusPlace } from '@/tvfocus/place';
+import { TvShelf, useRowFade } from '@/tvfocus/shelf';
+import { FlashList } from '@/ui/flashList';
+import { BillboardRows } from './billboard';
+import { MODERN_HEADER_GAP, RowHeader } from './rowHeader';
+
+export type TileRowProps<Item> = {
+  title: string;
+  onSeeAll?(): void;
+  /** Undefined while they are loading. */
+  items: readonly Item[] | undefined;
+  keyOf(item: Item, index: number): string;
+  /** Of useFocusPlace for these items. */
+  place: FocusPlace;
+  width: number;
+  /** Of a tile with what stands under it. */
+  height: number;
+  /** On a TV the tile calls onFocus when it gains the focus. */
+  renderTile(item: Item, index: number, onFocus?: (item: Item, index: number) => void): ReactElement;
+  onFocusItem?(item: Item): void;
+  /** Stands for the tiles until they are there. */
+  placeholder?(padV: number): ReactNode;
+};
+
+/** Tiles side by side under a title. */
+export const TileRow = isTV ? TvTileRow : TouchTileRow;
+
+/** The room above a row of a TV's Home, partly inside the row, so that a focused tile's glow isn't cut. */
+function homeRowGap(sectionGap: number): { marginTop: number; paddingTop: number } {
+  const paddingTop = Math.min(u(20), sectionGap);
+  return { marginTop: sectionGap - paddingTop, paddingTop };
+}
+
+/** How a row stands on its page. On a TV's Home it fades as it leaves at the top; `top` goes to its shelf. */
+export function useRowPlace() {
+  const onHome = use(BillboardRows) && isTV;
+  const { sectionGap, height } = useLayout();
+  const { top, style } = useRowFade(Math.round(0.14 * height));
+  const gap = onHome && isTvModern ? homeRowGap(sectionGap) : { marginTop: sectionGap };
+  return { top: onHome ? top : undefined, style: onHome ? [gap, style] : gap };
+}
+
+const noFocus = () => {};
+
+function TvTileRow<Item>({
+  title,
+  onSeeAll,
+  items,
+  keyOf,
+  place,
+  width,
+  height,
+  renderTile,
+  onFocusItem = noFocus,
+  placeholder,
+}: TileRowProps<Item>) {
+  const { gap, gutter } = useLayout();
+  const { top, style } = useRowPlace();
+  const anchor = useRef<View>(null);
+  const padV = tvFocusBleed(height);
+  return (
+    <Animated.View ref={anchor} style={style}>
+      <RowHeader title={title} onSeeAll={onSeeAll} gapBelow={Math.max(0, MODERN_HEADER_GAP - padV)} />
+      {items ? (
+        <TvShelf
+          place={place}
+          items={items}
+          keyOf={keyOf}
+          tileWidth={width}
+          gap={gap}
+          gutter={gutter}
+          bleed={tvFocusBleed(width)}
+          padV={padV}
+          anchor={anchor}
+          top={top}
+          onFocusItem={onFocusItem}
+          renderTile={renderTile}
+        />
+      ) : (
+        placeholder?.(padV)
+      )}
+    </Animated.View>
+  );
+}
+
+/** Above and below the tiles; the list itself reaches further, so that a tile's growth and ring aren't cut. */
+const PAD_V = 4;
+const GROWTH = 6;
+
+function TouchTileRow<Item>({ title, onSeeAll, items, keyOf, renderTile, placeholder }: TileRowProps<Item>) {
+  const { gap, gutter, sectionGap } = useLayout();
+  return (
+    <View style={{ marginTop: sectionGap }}>
+      <RowHeader title={title} onSeeAll={onSeeAll} />
+      {items ? (
+        <FlashList
+          horizontal
+          data={items}
+          keyExtractor={keyOf}
+          showsHorizontalScrollIndicator={false}
+          decelerationRate="fast"
+          style={styles.list}
+          contentContainerStyle={{
+            paddingLeft: gutter,
+            paddingRight: gutter - gap,
+            paddingVertical: PAD_V + GROWTH,
+          }}
+          renderItem={({ item, index }) => (
+            <View style={{ marginRight: gap }}>{renderTile(item, index)}</View>
+          )}
+        />
+      ) : (
+        placeholder?.(PAD_V)
+      )}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({ list: { marginVertical: -GROWTH } });
