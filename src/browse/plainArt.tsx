@@ -1,3 +1,4 @@
+import type { BaseItemKind } from '@jellyfin/sdk/lib/generated-client/models';
 import { Image } from 'expo-image';
 import { memo, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
@@ -6,11 +7,13 @@ import { useTheme } from '@/theme/theme';
 import { mediaColors, motion, radius } from '@/theme/tokens';
 import { generatedArt } from '@/ui/art';
 import { GeneratedArtView } from '@/ui/artView';
+import { isWebPicture } from '@/ui/imageRules';
 
 /** What an entry is that no Jellyfin server has. */
 export type PlainKind = 'film' | 'series' | 'episode' | 'video' | 'audio';
 
-const TYPES: Partial<Record<string, string>> = {
+/** The types of a server's items that are most like them. */
+export const PLAIN_TYPES: Record<PlainKind, BaseItemKind> = {
   film: 'Movie',
   series: 'Series',
   episode: 'Episode',
@@ -44,8 +47,7 @@ export const PlainArt = memo(function PlainArt({
   const lite = useLite();
   const [failed, setFailed] = useState<string | null>(null);
   const height = width / aspectRatio;
-  // Other schemes could read files of this device.
-  const isUsable = !!uri && /^https?:/i.test(uri) && uri !== failed;
+  const isUsable = isWebPicture(uri) && uri !== failed;
   return (
     <View style={[styles.box, { width, height, borderRadius: rounded, backgroundColor: c.surface2 }]}>
       {isUsable ? (
@@ -62,7 +64,7 @@ export const PlainArt = memo(function PlainArt({
         />
       ) : (
         <GeneratedArtView
-          art={generatedArt(name, TYPES[kind], undefined, id)}
+          art={generatedArt(name, PLAIN_TYPES[kind], undefined, id)}
           width={width}
           height={height}
           showTitle={showTitle}

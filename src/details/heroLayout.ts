@@ -1,9 +1,19 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import type { DownloadStatus } from '@/downloads/status';
 import type { IconName } from '@/ui/icon';
+import type { ImageVariant } from '@/ui/imageRules';
 
 /** Art beside the text, or a large picture across the top of the page. */
-export type HeroKind = 'square' | 'circle' | 'wide' | 'backdrop';
+export type HeroKind = 'square' | 'circle' | 'poster' | 'wide' | 'backdrop';
+
+/** The picture beside the text. */
+export const ART: Record<HeroKind, { variant: ImageVariant; aspect: number }> = {
+  square: { variant: 'square', aspect: 1 },
+  circle: { variant: 'square', aspect: 1 },
+  poster: { variant: 'poster', aspect: 2 / 3 },
+  wide: { variant: 'landscape', aspect: 16 / 9 },
+  backdrop: { variant: 'poster', aspect: 2 / 3 },
+};
 
 /** One button among those under the title. */
 export type HeroAction = {
@@ -32,6 +42,12 @@ export type HeroPrimary = {
   progress: number | null;
   onPress: () => void;
 };
+
+/** The same on a TV, where a poster is narrower than a square and higher. */
+export function sideArt(kind: HeroKind, side: number) {
+  const { variant, aspect } = ART[kind];
+  return { variant, aspectRatio: aspect, width: aspect < 1 ? Math.round(side * 0.8) : side };
+}
 
 const SQUARE = ['MusicAlbum', 'Playlist', 'Audio', 'AudioBook', 'MusicGenre', 'Genre'];
 const ROUND = ['MusicArtist', 'Person'];

@@ -2,12 +2,22 @@ import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { createContext, type ReactNode, use } from 'react';
 import { usePlayer } from '@/playback/player';
 import { usePlayForEveryone } from '@/together/port';
+import type { IconName } from '@/ui/icon';
 import { useHeroActions } from './heroActions';
 import { type HeroAction, type HeroKind, heroLayout } from './heroLayout';
 import { resumeOf } from './resume';
 
+/** What stands under the top of a page. */
+export type PageBelow<Row> = {
+  beforeRows?: ReactNode;
+  rows?: readonly Row[];
+  rowKey?(row: Row, index: number): string;
+  renderRow?(row: Row, index: number): ReactNode;
+  footer?: ReactNode;
+};
+
 /** What the page of one kind of item gives to the frame that all pages share. */
-export type DetailProps<Row> = {
+export type DetailProps<Row> = PageBelow<Row> & {
   item: BaseItemDto;
   /** Short facts; empty ones are left out. */
   meta: readonly (string | null | undefined)[];
@@ -20,11 +30,6 @@ export type DetailProps<Row> = {
   onPlay?: () => void;
   onShuffle?: () => void;
   extraActions?: readonly HeroAction[];
-  beforeRows?: ReactNode;
-  rows?: readonly Row[];
-  rowKey?(row: Row, index: number): string;
-  renderRow?(row: Row, index: number): ReactNode;
-  footer?: ReactNode;
   sheets?: ReactNode;
   onRefresh?(): Promise<unknown>;
 };
@@ -34,10 +39,12 @@ export type PlayControl = {
   label: string;
   /** Beside a shuffle button. */
   plainLabel: string;
-  /** Only the host of a group may pick. */
-  locked: boolean;
+  icon: IconName;
+  disabled: boolean;
   /** How much was seen, from 0 to 1. */
   progress: number | null;
+  /** What is said of that. */
+  progressWord: 'played' | 'watched';
   onPress: () => void;
 };
 
@@ -45,13 +52,23 @@ export type PlayControl = {
 export type DetailTop = {
   item: BaseItemDto;
   kind: HeroKind;
-  facts: string[];
+  facts: readonly string[];
   eyebrow?: string | null;
   onEyebrowPress?: () => void;
   play: PlayControl | null;
   onShuffle?: () => void;
-  actions: HeroAction[];
-  beforeRows?: ReactNode;
+  actions: readonly HeroAction[];
+  /** The item is a server's, and has the menu of such items. */
+  hasMenu: boolean;
+  /** Tells how far loading has come, or what failed. */
+  status?: ReactNode;
+  credits?: readonly string[];
+};
+
+export type PageProps<Row> = PageBelow<Row> & {
+  top: DetailTop;
+  sheets?: ReactNode;
+  onRefresh?(): Promise<unknown>;
 };
 
 export function useDetailTop<Row>(props: DetailProps<Row>): DetailTop {
@@ -62,8 +79,11 @@ export function useDetailTop<Row>(props: DetailProps<Row>): DetailTop {
   const play: PlayControl = {
     label: group?.label ?? playLabel ?? resume?.label ?? 'Play',
     plainLabel: group?.label ?? 'Play',
-    locked: !!group?.locked,
+    // Only the host of a group may pick.
+    icon: group?.locked ? 'lock.fill' : 'play.fill',
+    disabled: !!group?.locked,
     progress: resume?.progress ?? null,
+    progressWord: 'played',
     onPress: onPlay ?? (() => player.play({ item })),
   };
   return {
@@ -75,7 +95,7 @@ export function useDetailTop<Row>(props: DetailProps<Row>): DetailTop {
     play: playable ? play : null,
     onShuffle,
     actions: useHeroActions(item, playable && resume !== null, extraActions),
-    beforeRows: props.beforeRows,
+    hasMenu: true,
   };
 }
 

@@ -9,12 +9,11 @@ import type { PlayControl } from './page';
 /** The buttons that play the item on a phone or tablet. */
 export function PlayBlock({ play, onShuffle }: { play: PlayControl; onShuffle?: () => void }) {
   const { fontScale } = useLayout();
-  const icon = play.locked ? 'lock.fill' : 'play.fill';
   if (!onShuffle)
     return (
       <View>
-        <Button title={play.label} icon={icon} disabled={play.locked} onPress={play.onPress} />
-        {play.progress !== null && <ResumeBar progress={play.progress} word="played" />}
+        <Button title={play.label} icon={play.icon} disabled={play.disabled} onPress={play.onPress} />
+        {play.progress !== null && <ResumeBar progress={play.progress} word={play.progressWord} />}
       </View>
     );
   const side = fontScale < LARGE_TEXT && styles.half;
@@ -22,9 +21,9 @@ export function PlayBlock({ play, onShuffle }: { play: PlayControl; onShuffle?: 
     <View style={[styles.pair, !side && styles.stack]}>
       <Button
         title={play.plainLabel}
-        icon={icon}
+        icon={play.icon}
         variant="tonalAccent"
-        disabled={play.locked}
+        disabled={play.disabled}
         onPress={play.onPress}
         containerStyle={side}
       />
@@ -32,7 +31,7 @@ export function PlayBlock({ play, onShuffle }: { play: PlayControl; onShuffle?: 
         title="Shuffle"
         icon="shuffle"
         variant="tonalAccent"
-        disabled={play.locked}
+        disabled={play.disabled}
         onPress={onShuffle}
         containerStyle={side}
       />
@@ -41,7 +40,7 @@ export function PlayBlock({ play, onShuffle }: { play: PlayControl; onShuffle?: 
 }
 
 /** How much was seen, as a line under the play button. */
-export function ResumeBar({ progress, word }: { progress: number; word: 'played' | 'watched' }) {
+function ResumeBar({ progress, word }: { progress: number; word: PlayControl['progressWord'] }) {
   const bar = useStyles(makeStyles);
   const percent = Math.round(progress * 100);
   return (

@@ -1,19 +1,22 @@
 import { use } from 'react';
 import { isTV } from '@/theme/flags';
 import { useIsDrawn } from '@/ui/drawn';
-import { type DetailProps, PageProblem } from './page';
+import { type DetailProps, PageProblem, useDetailTop } from './page';
 import { FailedBlock } from './sections';
 import { TouchPage } from './touchPage';
 import { TvDetailPage } from './tvPage';
 
-const Page = isTV ? TvDetailPage : TouchPage;
-const NOTHING_BELOW = { beforeRows: undefined, rows: undefined, footer: undefined };
+/** A page with a title's picture, name, facts and buttons at its top. */
+export const DetailPage = isTV ? TvDetailPage : TouchPage;
 
-/** The frame of every item's page: picture, title, facts, buttons, then what the kind of item adds. */
+/** The frame of every item's page; below the top stands what the kind of item adds. */
 export function DetailScaffold<Row>(props: DetailProps<Row>) {
+  const { beforeRows, rows, rowKey, renderRow, footer, sheets, onRefresh } = props;
+  const frame = { top: useDetailTop(props), sheets, onRefresh };
   // The lists under the top come after it: a press is answered sooner.
   const isDrawn = useIsDrawn();
   const problem = use(PageProblem);
-  if (problem) return <Page {...props} {...NOTHING_BELOW} beforeRows={<FailedBlock {...problem} />} />;
-  return <Page {...props} {...(isDrawn ? null : NOTHING_BELOW)} />;
+  if (problem) return <DetailPage {...frame} beforeRows={<FailedBlock {...problem} />} />;
+  if (!isDrawn) return <DetailPage {...frame} />;
+  return <DetailPage {...frame} {...{ beforeRows, rows, rowKey, renderRow, footer }} />;
 }

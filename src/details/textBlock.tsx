@@ -6,6 +6,7 @@ import { createStyles, useStyles } from '@/theme/theme';
 import { sizes, spacing, type } from '@/theme/tokens';
 import { Touchable } from '@/ui/touchable';
 import { ROUND_ACTION_WIDTH, RoundAction } from './actionButton';
+import { Credits } from './credits';
 import { Title, titleRoom } from './hero';
 import { fitRoundActions, type HeroAction, isBig } from './heroLayout';
 import { Overview, OverviewRoom } from './overview';
@@ -47,6 +48,7 @@ export function TextBlock({ top, centered, playWidth }: TextBlockProps) {
         </View>
       )}
       <ActionRow actions={awaitsTrailer ? withRoom(top.actions) : top.actions} centered={centered} />
+      {top.status}
       {item.Overview ? (
         <View style={styles.overview}>
           <Overview text={item.Overview} />
@@ -54,6 +56,7 @@ export function TextBlock({ top, centered, playWidth }: TextBlockProps) {
       ) : (
         awaitsOverview && <OverviewRoom />
       )}
+      <Credits credits={top.credits} />
     </View>
   );
 }

@@ -24,8 +24,8 @@ import { ItemImage } from '@/ui/itemImage';
 import { usePullRefresh } from '@/ui/refresh';
 import { Touchable } from '@/ui/touchable';
 import { Hero } from './hero';
-import { type HeroKind, heroHeight, isBig, solidHeaderAfter } from './heroLayout';
-import { type DetailProps, type DetailTop, useDetailTop } from './page';
+import { ART, heroHeight, isBig, solidHeaderAfter } from './heroLayout';
+import type { DetailTop, PageProps } from './page';
 import { TextBlock } from './textBlock';
 
 const TWO_COLUMNS_FROM = 900;
@@ -34,11 +34,19 @@ const WIDEST = 1280;
 const HEADER = sizes.iconButton + spacing.lg;
 
 /** An item's page on phones and tablets. */
-export function TouchPage<Row>(props: DetailProps<Row>) {
+export function TouchPage<Row>({
+  top,
+  beforeRows,
+  rows = [],
+  rowKey,
+  renderRow,
+  footer,
+  sheets,
+  onRefresh: refresh,
+}: PageProps<Row>) {
   const { c } = useTheme();
   const { contentWidth, height: windowHeight } = useLayout();
   const insets = useSafeAreaInsets();
-  const top = useDetailTop(props);
   const pageWidth = Math.min(contentWidth, WIDEST);
   const twoColumns = contentWidth >= TWO_COLUMNS_FROM;
   const height = heroHeight(top.kind, contentWidth, windowHeight, twoColumns);
@@ -47,14 +55,13 @@ export function TouchPage<Row>(props: DetailProps<Row>) {
     height,
     solidHeaderAfter(big, height, insets.top + HEADER),
   );
-  const { refreshing, onRefresh } = usePullRefresh(props.onRefresh);
+  const { refreshing, onRefresh } = usePullRefresh(refresh);
   const bottom = useTabBottomPadding(2 * spacing.huge);
   const centred = { width: pageWidth, alignSelf: 'center' } as const;
-  const { rows = [], rowKey, renderRow, footer, sheets } = props;
   const Arrangement = twoColumns ? Columns : big ? UnderHero : UnderArt;
   return (
     <>
-      <HeaderBar item={top.item} solid={solid} overArt={big && !solid} />
+      <HeaderBar item={top.hasMenu ? top.item : null} solid={solid} overArt={big && !solid} />
       <Animated.FlatList
         data={rows as Row[]}
         keyExtractor={(row, index) => rowKey?.(row, index) ?? String(index)}
@@ -62,7 +69,7 @@ export function TouchPage<Row>(props: DetailProps<Row>) {
         ListHeaderComponent={
           <>
             <Arrangement top={top} height={height} pageWidth={pageWidth} movement={movement} />
-            {top.beforeRows && <View style={centred}>{top.beforeRows}</View>}
+            {beforeRows && <View style={centred}>{beforeRows}</View>}
           </>
         }
         ListFooterComponent={<View style={[centred, { paddingBottom: bottom }]}>{footer}</View>}
@@ -114,7 +121,9 @@ function useHeroMovement(height: number, solidAfter: number) {
   return { onScroll, movement, solid };
 }
 
-function HeaderBar({ item, solid, overArt }: { item: BaseItemDto; solid: boolean; overArt: boolean }) {
+type HeaderBarProps = { item: BaseItemDto | null; solid: boolean; overArt: boolean };
+
+function HeaderBar({ item, solid, overArt }: HeaderBarProps) {
   const { c } = useTheme();
   const tint = overArt ? mediaColors.white : c.accent;
   return (
@@ -122,19 +131,20 @@ function HeaderBar({ item, solid, overArt }: { item: BaseItemDto; solid: boolean
       options={{
         headerTintColor: tint,
         headerStyle: { backgroundColor: solid ? c.bg : mediaColors.transparent },
-        headerRight: () => (
-          <Touchable
-            kind="icon"
-            radius={20}
-            hitSlop={8}
-            accessibilityRole="button"
-            accessibilityLabel="More actions"
-            onPress={() => openItemMenu(item)}
-            style={styles.headerButton}
-          >
-            <Icon name="ellipsis" size={iconSize.md} color={tint} weight="semibold" />
-          </Touchable>
-        ),
+        headerRight: () =>
+          item && (
+            <Touchable
+              kind="icon"
+              radius={20}
+              hitSlop={8}
+              accessibilityRole="button"
+              accessibilityLabel="More actions"
+              onPress={() => openItemMenu(item)}
+              style={styles.headerButton}
+            >
+              <Icon name="ellipsis" size={iconSize.md} color={tint} weight="semibold" />
+            </Touchable>
+          ),
       }}
     />
   );
@@ -201,13 +211,6 @@ function Columns({ top, height, pageWidth, movement }: ArrangementProps) {
     </>
   );
 }
-
-const ART: Record<HeroKind, { variant: 'square' | 'landscape' | 'poster'; aspect: number }> = {
-  square: { variant: 'square', aspect: 1 },
-  circle: { variant: 'square', aspect: 1 },
-  wide: { variant: 'landscape', aspect: 16 / 9 },
-  backdrop: { variant: 'poster', aspect: 2 / 3 },
-};
 
 function Art({ top: { item, kind }, width }: { top: DetailTop; width: number }) {
   const { shadow } = useTheme();

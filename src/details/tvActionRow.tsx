@@ -39,12 +39,14 @@ function useLabelWidths(labels: readonly string[]) {
 type TvActionRowProps = {
   primary: HeroPrimary | null;
   actions: readonly HeroAction[];
+  /** "More" opens the item's menu, also when all buttons fit. */
+  hasMenu: boolean;
   /** Gets the actions for which there was no room. */
   onMore(hidden: HeroAction[]): void;
 };
 
 /** The buttons of a modern TV page in one line; "More" takes in those that don't fit. */
-export function TvActionRow({ primary, actions, onMore }: TvActionRowProps) {
+export function TvActionRow({ primary, actions, hasMenu, onMore }: TvActionRowProps) {
   const [rowWidth, setRowWidth] = useState(0);
   const labels = [...(primary ? [primary.label] : []), ...actions.map(({ label }) => label), MORE];
   const { widths, strip } = useLabelWidths(labels);
@@ -90,14 +92,16 @@ export function TvActionRow({ primary, actions, onMore }: TvActionRowProps) {
           onPress={onPress}
         />
       ))}
-      <TvButton
-        variant="text"
-        label={MORE}
-        icon="ellipsis"
-        accessibilityLabel={hidden.length ? 'More actions' : MORE}
-        firstFocus={!primary && !visible.length}
-        onPress={() => onMore(pick(hidden))}
-      />
+      {(hasMenu || hidden.length > 0) && (
+        <TvButton
+          variant="text"
+          label={MORE}
+          icon="ellipsis"
+          accessibilityLabel={hidden.length ? 'More actions' : MORE}
+          firstFocus={!primary && !visible.length}
+          onPress={() => onMore(pick(hidden))}
+        />
+      )}
       {strip}
     </TvButtonRow>
   );

@@ -8,7 +8,7 @@ import { ItemImage } from '@/ui/itemImage';
 import { TvButton } from '@/ui/tvButtons';
 import { isolateJoin } from './facts';
 import { Title } from './hero';
-import type { HeroAction, HeroPrimary } from './heroLayout';
+import { type HeroAction, type HeroKind, type HeroPrimary, sideArt } from './heroLayout';
 import { useAwaitsOverview } from './page';
 import { TvHeroArt, TvHeroFrame, type TvHeroProps } from './tvHeroParts';
 
@@ -106,16 +106,15 @@ const BOTTOM = [
 /** The top of an album's, artist's, person's or playlist's page in the classic TV look. */
 export function TvArtRow({
   item,
-  circle,
+  kind,
   eyebrow,
   subtitle,
   facts,
   primary,
   actions,
-}: TvHeroProps & { circle: boolean; subtitle?: string | null }) {
+}: TvHeroProps & { kind: HeroKind; subtitle?: string | null }) {
   const text = useStyles(makeText);
   const { height, gutter, safe } = useLayout();
-  const art = Math.round(height * 0.42);
   const name = item.Name ?? '';
   return (
     <TvHeroFrame
@@ -123,11 +122,9 @@ export function TvArtRow({
     >
       <ItemImage
         item={item}
-        variant="square"
-        width={art}
-        aspectRatio={1}
+        {...sideArt(kind, Math.round(height * 0.42))}
         rounded={radius.lg}
-        circle={circle}
+        circle={kind === 'circle'}
       />
       <View style={styles.artText}>
         {!!eyebrow && (

@@ -1,3 +1,4 @@
+import type { ComponentProps } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { useLayout } from '@/theme/layout';
 import { scriptStyle, withAlpha } from '@/theme/text';
@@ -7,14 +8,14 @@ import { TV_RAIL_INSET, useTvFullBleed } from '@/tvfocus/page';
 import { ItemImage } from '@/ui/itemImage';
 import { FACT_GAP, isolate } from './facts';
 import { Title } from './hero';
-import type { HeroAction } from './heroLayout';
+import { type HeroKind, sideArt } from './heroLayout';
 import { useAwaitsOverview } from './page';
 import { TvActionRow } from './tvActionRow';
 import { TvHeroArt, TvHeroFrame, type TvHeroProps } from './tvHeroParts';
 
 const { color, size, type } = tvm;
 
-type ModernHeroProps = TvHeroProps & { onMore(hidden: HeroAction[]): void };
+type ModernHeroProps = TvHeroProps & Pick<ComponentProps<typeof TvActionRow>, 'hasMenu' | 'onMore'>;
 
 /** The facts in one line, the age rating first. */
 function TvFacts({
@@ -52,7 +53,7 @@ function Eyebrow({ text }: { text?: string | null }) {
 }
 
 /** The top of a film's, show's or episode's page: its picture fills the screen, also under the menu's rail. */
-export function TvMediaHero({ item, eyebrow, facts, primary, actions, onMore }: ModernHeroProps) {
+export function TvMediaHero({ item, eyebrow, facts, ...buttons }: ModernHeroProps) {
   useTvFullBleed();
   const { width, height: windowHeight, gutter, sectionGap } = useLayout();
   const awaitsOverview = useAwaitsOverview(item);
@@ -85,7 +86,7 @@ export function TvMediaHero({ item, eyebrow, facts, primary, actions, onMore }: 
             </Text>
           )}
         </View>
-        <TvActionRow primary={primary} actions={actions} onMore={onMore} />
+        <TvActionRow {...buttons} />
       </View>
     </TvHeroFrame>
   );
@@ -105,25 +106,21 @@ const BOTTOM = [
 /** The top of an album's, artist's, person's or playlist's page: the art beside the text. */
 export function TvArtHero({
   item,
-  circle,
+  kind,
   eyebrow,
   subtitle,
   facts,
-  primary,
-  actions,
-  onMore,
-}: ModernHeroProps & { circle: boolean; subtitle?: string | null }) {
+  ...buttons
+}: ModernHeroProps & { kind: HeroKind; subtitle?: string | null }) {
   const { gutter, safe } = useLayout();
   const name = item.Name ?? '';
   return (
     <TvHeroFrame style={[styles.art, { gap: gutter, paddingHorizontal: gutter, paddingTop: safe.y + u(32) }]}>
       <ItemImage
         item={item}
-        variant="square"
-        width={u(420)}
-        aspectRatio={1}
+        {...sideArt(kind, u(420))}
         rounded={u(size.tileRadius)}
-        circle={circle}
+        circle={kind === 'circle'}
       />
       <View style={styles.artText}>
         <Eyebrow text={eyebrow} />
@@ -149,7 +146,7 @@ export function TvArtHero({
           </Text>
         )}
         <View style={styles.artActions}>
-          <TvActionRow primary={primary} actions={actions} onMore={onMore} />
+          <TvActionRow {...buttons} />
         </View>
       </View>
     </TvHeroFrame>

@@ -1,4 +1,3 @@
-import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { Text, View } from 'react-native';
 import { useItemActions } from '@/actions/itemActions';
 import { actionSections } from '@/registry/itemActions';
@@ -11,32 +10,37 @@ import { TvScrollView } from '@/tvfocus/scroll';
 import { Icon, type IconName } from '@/ui/icon';
 import { afterSheets, makeSheetStyles, Sheet, SheetRow } from '@/ui/sheet';
 import type { HeroAction } from './heroLayout';
+import type { DetailTop } from './page';
 
 type TvOverflowSheetProps = {
-  item: BaseItemDto;
+  top: Pick<DetailTop, 'item' | 'hasMenu'>;
   /** Null while the sheet is closed. */
   actions: readonly HeroAction[] | null;
   onClose(): void;
 };
 
 /** The buttons that a page's row had no room for, and then all that can be done with the item. */
-export function TvOverflowSheet({ item, actions, onClose }: TvOverflowSheetProps) {
+export function TvOverflowSheet({ top, actions, onClose }: TvOverflowSheetProps) {
   return (
-    <Sheet visible={actions !== null} title={item.Name} onClose={onClose}>
-      <Rows item={item} actions={actions ?? []} onClose={onClose} />
+    <Sheet visible={actions !== null} title={top.item.Name} onClose={onClose}>
+      <Rows top={top} actions={actions ?? []} onClose={onClose} />
     </Sheet>
   );
 }
 
 type Row = { key: string; label: string; icon: IconName; danger?: boolean; run(): void };
 
-function Rows({ item, actions, onClose }: TvOverflowSheetProps & { actions: readonly HeroAction[] }) {
+function Rows({
+  top: { item, hasMenu },
+  actions,
+  onClose,
+}: TvOverflowSheetProps & { actions: readonly HeroAction[] }) {
   const { c } = useTheme();
   const styles = useStyles(makeSheetStyles);
   const { actions: registered, run, titleOf } = useItemActions(item, item.Id);
   const groups: Row[][] = [
     actions.map(({ key, label, icon, onPress }) => ({ key: key ?? label, label, icon, run: onPress })),
-    ...actionSections(registered).map((section) =>
+    ...actionSections(hasMenu ? registered : []).map((section) =>
       section.actions.map((action) => ({
         key: action.id,
         label: titleOf(action),

@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react';
-import { FlatList, type ScrollView, View } from 'react-native';
+import { FlatList, type ScrollView, StyleSheet, View } from 'react-native';
 import { menuKeyFor, openItemMenu } from '@/actions/itemMenu';
 import { useTabBottomPadding } from '@/navigation/tabBar';
 import { useLayout } from '@/theme/layout';
@@ -7,29 +7,36 @@ import { spacing } from '@/theme/tokens';
 import { isTvModern } from '@/theme/tvLook';
 import { TV_RAIL_INSET } from '@/tvfocus/page';
 import { TvRowScroll, useTvPageScroll } from '@/tvfocus/scroll';
+import { Credits } from './credits';
 import { type HeroAction, type HeroPrimary, isBig } from './heroLayout';
-import { type DetailProps, type DetailTop, useDetailTop } from './page';
+import type { DetailTop, PageProps } from './page';
 import { TvArtRow, TvHero } from './tvHeroClassic';
 import { TvArtHero, TvMediaHero } from './tvHeroModern';
 import { TvOverflowSheet } from './tvOverflowSheet';
 
 /** An item's page on a TV. */
-export function TvDetailPage<Row>(props: DetailProps<Row>) {
-  const { contentWidth, height } = useLayout();
+export function TvDetailPage<Row>({
+  top,
+  beforeRows,
+  rows = [],
+  rowKey,
+  renderRow,
+  footer,
+  sheets,
+}: PageProps<Row>) {
+  const { contentWidth, height, gutter } = useLayout();
   const list = useRef<FlatList<Row>>(null);
   const { props: scrolling, page } = useTvPageScroll(
     () => list.current?.getNativeScrollRef() as ScrollView | null | undefined,
   );
   const [overflow, setOverflow] = useState<HeroAction[] | null>(null);
-  const top = useDetailTop(props);
   const bottom = useTabBottomPadding(2 * spacing.huge);
-  const { rows = [], rowKey, renderRow, beforeRows, footer, sheets } = props;
   const place = { width: contentWidth, marginLeft: isBig(top.kind) ? TV_RAIL_INSET : 0 };
 
   // What the row left out although the item's menu hasn't got it needs a list of its own.
   const more = (hidden: HeroAction[]) => {
     const own = hidden.filter(({ spare }) => !spare);
-    if (own.length) setOverflow(own);
+    if (own.length || !top.hasMenu) setOverflow(own);
     else openItemMenu(top.item);
   };
   return (
@@ -42,8 +49,12 @@ export function TvDetailPage<Row>(props: DetailProps<Row>) {
           renderItem={({ item: row, index }) => <View style={place}>{renderRow?.(row, index)}</View>}
           ListHeaderComponent={
             <>
-              <View {...menuKeyFor(top.item)}>
+              <View {...(top.hasMenu && menuKeyFor(top.item))}>
                 {isTvModern ? <ModernTop top={top} onMore={more} /> : <ClassicTop top={top} />}
+              </View>
+              <View style={[place, styles.notes, { paddingHorizontal: gutter }]}>
+                {top.status}
+                <Credits credits={top.credits} />
               </View>
               {beforeRows && <View style={place}>{beforeRows}</View>}
             </>
@@ -57,18 +68,20 @@ export function TvDetailPage<Row>(props: DetailProps<Row>) {
         />
       </TvRowScroll>
       {sheets}
-      {isTvModern && <TvOverflowSheet item={top.item} actions={overflow} onClose={() => setOverflow(null)} />}
+      {isTvModern && <TvOverflowSheet top={top} actions={overflow} onClose={() => setOverflow(null)} />}
     </>
   );
 }
+
+const styles = StyleSheet.create({ notes: { gap: spacing.sm } });
 
 function primaryOf({ play, onShuffle }: DetailTop): HeroPrimary | null {
   return (
     play && {
       label: onShuffle ? play.plainLabel : play.label,
-      icon: play.locked ? 'lock.fill' : 'play.fill',
+      icon: play.icon,
       progress: onShuffle ? null : play.progress,
-      onPress: play.locked ? () => {} : play.onPress,
+      onPress: play.disabled ? () => {} : play.onPress,
     }
   );
 }
@@ -89,7 +102,7 @@ type ModernTopProps = { top: DetailTop; onMore(hidden: HeroAction[]): void };
 
 function ModernTop({ top, onMore }: ModernTopProps) {
   const { item, kind, facts, eyebrow } = top;
-  const shared = { item, facts, primary: primaryOf(top), onMore };
+  const shared = { item, facts, primary: primaryOf(top), hasMenu: top.hasMenu, onMore };
   const actions = without(top, 'more', ...ELSEWHERE);
   if (isBig(kind)) {
     const startOver = actions.filter(({ key }) => key === 'startOver');
@@ -100,7 +113,7 @@ function ModernTop({ top, onMore }: ModernTopProps) {
   return (
     <TvArtHero
       {...shared}
-      circle={kind === 'circle'}
+      kind={kind}
       eyebrow={isLink ? null : eyebrow}
       subtitle={isLink ? eyebrow : null}
       actions={[...shuffleOf(top), ...linkOf(top), ...actions]}
@@ -117,7 +130,7 @@ function ClassicTop({ top }: { top: DetailTop }) {
   return (
     <TvArtRow
       {...shared}
-      circle={kind === 'circle'}
+      kind={kind}
       eyebrow={isLink ? null : eyebrow}
       subtitle={isLink ? eyebrow : null}
       actions={[...shuffleOf(top), ...linkOf(top), ...actions]}

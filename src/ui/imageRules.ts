@@ -44,6 +44,9 @@ export function shapeForList(items: readonly BaseItemDto[], shape: TileShape): T
   return ratios.filter((ratio) => ratio > 1.2).length > ratios.length / 2 ? 'thumb' : 'poster';
 }
 
+/** A title that no Jellyfin server has. It brings the addresses of its pictures with it. */
+export type OutsideItem = BaseItemDto & { pictures: { poster?: string | null; backdrop?: string | null } };
+
 type ImageRef = { itemId: string; type: ImageType; tag: string; index?: number };
 export type ImageCandidate = ImageRef & { source: CandidateSource; blurhash?: string };
 
@@ -197,7 +200,7 @@ type Crop = { columns: number; rows: number };
 
 export type RemoteImage = {
   kind: 'remote';
-  source: CandidateSource | 'Trickplay' | 'Download';
+  source: CandidateSource | 'Trickplay' | 'Download' | 'Outside';
   uri: string;
   blurhash?: string;
   crop?: Crop;
@@ -237,6 +240,15 @@ export function generatedImage(item: BaseItemDto): ResolvedImage {
   return { kind: 'generated', ...generatedArt(title, item.Type, item.CollectionType, item.Id) };
 }
 
+/** Other schemes could read files of this device. */
+export const isWebPicture = (uri: string | null | undefined): uri is string => !!uri && /^https?:/i.test(uri);
+
+function outsidePicture(item: OutsideItem, variant: ImageVariant): ResolvedImage {
+  const { poster, backdrop } = item.pictures;
+  const uri = (variant === 'backdrop' ? [backdrop, poster] : [poster, backdrop]).find(isWebPicture);
+  return uri ? { kind: 'remote', source: 'Outside', uri } : generatedImage(item);
+}
+
 /** The picture for an item; `size` is in device pixels. */
 export function resolveImage(
   item: BaseItemDto,
@@ -244,6 +256,7 @@ export function resolveImage(
   size: { width: number; height: number },
   server: ImageServer | null,
 ): ResolvedImage {
+  if ('pictures' in item) return outsidePicture(item as OutsideItem, variant);
   if (!server) return generatedImage(item);
   const found = findImage(item, variant);
   if (!found) return findTrickplay(item, server) ?? generatedImage(item);
