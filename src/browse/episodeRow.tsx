@@ -1,5 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { memo } from 'react';
+import { memo, type ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { useDownloadStatus } from '@/downloads/hooks';
 import { font, scaled, scriptStyle } from '@/theme/text';
@@ -19,67 +19,97 @@ export type EpisodeRowProps = {
 
 // A list calls for its rows again when it scrolls or grows; only those whose episode changed are drawn.
 export const EpisodeRow = memo(function EpisodeRow({ item, onPress, onLongPress }: EpisodeRowProps) {
-  const { c } = useTheme();
   const download = useDownloadStatus(item.Id);
   const facts = [episodeLabel(item), formatDuration(item.RunTimeTicks)].filter(Boolean).join(' · ');
+  const isSeen = !!item.UserData?.Played;
   return (
     <ListRow
       item={item}
-      label={[item.Name, facts, item.UserData?.Played && 'played', downloadLabel(download)]}
+      label={[item.Name, facts, isSeen && 'played', downloadLabel(download)]}
       onPress={() => onPress(item)}
       onLongPress={onLongPress && (() => onLongPress(item))}
     >
-      <Picture item={item} />
-      <View style={styles.texts}>
-        <View style={styles.facts}>
-          <Text numberOfLines={1} style={[styles.fact, { color: c.text2 }]}>
-            {facts}
-          </Text>
-          <DownloadGlyph id={item.Id} size={14} status={download} />
-        </View>
-        <Text
-          numberOfLines={2}
-          style={[styles.title, scriptStyle(item.Name, styles.title, true), { color: c.text }]}
-        >
-          {item.Name}
-        </Text>
-        {!!item.Overview && (
-          <Text
-            numberOfLines={2}
-            style={[styles.overview, scriptStyle(item.Overview, styles.overview, true), { color: c.text2 }]}
-          >
-            {item.Overview}
-          </Text>
-        )}
-      </View>
+      <EpisodeContent
+        picture={(place) => <ItemImage item={item} variant="landscape" hideArtTitle {...place} />}
+        fraction={playedFraction(item)}
+        seen={isSeen}
+        facts={facts}
+        mark={<DownloadGlyph id={item.Id} size={14} status={download} />}
+        title={item.Name}
+        overview={item.Overview}
+      />
     </ListRow>
   );
 });
 
-function Picture({ item }: { item: BaseItemDto }) {
+const PICTURE = { width: scaled(sizes.episodeThumb), aspectRatio: 16 / 9, rounded: radius.sm };
+
+type EpisodeContentProps = {
+  picture(place: typeof PICTURE): ReactNode;
+  /** How much was seen, while it isn't all. */
+  fraction: number | null;
+  seen: boolean;
+  facts: string;
+  /** It is the one that comes next. */
+  isNext?: boolean;
+  /** Beside the facts. */
+  mark?: ReactNode;
+  title: string | null | undefined;
+  overview: string | null | undefined;
+  overviewLines?: number;
+};
+
+/** What an episode's row shows, whoever has the episode. */
+export function EpisodeContent({
+  picture,
+  fraction,
+  seen,
+  facts,
+  isNext = false,
+  mark,
+  title,
+  overview,
+  overviewLines = 2,
+}: EpisodeContentProps) {
   const { c } = useTheme();
-  const fraction = playedFraction(item);
   return (
-    <View>
-      <ItemImage
-        item={item}
-        variant="landscape"
-        width={scaled(sizes.episodeThumb)}
-        aspectRatio={16 / 9}
-        rounded={radius.sm}
-        hideArtTitle
-      />
-      {fraction !== null && (
-        <View style={[styles.track, { backgroundColor: c.progressTrack }]}>
-          <View style={[styles.seen, { width: `${Math.round(fraction * 100)}%` }]} />
+    <>
+      <View>
+        {picture(PICTURE)}
+        {fraction !== null && (
+          <View style={[styles.track, { backgroundColor: c.progressTrack }]}>
+            <View style={[styles.seen, { width: `${Math.round(fraction * 100)}%` }]} />
+          </View>
+        )}
+        {seen && (
+          <View style={styles.played}>
+            <Icon name="checkmark" size={scaled(11)} color={mediaColors.white} weight="bold" />
+          </View>
+        )}
+      </View>
+      <View style={styles.texts}>
+        <View style={styles.facts}>
+          <Text numberOfLines={1} style={[styles.fact, { color: isNext ? c.accent : c.text2 }]}>
+            {facts}
+          </Text>
+          {mark}
         </View>
-      )}
-      {item.UserData?.Played && (
-        <View style={styles.played}>
-          <Icon name="checkmark" size={scaled(11)} color={mediaColors.white} weight="bold" />
-        </View>
-      )}
-    </View>
+        <Text
+          numberOfLines={2}
+          style={[styles.title, scriptStyle(title, styles.title, true), { color: c.text }]}
+        >
+          {title}
+        </Text>
+        {!!overview && (
+          <Text
+            numberOfLines={overviewLines}
+            style={[styles.overview, scriptStyle(overview, styles.overview, true), { color: c.text2 }]}
+          >
+            {overview}
+          </Text>
+        )}
+      </View>
+    </>
   );
 }
 

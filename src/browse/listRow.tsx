@@ -11,7 +11,8 @@ import { tvRowInset } from '@/theme/tv';
 import { Touchable } from '@/ui/touchable';
 
 export type ListRowProps = {
-  item: BaseItemDto;
+  /** Whose menu a remote's menu key opens. */
+  item?: BaseItemDto;
   /** What is read out; missing parts are left out. */
   label: (string | null | undefined | false)[];
   onPress(): void;
@@ -29,7 +30,7 @@ export type ListRowProps = {
 
 export const ROW_GAP = scaled(spacing.md);
 
-/** An item as a line of a vertical list. */
+/** A title as a line of a vertical list. */
 export function ListRow({
   item,
   label,
@@ -60,7 +61,7 @@ export function ListRow({
       onAccessibilityAction={({ nativeEvent: { actionName } }) => {
         if (!onAction?.(actionName) && actionName === 'longpress') onLongPress?.();
       }}
-      {...menuKeyFor(item)}
+      {...(item && menuKeyFor(item))}
       onPress={onPress}
       onLongPress={onLongPress}
       containerStyle={beside && styles.fill}

@@ -1,17 +1,14 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { useState } from 'react';
-import { StyleSheet, View } from 'react-native';
+import { View } from 'react-native';
 import { useEpisodes } from '@/api/hooks';
 import { ItemRow } from '@/browse/itemRow';
 import { useOpenItem } from '@/navigation/openItem';
 import { usePlayer } from '@/playback/player';
 import { useLayout } from '@/theme/layout';
 import { isTvModern } from '@/theme/tvLook';
-import { TvFocusGuide } from '@/tvfocus/page';
-import { Chip, chipRowTV } from '@/ui/chip';
 import { formatDuration } from '@/ui/format';
-import { TvTab } from '@/ui/tvButtons';
-import { TvToolbarRow } from '@/ui/tvPageFrame';
+import { SeasonPicker } from './seasonPicker';
 import { firstSeason } from './seasons';
 import { FailedBlock } from './sections';
 
@@ -41,7 +38,13 @@ export function TvSeasonEpisodes({ series, seasons, seasonsError, onRetry, next 
   const current = seasons?.find(({ Id }) => Id === currentId);
   return (
     <View style={{ marginTop: several || !isTvModern ? sectionGap : 0 }}>
-      {several && <SeasonPicker seasons={seasons} currentId={currentId} onPick={setPicked} />}
+      {several && (
+        <SeasonPicker
+          seasons={seasons.map(({ Id, Name }) => ({ id: Id ?? '', name: Name || 'Season' }))}
+          current={currentId}
+          onPick={setPicked}
+        />
+      )}
       <ItemRow
         key={currentId}
         title={several ? 'Episodes' : (current?.Name ?? 'Episodes')}
@@ -59,38 +62,3 @@ export function TvSeasonEpisodes({ series, seasons, seasonsError, onRetry, next 
     </View>
   );
 }
-
-type SeasonPickerProps = {
-  seasons: readonly BaseItemDto[];
-  currentId?: string | null;
-  onPick(id: string | undefined): void;
-};
-
-/** The focus enters at the season that shows. */
-function SeasonPicker({ seasons, currentId, onPick }: SeasonPickerProps) {
-  const { gutter } = useLayout();
-  const [current, setCurrent] = useState<View | null>(null);
-  const Choice = isTvModern ? TvTab : Chip;
-  const choices = seasons.map(({ Id, Name }) => (
-    <Choice
-      key={Id}
-      ref={Id === currentId ? setCurrent : undefined}
-      label={Name || 'Season'}
-      selected={Id === currentId}
-      onPress={() => onPick(Id)}
-    />
-  ));
-  return (
-    <TvFocusGuide destinations={[current]} style={{ marginHorizontal: gutter }}>
-      {isTvModern ? (
-        <TvToolbarRow inset={gutter} tabs>
-          {choices}
-        </TvToolbarRow>
-      ) : (
-        <View style={[styles.chips, chipRowTV()]}>{choices}</View>
-      )}
-    </TvFocusGuide>
-  );
-}
-
-const styles = StyleSheet.create({ chips: { flexDirection: 'row', flexWrap: 'wrap' } });
