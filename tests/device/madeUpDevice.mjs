@@ -81,6 +81,35 @@ class SharedObject extends EventEmitter {
   release() {}
 }
 
+/** An answer that the app reads while it arrives. */
+class NativeResponse extends SharedObject {
+  _rawHeaders = [];
+  status = 0;
+  async startStreaming() {
+    const send = async () => {
+      for await (const piece of this.arriving) this.emit('didReceiveResponseData', piece);
+      this.emit('didComplete');
+    };
+    send().catch((failure) => this.emit('didFailWithError', String(failure)));
+    return null;
+  }
+  cancelStreaming() {}
+}
+class NativeRequest extends SharedObject {
+  abort = new AbortController();
+  constructor(response) {
+    super();
+    this.response = response;
+  }
+  async start(url) {
+    const { status, headers, body } = await fetch(url, { signal: this.abort.signal });
+    Object.assign(this.response, { status, arriving: body, _rawHeaders: [...headers] });
+  }
+  cancel() {
+    this.abort.abort();
+  }
+}
+
 /** Plays at once whatever it is given. As Android's does, it goes on by itself with the next source. */
 class VideoPlayer extends SharedObject {
   static all = [];
@@ -225,7 +254,7 @@ function expoModules({ decoders }, keepRunning) {
     ExpoCrypto: { getRandomValues: randomFillSync },
     ExpoCryptoAES: { EncryptionKey: SharedObject, SealedData: SharedObject },
     ExpoDevice: { modelName: 'Model', totalMemory: 2 ** 33 },
-    ExpoFetchModule: { NativeRequest: SharedObject, NativeResponse: SharedObject },
+    ExpoFetchModule: { NativeRequest, NativeResponse },
     ExpoFontLoader: { getLoadedFonts: () => ['icons', 'icons-bold', 'icons-filled'] },
     ExpoFontUtils: { renderToImageAsync: async () => ({ uri: 'file:///icon.png', width: 24, height: 24 }) },
     ExpoLinking: { getLinkingURL: () => null },

@@ -30,6 +30,13 @@ export function musicModule() {
       this.tell(player);
     },
     status: statusOf,
+    setVolume: (player, volume) => void Object.assign(deck(player), { volume }),
+    setRate: (player, rate) => void Object.assign(deck(player), { rate }),
+    /** Stands at this place of the song, and says so at once. */
+    reach(player, seconds) {
+      deck(player).time = seconds;
+      this.emit('status', { ...statusOf(player), player });
+    },
     showLockScreen({ title }) {
       this.shown = title;
     },

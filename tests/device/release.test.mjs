@@ -9,16 +9,18 @@ beforeEach(async () => {
 });
 afterEach(() => server.close());
 
-async function firstId(type, filter = () => true) {
-  const call = async (path, token = '', body = undefined) => {
-    const authorization = `MediaBrowser Client="Test", Device="Test", DeviceId="test", Version="1", Token="${token}"`;
-    const headers = { authorization, 'content-type': 'application/json' };
-    return (await fetch(server.url + path, { method: body ? 'POST' : 'GET', headers, body })).json();
-  };
+async function call(path, token = '', body = undefined) {
+  const authorization = `MediaBrowser Client="Test", Device="Test", DeviceId="test", Version="1", Token="${token}"`;
+  const headers = { authorization, 'content-type': 'application/json' };
+  return (await fetch(server.url + path, { method: body ? 'POST' : 'GET', headers, body })).json();
+}
+async function signedIn() {
   const signIn = JSON.stringify({ Username: 'family', Pw: 'family' });
-  const { AccessToken } = await call('/Users/AuthenticateByName', '', signIn);
+  return (await call('/Users/AuthenticateByName', '', signIn)).AccessToken;
+}
+async function firstId(type, filter = () => true) {
   const query = `recursive=true&fields=MediaSources&sortBy=SeriesSortName,ParentIndexNumber,IndexNumber&includeItemTypes=${type}`;
-  return (await call(`/Items?${query}`, AccessToken)).Items.find(filter).Id;
+  return (await call(`/Items?${query}`, await signedIn())).Items.find(filter).Id;
 }
 
 const until = (done) => vi.waitFor(done, { timeout: 15_000, interval: 200 });
@@ -111,5 +113,38 @@ test('music goes on from song to song behind a dark screen', async () => {
   }
   app.music().emit('button', { name: 'pause' });
   expect(deck.playing).toBe(false);
+  expect(app.crashes).toEqual([]);
+});
+
+test('songs are mixed on the beat behind a dark screen', async () => {
+  const Ids = [];
+  for (const name of ['Left Channel', 'Right Channel'])
+    Ids.push(await firstId('Audio', ({ Album, IndexNumber }) => Album === name && IndexNumber === 1));
+  const list = JSON.stringify({ Name: 'Both turntables', Ids, MediaType: 'Audio' });
+  const { Id } = await call('/Playlists', await signedIn(), list);
+  const app = await startSignedIn('phone');
+  app.open('/settings');
+  await until(() => app.press(/^Crossfade songs/));
+  await until(() => app.press('12 s'));
+  app.open(`/item/${Id}`);
+  await until(() => {
+    if (!app.music().decks[0]) app.press('Play');
+    expect(app.music().decks[0]?.playing).toBe(true);
+  });
+  app.leave();
+  const { decks } = app.music();
+  // The next song stands ready, silent, as soon as this one is heard.
+  await until(() => expect([decks[1]?.uris.length, decks[1]?.volume]).toEqual([1, 0]));
+  const sounds = async () =>
+    (await call('/sandbox/requests')).filter(({ path, status }) => /stream.wav/.test(path) && status === 200);
+  await until(async () => expect(await sounds()).toHaveLength(2));
+  // Nothing tells when the app has found the beats, and a mix that is found too late is none: so not for long.
+  await until(() => {
+    app.music().reach(0, 129.8);
+    app.music().reach(0, 100);
+    expect(decks[1].playing).toBe(true);
+  });
+  expect(decks[1].rate).toBeCloseTo(128 / 120, 2);
+  await until(() => expect([decks[0].uris, decks[1].volume]).toEqual([[], 1]));
   expect(app.crashes).toEqual([]);
 });

@@ -44,7 +44,8 @@ class Music private constructor(private val context: Context) {
     }
   }
   fun pause(number: Int) {
-    silenced = listOf()
+    // The other one may go on after a call.
+    silenced = silenced - deck(number)
     deck(number).player.pause()
     if (decks.values.none { it.player.playWhenReady }) focus.leave()
   }
