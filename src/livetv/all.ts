@@ -15,3 +15,11 @@ export { ProviderScreen } from './providerForm';
 export { ProvidersScreen } from './providersScreen';
 export { ToldLiveTvSection } from './toldSettingsSection';
 export { ToldLiveTvTile } from './toldTile';
+export {
+  FilmCategoryPage,
+  FilmPage,
+  FilmsPage,
+  SeriesCategoryPage,
+  SeriesPage,
+  ShowPage,
+} from './vod/pages';

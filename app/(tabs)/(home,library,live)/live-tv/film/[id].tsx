@@ -1,1 +1,1 @@
-export { NotHereYet as default } from '@/shell/notHereYet';
+export { FilmRoute as default } from '@/livetv/routes';

@@ -1,1 +1,1 @@
-export { NotHereYet as default } from '@/shell/notHereYet';
+export { SeriesCategoryRoute as default } from '@/livetv/routes';

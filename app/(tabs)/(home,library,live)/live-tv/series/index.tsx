@@ -1,1 +1,1 @@
-export { NotHereYet as default } from '@/shell/notHereYet';
+export { SeriesRoute as default } from '@/livetv/routes';
