@@ -18,7 +18,7 @@ import { Icon } from '@/ui/icon';
 import { ItemImage } from '@/ui/itemImage';
 import { Touchable } from '@/ui/touchable';
 import { TvIconButton } from '@/ui/tvButtons';
-import { ListRow } from './listRow';
+import { ListRow, ROW_GAP } from './listRow';
 import { DownloadGlyph, downloadLabel, type SongMark, useSongMark } from './marks';
 import { canQueue, type QueueMode, queueAccessibilityActions, useQueueSwipe } from './queueSwipe';
 import { SwipeRow } from './swipeRow';
@@ -65,8 +65,9 @@ export const TrackRow = memo(function TrackRow({
   const hasSecondLine = showArt && !!artists;
   const openMenu = onLongPress && (() => onLongPress(item));
   const hasMore = isTV && !!openMenu;
+  const offersDownload = download.state === 'none' && !isTV && canDownload(item);
 
-  const row = (
+  const line = (
     <ListRow
       item={item}
       label={[name, artists, duration, mark !== 'none' && mark, downloadLabel(download)]}
@@ -112,13 +113,21 @@ export const TrackRow = memo(function TrackRow({
           </View>
         )}
       </View>
-      {download.state === 'none' && !isTV && canDownload(item) ? (
-        <RowDownloadButton item={item} name={name} />
+      {offersDownload ? (
+        <View style={styles.download} />
       ) : (
         !hasSecondLine && <DownloadGlyph id={item.Id} status={download} />
       )}
       <Text style={[styles.duration, { color: c.text3 }]}>{duration}</Text>
     </ListRow>
+  );
+  const row = isTV ? (
+    line
+  ) : (
+    <View>
+      {line}
+      {offersDownload && <RowDownloadButton item={item} name={name} duration={duration} />}
+    </View>
   );
 
   if (queueMode === 'both')
@@ -158,20 +167,29 @@ function Cover({ item, mark }: { item: BaseItemDto; mark: SongMark }) {
   );
 }
 
-function RowDownloadButton({ item, name }: { item: BaseItemDto; name: string }) {
+type DownloadButtonProps = { item: BaseItemDto; name: string; duration: string | null };
+
+/** Lies over the row, where it leaves a place: a button can't hold another one. */
+function RowDownloadButton({ item, name, duration }: DownloadButtonProps) {
   const { c } = useTheme();
+  const { gutter } = useLayout();
   return (
-    <Touchable
-      kind="icon"
-      radius={radius.pill}
-      hitSlop={spacing.sm}
-      accessibilityRole="button"
-      accessibilityLabel={`Download ${name || 'this song'}`}
-      onPress={() => void downloads.download(item)}
-      style={styles.download}
-    >
-      <Icon name="arrow.down.circle" size={scaled(iconSize.md)} color={c.text3} />
-    </Touchable>
+    <View style={[styles.over, { right: gutter }]}>
+      <Touchable
+        kind="icon"
+        radius={radius.pill}
+        hitSlop={spacing.sm}
+        accessibilityRole="button"
+        accessibilityLabel={`Download ${name || 'this song'}`}
+        onPress={() => void downloads.download(item)}
+        style={styles.download}
+      >
+        <Icon name="arrow.down.circle" size={scaled(iconSize.md)} color={c.text3} />
+      </Touchable>
+      <Text aria-hidden style={[styles.duration, styles.unseen]}>
+        {duration}
+      </Text>
+    </View>
   );
 }
 
@@ -209,6 +227,16 @@ const styles = StyleSheet.create({
     borderRadius: COVER_RADIUS,
     backgroundColor: mediaColors.badgeFill,
   },
+  over: {
+    position: 'absolute',
+    top: 0,
+    bottom: 0,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: ROW_GAP,
+    pointerEvents: 'box-none',
+  },
+  unseen: { opacity: 0, pointerEvents: 'none' },
   download: {
     width: scaled(sizes.buttonSmall),
     height: scaled(sizes.buttonSmall),
