@@ -127,6 +127,6 @@ const makeStyles = createStyles(({ c }) => ({
     fontFamily: 'monospace',
     color: c.text2,
     padding: isTvModern ? u(24) : spacing.lg,
-    paddingTop: 0,
+    paddingTop: spacing.sm,
   },
 }));

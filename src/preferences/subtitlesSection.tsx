@@ -2,6 +2,7 @@ import { LinearGradient } from 'expo-linear-gradient';
 import { StyleSheet, View } from 'react-native';
 import { SubtitleLines } from '@/player/subtitleOverlay';
 import { player } from '@/player/tokens';
+import { useLayoutSize } from '@/theme/layout';
 import { scaled, TYPE_SCALE } from '@/theme/text';
 import { spacing } from '@/theme/tokens';
 import { ChoiceRow } from '@/ui/settingsChoices';
@@ -23,10 +24,12 @@ const BASE = scaled(14);
 /** A line as the player draws it. */
 function Preview() {
   const appearance = useSubtitleAppearance();
+  const { fontScale } = useLayoutSize();
+  const height = HEIGHT * Math.max(1, fontScale);
   return (
-    <View accessible accessibilityLabel="Subtitle preview" style={styles.preview}>
+    <View accessible accessibilityLabel="Subtitle preview" style={[styles.preview, { height }]}>
       <LinearGradient colors={player.subtitlePreview} style={StyleSheet.absoluteFill} />
-      <View style={[styles.line, { bottom: subtitleBottom(appearance, BASE, HEIGHT) }]}>
+      <View style={[styles.line, { bottom: subtitleBottom(appearance, BASE, height) }]}>
         <SubtitleLines lines={SAMPLE} appearance={appearance} typeScale={TYPE_SCALE} />
       </View>
     </View>
@@ -76,6 +79,6 @@ export function SubtitlesSection() {
 }
 
 const styles = StyleSheet.create({
-  preview: { height: HEIGHT, overflow: 'hidden' },
+  preview: { overflow: 'hidden' },
   line: { position: 'absolute', left: spacing.lg, right: spacing.lg, alignItems: 'center' },
 });

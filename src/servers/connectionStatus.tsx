@@ -19,7 +19,7 @@ export function ConnectionStatus({ serverId, inset }: { serverId: string; inset:
     <View accessibilityLiveRegion="polite" style={[styles.block, inset && styles.inset]}>
       <View style={styles.line}>
         <View style={[styles.dot, { backgroundColor: dot }]} />
-        <Text numberOfLines={2} accessibilityLabel={detail ? `${text}. ${detail}` : text} style={styles.text}>
+        <Text accessibilityLabel={detail ? `${text}. ${detail}` : text} style={styles.text}>
           {text}
         </Text>
         {connection.checking ? (

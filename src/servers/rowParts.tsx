@@ -66,7 +66,7 @@ export function Checkmark() {
 }
 
 /** Where the texts of settings rows begin. */
-const TEXT_START = isTvModern ? u(78) : spacing.lg + scaled(sizes.settingsIcon) + spacing.md;
+const TEXT_START = isTvModern ? u(78) : scaled(spacing.lg + sizes.settingsIcon + spacing.md);
 
 /** The line under a row that holds more than one control. */
 export function RowSeparator() {

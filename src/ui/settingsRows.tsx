@@ -84,22 +84,24 @@ export function SettingsRow({
     >
       <LeadingIcon name={icon} />
       <View style={[styles.row, styles.rowBody, !last && styles.rowBorder]}>
-        <View style={styles.labels}>
-          <Text numberOfLines={2} style={styles.label}>
-            {label}
-          </Text>
-          {!!detail && (
-            <Text numberOfLines={2} style={styles.detail}>
-              {detail}
+        <View style={styles.texts}>
+          <View style={styles.labels}>
+            <Text numberOfLines={2} style={styles.label}>
+              {label}
             </Text>
-          )}
-        </View>
-        <View style={styles.trailing}>
+            {!!detail && (
+              <Text numberOfLines={2} style={styles.detail}>
+                {detail}
+              </Text>
+            )}
+          </View>
           {!!value && (
             <Text numberOfLines={1} style={styles.value}>
               {value}
             </Text>
           )}
+        </View>
+        <View style={styles.trailing}>
           {trailing ?? (
             <Icon
               name="chevron.right"
@@ -131,10 +133,12 @@ export function InfoRow({
     <View accessible accessibilityLabel={`${label}: ${value}`} style={styles.rowPad}>
       <LeadingIcon name={icon} />
       <View style={[styles.row, styles.rowBody, !last && styles.rowBorder]}>
-        <Text style={[styles.label, { flexShrink: 0, maxWidth: '60%' }]}>{label}</Text>
-        <Text selectable={!isTV} numberOfLines={1} style={styles.value}>
-          {value}
-        </Text>
+        <View style={styles.texts}>
+          <Text style={styles.label}>{label}</Text>
+          <Text selectable={!isTV} numberOfLines={1} style={styles.value}>
+            {value}
+          </Text>
+        </View>
       </View>
     </View>
   );
@@ -200,6 +204,14 @@ const line = { flexDirection: 'row', alignItems: 'center' } as const;
 
 const shared = ({ c }: Theme) =>
   ({
+    // A value that finds no room beside its label stands below it.
+    texts: {
+      ...line,
+      flex: 1,
+      flexWrap: 'wrap',
+      justifyContent: 'space-between',
+      columnGap: isTvModern ? u(20) : scaled(spacing.md),
+    },
     flex: { flex: 1 },
     page: { backgroundColor: c.bgGrouped },
     rowBorder: { borderBottomWidth: sizes.hairline, borderBottomColor: c.separator },
@@ -221,26 +233,32 @@ const classic = (theme: Theme) => {
     },
     account: {
       minHeight: scaled(sizes.settingsAccountRow + 12),
-      gap: spacing.md,
-      paddingHorizontal: spacing.lg,
+      gap: scaled(spacing.md),
+      paddingHorizontal: scaled(spacing.lg),
     },
     name: { ...font(type.headline), color: c.text },
     muted: { ...font(type.subheadline), color: c.text2, marginTop: spacing.xxs },
     section: { gap: spacing.sm - 2 },
-    sectionTitle: { ...font(type.footnote), letterSpacing: 0.4, color: c.text2, marginLeft: spacing.lg },
-    footer: { ...font(type.footnote), color: c.text2, marginHorizontal: spacing.lg },
+    sectionTitle: {
+      ...font(type.footnote),
+      letterSpacing: 0.4,
+      color: c.text2,
+      marginLeft: scaled(spacing.lg),
+    },
+    footer: { ...font(type.footnote), color: c.text2, marginHorizontal: scaled(spacing.lg) },
     card: {
       backgroundColor: c.surface,
       borderRadius: radius.lg,
       borderCurve: 'continuous',
       overflow: 'hidden',
     },
-    rowPad: { ...line, paddingLeft: spacing.lg, gap: spacing.md },
-    row: { ...line, minHeight: scaled(sizes.settingsRow), gap: spacing.md },
+    rowPad: { ...line, paddingLeft: scaled(spacing.lg), gap: scaled(spacing.md) },
+    row: { ...line, minHeight: scaled(sizes.settingsRow), gap: scaled(spacing.md) },
     rowBody: {
       flex: 1,
       justifyContent: 'space-between',
-      paddingRight: spacing.lg,
+      gap: scaled(spacing.sm),
+      paddingRight: scaled(spacing.lg),
       paddingVertical: spacing.sm,
     },
     leading: {
@@ -254,8 +272,8 @@ const classic = (theme: Theme) => {
     },
     label: { ...font(type.body), color: c.text, flexShrink: 1 },
     detail: { ...font(type.footnote), color: c.text2 },
-    trailing: { ...line, gap: spacing.sm, maxWidth: '60%' },
-    value: { ...font(type.body), color: c.text2, flexShrink: 1, textAlign: 'right' },
+    trailing: { ...line, gap: scaled(spacing.sm) },
+    value: { ...font(type.body), color: c.text2, flexShrink: 1 },
     destructive: { ...font(type.body), color: c.danger, textAlign: 'center' },
   } as const;
 };
@@ -288,12 +306,18 @@ const modern = (theme: Theme) => {
     card: { backgroundColor: c.surface, borderRadius: u(20), borderCurve: 'continuous', overflow: 'hidden' },
     rowPad: { ...line, paddingLeft: u(24), gap: u(20) },
     row: { ...line, minHeight: u(tvm.size.listRowHeight), gap: u(20) },
-    rowBody: { flex: 1, justifyContent: 'space-between', paddingRight: u(24), paddingVertical: u(8) },
+    rowBody: {
+      flex: 1,
+      justifyContent: 'space-between',
+      gap: u(12),
+      paddingRight: u(24),
+      paddingVertical: u(8),
+    },
     leading: { width: u(34), height: u(34), alignItems: 'center', justifyContent: 'center' },
     label: { ...rowText, color: c.text, flexShrink: 1 },
     detail: { ...tvFont(tvm.type.tileMeta), color: c.text2 },
-    trailing: { ...line, gap: u(12), maxWidth: '60%' },
-    value: { ...tvFont(tvm.type.body), color: c.text2, flexShrink: 1, textAlign: 'right' },
+    trailing: { ...line, gap: u(12) },
+    value: { ...tvFont(tvm.type.body), color: c.text2, flexShrink: 1 },
     destructive: { ...rowText, color: c.danger, textAlign: 'center' },
   } as const;
 };

@@ -5,42 +5,40 @@ import { useStyles, useTheme } from '@/theme/theme';
 import { iconSize } from '@/theme/tokens';
 import { Icon } from '@/ui/icon';
 import { ModalHeader } from '@/ui/modalHeader';
-import {
-  ActionRow,
-  Group,
-  InfoRow,
-  makeSettingsStyles,
-  SettingsRow,
-  SettingsSwitch,
-} from '@/ui/settingsRows';
+import { ChoiceRow, SwitchRow } from '@/ui/settingsChoices';
+import { ActionRow, Group, InfoRow, makeSettingsStyles, SettingsRow } from '@/ui/settingsRows';
 import { toast } from '@/ui/toast';
+
+const QUALITIES = [
+  { value: 0, label: 'Automatic' },
+  { value: 1080, label: 'As good as this screen shows, if the connection carries it' },
+];
 
 export function Settings() {
   const { c } = useTheme();
   const styles = useStyles(makeSettingsStyles);
   const [on, setOn] = useState(true);
+  const [quality, setQuality] = useState(0);
   const [look, setLook] = useState('Dark');
   const press = () => toast('Pressed');
   return (
     <View style={[styles.page, styles.inner]}>
       <ModalHeader title="A modal page with a title that is much too long for its one line" onClose={press} />
       <Group title="Playback" footer="A note under the card tells what the settings above do.">
-        <SettingsRow icon="gauge" label="Quality" value="Automatic" onPress={press} />
+        <ChoiceRow
+          icon="gauge"
+          label="Quality"
+          options={QUALITIES}
+          selected={quality}
+          onSelect={setQuality}
+        />
         <SettingsRow
           icon="forward.end.fill"
           label="Skip intros and recaps without asking first"
           value="Always"
           onPress={press}
         />
-        <SettingsRow
-          icon="play.rectangle"
-          label="Play the next episode"
-          role="switch"
-          checked={on}
-          onPress={() => setOn(!on)}
-          trailing={<SettingsSwitch label="Play the next episode" value={on} onChange={setOn} />}
-          last
-        />
+        <SwitchRow icon="play.rectangle" label="Play the next episode" value={on} onChange={setOn} last />
       </Group>
       <Group title="Appearance">
         {['System', 'Dark', 'Light'].map((label) => (
