@@ -115,11 +115,13 @@ export function cachePut(
 ): AutomixCache {
   const key = keyOf(song.account, song.itemId);
   const { [key]: old, ...others } = songs;
-  const next = { ...others, [key]: { ...old, t: now, [FIELDS[song.part]]: piece && toTuple(piece) } };
-  const over = Object.keys(next).length - cap;
-  if (over > 0) {
-    const oldest = Object.entries(next).sort(([, a], [, b]) => a.t - b.t);
-    for (const [gone] of oldest.slice(0, over)) delete next[gone];
+  const next: AutomixCache['songs'] = {
+    ...others,
+    [key]: { ...old, t: now, [FIELDS[song.part]]: piece && toTuple(piece) },
+  };
+  for (let over = Object.keys(next).length - cap; over > 0; over--) {
+    const oldest = Object.keys(next).reduce((a, b) => ((next[b]?.t ?? 0) < (next[a]?.t ?? 0) ? b : a));
+    delete next[oldest];
   }
   return { v: 2, songs: next };
 }
