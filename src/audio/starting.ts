@@ -114,6 +114,7 @@ export abstract class AudioStarting {
     const resumes = startSeconds === undefined && (longForm || isLongFormItem(picked.item));
     const wanted = startSeconds ?? (resumes ? resumeSecondsOf(picked.item) : 0);
     this.starting = true;
+    this.transition.hold();
     this.publish(picked, wanted, 'loading');
     setPlayerState({ playing: autoplay });
     const entry = await this.fromCatalog(picked, start);

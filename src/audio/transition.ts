@@ -71,13 +71,19 @@ export class Transition {
     this.mix.plan();
   }
 
-  /** Another song was picked. It is loaded with the next one behind it, without an overlap. */
+  /** Another song was picked: the one that still plays is not to give way to the next one by itself. */
+  hold(): void {
+    this.mix.drop();
+    clearInterval(this.steps);
+    this.steps = undefined;
+  }
+  /** A song is loaded with the next one behind it, without an overlap. */
   begin(): void {
+    this.hold();
     this.overlaps = false;
     this.fadesIn = false;
     this.fadingOut = null;
-    this.mix.drop();
-    this.rest();
+    this.fadeTo(1);
   }
   /** `ended`: key of the song that gave way by itself. */
   change(ended: string | null): void {
@@ -85,18 +91,13 @@ export class Transition {
     this.fadingOut = null;
     this.follow();
   }
-  private rest(): void {
-    clearInterval(this.steps);
-    this.steps = undefined;
-    this.fadeTo(1);
-  }
 
   /** For every position that the player tells, and in between where the volume moves. */
   follow(): void {
     const { engine } = this;
     const { playing, status, duration: known } = playerState();
     if (!engine.loaded) {
-      this.rest();
+      this.fadeAt(null);
       return;
     }
     // Not before this song is heard: the next one would take the connection from it.
