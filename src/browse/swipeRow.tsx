@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Gesture, GestureDetector } from 'react-native-gesture-handler';
 import Animated, {
@@ -39,6 +39,8 @@ export type SwipeAction = {
 
 export type SwipeRowProps = {
   children: ReactNode;
+  /** The id of what the row shows, where a list may reuse the row for another thing. */
+  of?: string;
   /** Takes the thing away on a swipe to the left; false brings the row back. */
   onSwipe?(): boolean | Promise<boolean>;
   /** Names the removal. */
@@ -54,7 +56,7 @@ export type SwipeRowProps = {
 
 const SLIDE = { duration: motion.duration.fast };
 
-/** A row that can be swiped. Where a list may reuse it for another thing, give it that thing's id as its key. */
+/** A row that can be swiped. */
 export function SwipeRow({ enabled = true, ...row }: SwipeRowProps) {
   const sides = { leading: !!row.leading, trailing: !!(row.onSwipe || row.trailing) };
   if (!enabled || !features.touchGestures || !(sides.leading || sides.trailing)) return row.children;
@@ -84,6 +86,7 @@ function useHeldPager() {
 
 function Swipeable({
   children,
+  of,
   onSwipe,
   label = 'Delete',
   leading,
@@ -96,6 +99,13 @@ function Swipeable({
   const setPagerHeld = useHeldPager();
   // What lies beneath is drawn once a finger comes: lists have many rows, of which few are ever swiped.
   const [touched, setTouched] = useState(false);
+  const [shown, setShown] = useState(of);
+  if (of !== shown) {
+    setShown(of);
+    setTouched(false);
+  }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another thing's row lies in its place
+  useLayoutEffect(() => offset.set(0), [of, offset]);
 
   const fire = (side: 'leading' | 'trailing') => {
     haptic('light');

@@ -132,7 +132,7 @@ export const TrackRow = memo(function TrackRow({
 
   if (queueMode === 'both')
     return (
-      <SwipeRow key={item.Id} leading={swipes.playNext(item)} trailing={swipes.addToQueue(item)}>
+      <SwipeRow of={item.Id} leading={swipes.playNext(item)} trailing={swipes.addToQueue(item)}>
         {row}
       </SwipeRow>
     );

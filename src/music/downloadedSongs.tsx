@@ -4,9 +4,9 @@ import { RowList } from '@/browse/rowList';
 import { TrackRow } from '@/browse/trackRow';
 import { useDownloadedSongs } from '@/downloads/hooks';
 import { downloadsSupported } from '@/downloads/lookups';
-import { usePlayer } from '@/playback/player';
 import { isTV } from '@/theme/flags';
 import { EmptyState } from '@/ui/states';
+import { usePlayAmong } from './playAmong';
 import { SongsHeader } from './songsHeader';
 
 const DOWNLOADED: BaseItemDto = { Name: 'Downloaded' };
@@ -24,8 +24,8 @@ export function DownloadedSongs() {
 }
 
 function DownloadedList() {
-  const player = usePlayer();
   const songs = useDownloadedSongs().map(({ item }) => item);
+  const play = usePlayAmong(songs, DOWNLOADED);
   if (!songs.length)
     return (
       <EmptyState
@@ -46,7 +46,7 @@ function DownloadedList() {
           showArt
           queue="both"
           last={index === songs.length - 1}
-          onPress={() => player.play({ item: song, list: songs, index, context: DOWNLOADED })}
+          onPress={play}
           onLongPress={openItemMenu}
         />
       )}

@@ -21,16 +21,11 @@ import {
   mixSubtitle,
   songSubtitle,
 } from './homeTexts';
+import { usePlayAmong } from './playAmong';
 
 type SectionProps = { libraryId: string };
 
 const nothing = () => null;
-
-/** Plays a song of a row, and then those that follow it there. */
-function usePlayAmong(songs: readonly BaseItemDto[]) {
-  const player = usePlayer();
-  return (item: BaseItemDto) => player.play({ item, list: [...songs], index: songs.indexOf(item) });
-}
 
 function PlayedSongs({ libraryId, order, title }: SectionProps & { order: PlayedOrder; title: string }) {
   const { data, isPending } = usePlayedSongs(libraryId, order);

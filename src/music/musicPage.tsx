@@ -14,13 +14,13 @@ import { RowList } from '@/browse/rowList';
 import { TrackRow } from '@/browse/trackRow';
 import { useOpenInTab, useTabGroup } from '@/navigation/groups';
 import { musicGenreHref, useOpenItem } from '@/navigation/openItem';
-import { usePlayer } from '@/playback/player';
 import { isTV } from '@/theme/flags';
 import { useLayout } from '@/theme/layout';
 import { GridSkeleton, LoadingState } from '@/ui/skeletons';
 import { EmptyState, ErrorState } from '@/ui/states';
 import { wholeBooks } from './books';
 import { useMusicOptions } from './options';
+import { usePlayAmong } from './playAmong';
 import { SongsHeader } from './songsHeader';
 import { SortBar } from './sortBar';
 import { EMPTY_TITLES } from './tabs';
@@ -77,7 +77,7 @@ const keyOf = ({ Id }: BaseItemDto, index: number) => Id ?? String(index);
 type SongsProps = ListProps & { context?: BaseItemDto };
 
 function Songs({ items, bar, context, ...list }: SongsProps) {
-  const player = usePlayer();
+  const play = usePlayAmong(items, context);
   return (
     <RowList
       {...list}
@@ -91,7 +91,7 @@ function Songs({ items, bar, context, ...list }: SongsProps) {
           showArt
           queue="both"
           last={index === items.length - 1}
-          onPress={() => player.play({ item: song, list: items, index, context })}
+          onPress={play}
           onLongPress={openItemMenu}
         />
       )}
