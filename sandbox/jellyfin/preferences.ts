@@ -56,7 +56,11 @@ export const preferenceRoutes = (routes: Routes, state: ServerState) => {
       custom[name] =
         value === null ? null : typeof value === 'boolean' ? (value ? 'True' : 'False') : String(value);
     }
-    state.preferences.set(key, { ...body, Id: id, Client: client, CustomPrefs: custom });
+    const record = { ...body, Id: id, Client: client };
+    // Whoever reads between the two steps finds none of the clients' texts.
+    state.preferences.set(key, { ...record, CustomPrefs: FIRST });
+    await new Promise((resolve) => setImmediate(resolve));
+    state.preferences.set(key, { ...record, CustomPrefs: custom });
     return done(c);
   });
 };

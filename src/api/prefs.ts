@@ -1,4 +1,5 @@
 import type { DisplayPreferencesDto } from '@jellyfin/sdk/lib/generated-client/models';
+import axios from 'axios';
 import { type ApiClient, pathId } from '@/accounts/client';
 
 // The server keeps texts of the app's own among a user's display preferences.
@@ -17,7 +18,17 @@ export async function getCustomPrefs(
   return { ...record.CustomPrefs };
 }
 
-/** The server replaces the whole record, so callers write one at a time. */
+const REPEAT_AFTER_MS = 2000;
+
+const isRefusal = (failure: unknown) => {
+  const status = axios.isAxiosError(failure) && failure.response?.status;
+  return !!status && status < 500;
+};
+
+/**
+ * The server replaces the whole record, so callers write one at a time. Given back as it came, a record isn't written.
+ * After a failure `update` is asked once more.
+ */
 export async function setCustomPrefs(
   api: ApiClient,
   userId: string,
@@ -26,7 +37,22 @@ export async function setCustomPrefs(
   update: (prefs: CustomPrefs) => CustomPrefs,
 ): Promise<void> {
   const path = prefsPath(displayPreferencesId);
-  const record = await api.get<DisplayPreferencesDto>(path, { userId, client });
-  const CustomPrefs = update({ ...record.CustomPrefs });
-  await api.post(path, { ...record, Client: client, CustomPrefs }, { userId, client });
+  const query = { userId, client };
+  const read = () => api.get<DisplayPreferencesDto>(path, query);
+  const write = (record: DisplayPreferencesDto, CustomPrefs: CustomPrefs) =>
+    api.post(path, { ...record, Client: client, CustomPrefs }, query);
+
+  const record = await read();
+  const found = { ...record.CustomPrefs };
+  const wanted = update(found);
+  if (wanted === found) return;
+  try {
+    await write(record, wanted);
+  } catch (failure) {
+    if (isRefusal(failure)) throw failure;
+    await new Promise((resolve) => setTimeout(resolve, REPEAT_AFTER_MS));
+    // The server takes all texts away before it writes the new ones, and may have failed in between.
+    const now = await read();
+    await write(now, update({ ...record.CustomPrefs, ...now.CustomPrefs }));
+  }
 }

@@ -5,6 +5,7 @@ import { setActiveProvider } from './providerSet';
 import { moveProvider, removeProvider, saveProvider, setStartWith } from './providers';
 import { requestNowNext } from './shortGuides';
 import { iptvState, providerById } from './store';
+import { loadShareTargets, setShareChoice } from './sync/sharing';
 import { clearSearches, markWatched, rememberSearchFor, toggleFavouriteChannel } from './userLists';
 
 /** What a screen may do with Live TV. `iptvErrorText` has the words for what fails. */
@@ -26,4 +27,6 @@ export const iptv = {
   provider: providerById,
   rememberSearch: rememberSearchFor,
   clearSearches,
+  shareTargets: loadShareTargets,
+  share: setShareChoice,
 };

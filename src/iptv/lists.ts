@@ -75,9 +75,11 @@ export function addRecent(
   snap?: ChannelSnap | null,
 ): ChannelLists {
   const others = recents.filter((recent) => recent.id !== id);
+  // On a device whose clock is behind, too, the last one watched is the newest.
+  const watchedAt = Math.max(at, (recents[0]?.at ?? 0) + 1);
   return withPrunedSnaps(
     favourites,
-    [{ id, at }, ...others].slice(0, MAX_RECENTS),
+    [{ id, at: watchedAt }, ...others].slice(0, MAX_RECENTS),
     withSnap(snaps, id, snap),
   );
 }

@@ -17,18 +17,22 @@ function boundAccount(): AccountScope | null {
   return session && scopeId(session) === iptvState().scope ? session : null;
 }
 
+export const canStartWith = (
+  choice: string | null | undefined,
+  { providers, order }: Pick<ProviderSnapshot, 'providers' | 'order'>,
+): boolean => (choice === ALL_PROVIDERS ? order.length > 1 : !!choice && !!providers[choice]);
+
 type Change = Partial<Pick<ProviderSnapshot, 'providers' | 'order' | 'startWith'>>;
 
 export function saveSnapshot(change: Change): void {
   const account = boundAccount();
   if (!account) return;
   const { providers, order, startWith } = { ...iptvState().providers, ...change };
-  const isUsable = startWith === ALL_PROVIDERS ? order.length > 1 : !!startWith && !!providers[startWith];
   const snapshot: ProviderSnapshot = {
     schemaVersion: PROVIDERS_SCHEMA_VERSION,
     providers,
     order: [...order],
-    startWith: isUsable ? startWith : null,
+    startWith: canStartWith(startWith, { providers, order }) ? startWith : null,
   };
   setIptvState({ providers: snapshot });
   saveProviders(account, snapshot);

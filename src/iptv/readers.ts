@@ -26,7 +26,7 @@ const isText = (value: unknown): value is string => typeof value === 'string';
 
 export const kindName = (kind: IptvProvider['kind']): string => (kind === 'xtream' ? 'Xtream' : 'Playlist');
 
-function providerOf(id: string, stored: unknown): IptvProvider | null {
+export function providerFrom(id: string, stored: unknown): IptvProvider | null {
   if (!isObject(stored)) return null;
   const { kind, sharedBy } = stored;
   if (kind !== 'xtream' && kind !== 'm3u') return null;
@@ -54,7 +54,7 @@ export function migrateProviders(stored: unknown): ProviderSnapshot {
   if (!isObject(stored) || !isObject(stored.providers)) return EMPTY_PROVIDERS;
   const providers = dictionary<IptvProvider>();
   for (const [id, value] of Object.entries(stored.providers)) {
-    const provider = providerOf(id, value);
+    const provider = providerFrom(id, value);
     if (provider) providers[id] = provider;
   }
   const listed = Array.isArray(stored.order) ? stored.order.filter((id) => isText(id) && providers[id]) : [];
@@ -67,7 +67,7 @@ export function migrateProviders(stored: unknown): ProviderSnapshot {
   };
 }
 
-function snapFrom(id: string, stored: unknown): ChannelSnap | null {
+export function snapFrom(id: string, stored: unknown): ChannelSnap | null {
   if (!isObject(stored) || !isText(stored.name)) return null;
   const { name, number, streamId } = stored;
   const logo = textOf(stored.logo);

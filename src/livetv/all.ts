@@ -1,6 +1,7 @@
 import { setChannelLiteCheck } from '@/iptv/holds';
 import { connectIptv } from '@/iptv/host';
 import { startProgrammeIndex } from '@/iptv/programmes/job';
+import { startIptvSync } from '@/iptv/sync/runner';
 import { diag } from '@/playback/diag';
 import { liteNow } from '@/settings/lite';
 import { forgetProviderTracks } from '@/video/trackPreferences';
@@ -8,11 +9,13 @@ import { forgetProviderTracks } from '@/video/trackPreferences';
 setChannelLiteCheck(liteNow);
 connectIptv({ diag, forgetTracks: forgetProviderTracks });
 startProgrammeIndex();
+startIptvSync();
 
 export { LiveTvHomeRow } from './homeRow';
 export { LiveTvScreen } from './liveTvScreen';
 export { ProviderScreen } from './providerForm';
 export { ProvidersScreen } from './providersScreen';
+export { ShareScreen } from './shareScreen';
 export { ToldLiveTvSection } from './toldSettingsSection';
 export { ToldLiveTvTile } from './toldTile';
 export {

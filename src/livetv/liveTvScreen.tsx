@@ -3,7 +3,7 @@ import { useEffect } from 'react';
 import { View } from 'react-native';
 import { SEARCH_ENTRY } from '@/iptv/browseColumn';
 import { useFavouriteKeys, useLiveView, useMinute } from '@/iptv/hooks';
-import { syncSoon } from '@/iptv/sync/port';
+import { syncSoon } from '@/iptv/sync/runner';
 import { useRootScreenOptions } from '@/navigation/screenOptions';
 import { useTabBottomPadding } from '@/navigation/tabBar';
 import { isTV } from '@/theme/flags';

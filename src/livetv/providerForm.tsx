@@ -8,7 +8,6 @@ import type { IptvProviderForm } from '@/iptv/form';
 import { useProviders } from '@/iptv/hooks';
 import { iptv } from '@/iptv/iptv';
 import type { IptvKind } from '@/iptv/records';
-import { sharingSupported } from '@/iptv/sync/port';
 import { usePageParams } from '@/navigation/params';
 import { SettingsPage } from '@/servers/settingsPage';
 import { ErrorText, makeFormStyles, WIDE } from '@/signin/formPage';
@@ -227,7 +226,7 @@ const REMOVES =
 
 function KnownActions({ id, disabled }: { id: string; disabled: boolean }) {
   const group = useLiveGroup();
-  const shares = useIsAdministrator() && sharingSupported;
+  const shares = useIsAdministrator();
   const remove = async () => {
     if (!(await confirmDestructive('Remove provider?', REMOVES, 'Remove'))) return;
     await iptv.remove(id);

@@ -4,7 +4,7 @@ import { View } from 'react-native';
 import { useMinute, useProviders, useStartWith } from '@/iptv/hooks';
 import { iptv } from '@/iptv/iptv';
 import { ALL_PROVIDERS, type IptvProvider } from '@/iptv/records';
-import { syncSoon } from '@/iptv/sync/port';
+import { syncSoon } from '@/iptv/sync/runner';
 import { Checkmark } from '@/servers/rowParts';
 import { SettingsPage } from '@/servers/settingsPage';
 import type { IconName } from '@/ui/icon';

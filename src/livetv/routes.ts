@@ -3,6 +3,7 @@ import { onDemand } from './onDemand';
 export const LiveTvRoute = onDemand((parts) => parts.LiveTvScreen);
 export const ProviderRoute = onDemand((parts) => parts.ProviderScreen);
 export const ProvidersRoute = onDemand((parts) => parts.ProvidersScreen);
+export const ShareRoute = onDemand((parts) => parts.ShareScreen);
 
 export const FilmsRoute = onDemand((parts) => parts.FilmsPage);
 export const FilmCategoryRoute = onDemand((parts) => parts.FilmCategoryPage);

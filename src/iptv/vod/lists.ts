@@ -73,11 +73,14 @@ export function withPosition(
   const position = finished ? 0 : entry.position;
   if (old?.finished === finished && Math.abs(old.position - position) < 1 && old.duration === entry.duration)
     return lists;
-  const positions = dictionary(lists.positions, { [key]: { ...entry, position, finished, at } });
+  // A device whose clock is behind must not lose to what others saved before.
+  const latest = Object.values(lists.positions).reduce((newest, saved) => Math.max(newest, saved.at), 0);
+  const saved = { ...entry, position, finished, at: Math.max(at, latest + 1) };
+  const positions = dictionary(lists.positions, { [key]: saved });
   const all = Object.entries(positions);
   if (all.length <= MAX_POSITIONS) return { ...lists, positions };
-  const latest = all.sort(([, a], [, b]) => b.at - a.at).slice(0, MAX_POSITIONS);
-  return { ...lists, positions: dictionary(Object.fromEntries(latest)) };
+  const kept = all.sort(([, a], [, b]) => b.at - a.at).slice(0, MAX_POSITIONS);
+  return { ...lists, positions: dictionary(Object.fromEntries(kept)) };
 }
 
 export function withoutPosition(lists: VodLists, key: string): VodLists {
@@ -165,7 +168,7 @@ function favouriteFrom(stored: unknown): VodFavourite[] {
     : [];
 }
 
-function positionFrom(stored: unknown): VodPosition[] {
+export function positionFrom(stored: unknown): VodPosition[] {
   if (!isObject(stored) || (stored.kind !== 'film' && stored.kind !== 'episode')) return [];
   const id = textOf(stored.id);
   if (!id || !isNum(stored.position)) return [];

@@ -1,1 +1,1 @@
-export { NotHereYet as default } from '@/shell/notHereYet';
+export { ShareRoute as default } from '@/livetv/routes';

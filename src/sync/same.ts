@@ -1,0 +1,16 @@
+import { isObject } from './stamped';
+
+/** Are they equal as JSON? A member without a value counts as absent. Stops at the first difference. */
+export function isSame(a: unknown, b: unknown): boolean {
+  if (a === b) return true;
+  if (Array.isArray(a) && Array.isArray(b))
+    return a.length === b.length && a.every((value, at) => isSame(value, b[at]));
+  if (!isObject(a) || !isObject(b)) return false;
+  for (const key in a) if (a[key] !== undefined && !isSame(a[key], memberOf(b, key))) return false;
+  for (const key in b) if (b[key] !== undefined && memberOf(a, key) === undefined) return false;
+  return true;
+}
+
+/** "constructor" is a member only where the record itself has one. */
+const memberOf = (record: Record<string, unknown>, key: string) =>
+  Object.hasOwn(record, key) ? record[key] : undefined;
