@@ -1,4 +1,4 @@
-import { type Ref, use, useEffect, useRef } from 'react';
+import { type Ref, use, useEffect, useRef, useState } from 'react';
 import { Text, type View } from 'react-native';
 import { type BrowseEntry, SEARCH_ENTRY } from '@/iptv/browseColumn';
 import { ALL_GROUP, FAVOURITES_GROUP, RECENTS_GROUP } from '@/iptv/lists';
@@ -42,6 +42,9 @@ export function BrowseColumn({
 }: BrowseColumnProps) {
   const styles = useStyles(makeStyles);
   const shown = useFirstFocus();
+  // Whoever leaves the search comes back to where it was opened.
+  const [isNew, setNew] = useState(true);
+  if (isNew && selected === SEARCH_ENTRY) setNew(false);
   const press = (entry: Entry) => {
     if (entry.kind === 'search') onSearch();
     else if (entry.kind === 'group') onGroup(entry.key);
@@ -64,6 +67,7 @@ export function BrowseColumn({
                 ref={entry.key === SEARCH_ENTRY ? searchRef : entry.key === selected ? shown : undefined}
                 entry={entry}
                 selected={entry.key === selected}
+                firstFocus={isNew && entry.key === selected}
                 onPress={() => press(entry)}
               />
             );
@@ -119,9 +123,15 @@ function lookOf(entry: Entry): Look {
   }
 }
 
-type EntryRowProps = { entry: Entry; selected: boolean; ref?: Ref<View>; onPress(): void };
+type EntryRowProps = {
+  entry: Entry;
+  selected: boolean;
+  firstFocus: boolean;
+  ref?: Ref<View>;
+  onPress(): void;
+};
 
-function EntryRow({ entry, selected, ref, onPress }: EntryRowProps) {
+function EntryRow({ entry, selected, firstFocus, ref, onPress }: EntryRowProps) {
   const { c } = useTheme();
   const styles = useStyles(makeStyles);
   const { icon, label, spoken = label, count, leadsAway } = lookOf(entry);
@@ -131,7 +141,7 @@ function EntryRow({ entry, selected, ref, onPress }: EntryRowProps) {
       ref={ref}
       kind="row"
       radius={radius.md}
-      firstFocus={selected}
+      firstFocus={firstFocus}
       accessibilityRole="button"
       accessibilityLabel={spoken}
       accessibilityState={{ selected }}

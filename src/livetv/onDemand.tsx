@@ -1,4 +1,6 @@
-import { type ComponentType, lazy, Suspense } from 'react';
+import { type ComponentType, lazy, Suspense, use, useEffect } from 'react';
+import { noteControlMounted } from '@/tvfocus/engine';
+import { TvPageContext } from '@/tvfocus/page';
 import { loadLiveTv } from './load';
 
 const Nothing = () => null;
@@ -12,6 +14,14 @@ export function onDemand<Props extends object>(
   return (props) => (
     <Suspense fallback={<Meanwhile {...props} />}>
       <Part {...props} />
+      <FocusWhenHere />
     </Suspense>
   );
+}
+
+/** A TV's page was still empty when the focus came to it. */
+function FocusWhenHere() {
+  const page = use(TvPageContext);
+  useEffect(() => noteControlMounted(page), [page]);
+  return null;
 }

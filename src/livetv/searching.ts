@@ -7,8 +7,6 @@ import { useSearchText } from '@/ui/searchInput';
 import { takeChannelSearch } from './searchRequest';
 
 const SEARCH_DELAY_MS = 120;
-/** The field must be gone before the focus goes elsewhere. */
-const FOCUS_BACK_MS = 60;
 
 /** The search of Live TV: what is typed, and whether it takes the channels' place. */
 export function useSearching() {
@@ -34,9 +32,9 @@ export function useSearching() {
     if (isShown) takeRequest();
   }, [isShown]);
   useTvBack(isShown && isOpen, () => {
-    field.current?.blur();
+    // First of all: while nothing has the focus, the page would bring it elsewhere.
+    focusView(entry.current);
     leave();
-    setTimeout(() => focusView(entry.current), FOCUS_BACK_MS);
   });
   return {
     isOn: isOpen || hasText,

@@ -1,0 +1,169 @@
+import { type Page, expect as quickExpect } from '@playwright/test';
+import { FORMS, type Form, startAddress } from './forms';
+import { signIn } from './signIn';
+import { test } from './test';
+
+/** A picture may take its time to come. */
+const expect = quickExpect.configure({ timeout: 30_000 });
+test.describe.configure({ timeout: 180_000 });
+
+/** Live TV as its user sees it. */
+class LiveTv {
+  constructor(readonly page: Page) {}
+
+  button = (name: string | RegExp) => this.page.getByRole('button', { name }).filter({ visible: true });
+  channel = (name: string) => this.button(new RegExp(`^\\d+ ${name.replace('+', '\\+')}(\\.|$)`));
+  get search() {
+    return this.page.getByLabel('Search channels by name or number').filter({ visible: true });
+  }
+  get focused() {
+    return this.page.locator(':focus');
+  }
+
+  async typeLogin(server: string, name: string) {
+    await this.page.getByLabel('Server address').fill(server);
+    await this.page.getByLabel('User name').fill(name);
+    await this.page.getByLabel('Password').fill(name);
+  }
+
+  /** Signs in, with the provider of the sandbox added and its channels on the screen. */
+  async open(form: Form, provider: string) {
+    await signIn(this.page, form);
+    const tab = form.startsWith('tv') ? '(live)' : '(library)';
+    await this.page.goto(startAddress(form, `/(tabs)/${tab}/live-tv/provider?kind=xtream`));
+    await this.typeLogin(provider, 'aerial');
+    await this.button('Add provider').click();
+    await expect(this.channel('Northlight One')).toBeVisible();
+  }
+
+  plays = () =>
+    expect
+      .poll(() =>
+        this.page
+          .locator('video')
+          .evaluate((video: HTMLVideoElement) => !video.paused && video.currentTime > 0),
+      )
+      .toBe(true);
+  /** The card of the player says so. */
+  shows = (text: string | RegExp) =>
+    expect(this.page.getByText(text).filter({ visible: true }).first()).toBeVisible();
+}
+
+test.describe('by touch', () => {
+  test.use(FORMS.phone.context);
+
+  test('from the library to a provider, a favourite, a channel, the next one and the search', async ({
+    page,
+    aerial,
+  }) => {
+    const tv = new LiveTv(page);
+    await signIn(page, 'phone');
+    await page.goto(startAddress('phone', '/libraries'));
+    await tv.button('Live TV, Add an IPTV provider').click();
+    await tv.button('Xtream login').click();
+    await tv.typeLogin(aerial, 'expired');
+    await tv.button('Add provider').click();
+    await expect(page.getByRole('alert')).toHaveText('The subscription at this provider has expired.');
+    await tv.typeLogin(aerial, 'aerial');
+    await tv.button('Add provider').click();
+
+    // Favourites has the channel at once, and what is on is asked for the rows in sight only.
+    await tv.button('Add Kestrel to Favourites').click();
+    await expect(tv.button(/^3 Kestrel\. Now: .+\. Next at \d\d:\d\d: .+\. Favourite$/)).toBeVisible();
+    await page.getByRole('button', { name: 'Favourites', exact: true }).click();
+    await expect(tv.button(/^\d+ /)).toHaveCount(1);
+    await tv.button('Remove Kestrel from Favourites').click();
+    await expect(page.getByText('No favourites yet')).toBeVisible();
+    await page.getByRole('button', { name: 'News', exact: true }).click();
+    await expect(tv.button(/^\d+ /)).toHaveCount(7);
+
+    await tv.search.fill('kes');
+    await expect(page.getByText('2 channels match')).toBeVisible();
+    await tv.channel('Kestrel').click();
+    await tv.plays();
+    await tv.shows('LIVE');
+    await page.touchscreen.tap(200, 300);
+    await tv.button('Next channel').click();
+    await tv.shows('Kestrel+');
+    await tv.plays();
+
+    // The search lies right beneath the player.
+    await page.touchscreen.tap(200, 300);
+    await tv.button('Channels').click();
+    await page.getByRole('radio', { name: /^Search channels/ }).click();
+    await expect(page).toHaveURL(/\/live-tv$/);
+    await expect(tv.search).toBeFocused();
+    await expect(page.locator('video')).toHaveCount(0);
+
+    await page.goto(startAddress('phone'));
+    await tv.button(/^Kestrel\+, General/).click();
+    await tv.plays();
+  });
+});
+
+test.describe('by remote', () => {
+  test.use(FORMS.tv.context);
+
+  const press = async (page: Page, ...keys: string[]) => {
+    for (const key of keys) await page.keyboard.press(key);
+  };
+
+  test('adds a provider, marks a favourite, watches and zaps', async ({ page, aerial }) => {
+    const tv = new LiveTv(page);
+    await signIn(page, 'tv');
+    await page.goto(startAddress('tv', '/(tabs)/(live)/live-tv'));
+    await expect(tv.button('Xtream login')).toBeFocused();
+    await press(page, 'Enter');
+    await expect(page.getByLabel('Name', { exact: true })).toBeFocused();
+    for (const text of [aerial, 'aerial', 'aerial']) {
+      await press(page, 'ArrowDown');
+      await page.keyboard.type(text);
+    }
+    await press(page, 'ArrowDown', 'ArrowDown', 'Enter');
+
+    // The focus is where the channels are chosen from, and goes on to them.
+    await expect(tv.button('All channels, 104 channels')).toBeFocused();
+    await press(page, 'ArrowRight');
+    await expect(tv.channel('Northlight One')).toBeFocused();
+    await expect(page.getByText(/^\d+ h .*left$|min left$|^Ending$/)).toBeVisible();
+    await press(page, 'ArrowDown', 'm');
+    await expect(page.getByText('Northlight Two is in Favourites')).toBeVisible();
+    await expect(tv.button('Favourites, 1 channel')).toBeVisible();
+    await expect(tv.channel('Northlight Two')).toBeFocused();
+
+    await press(page, 'Enter');
+    await tv.plays();
+    // A choice shows first, and Back drops it.
+    await expect(tv.focused).toContainText('Northlight Two');
+    await press(page, 'ArrowUp');
+    await tv.shows('OK to watch now');
+    await press(page, 'Escape');
+    await expect(page.getByText('OK to watch now')).toHaveCount(0);
+    await expect(page).toHaveURL(/player/);
+    // After a pause, or with OK, it plays.
+    await press(page, 'PageUp', 'PageUp');
+    await tv.shows('Kestrel+');
+    await expect(page.getByText('OK to watch now')).toHaveCount(0);
+    await tv.shows('LIVE');
+    await tv.plays();
+  });
+
+  test('search takes the keys until it is left', async ({ page, aerial }) => {
+    const tv = new LiveTv(page);
+    await tv.open('tv', aerial);
+    await tv.button('Search channels').focus();
+    await press(page, 'Enter');
+    await expect(tv.search).toBeFocused();
+    await page.keyboard.type('12');
+    // The number itself comes first, then those that begin so.
+    await expect(tv.button(/^\d+ /).first()).toHaveAccessibleName(/^12 /);
+    await press(page, 'ArrowDown', 'Enter');
+    await tv.plays();
+    await press(page, 'Escape', 'Escape');
+    await expect(page).toHaveURL(/live-tv/);
+    await expect(page.getByText(/channels? match/)).toBeVisible();
+    await press(page, 'Escape');
+    await expect(tv.search).toHaveCount(0);
+    await expect(tv.button('Search channels')).toBeFocused();
+  });
+});
