@@ -42,6 +42,9 @@ export function TvTabsLayout() {
   );
 }
 
+/** The picture of a title, whoever holds it, reaches up to the screen's edge. */
+const TITLE_PAGE = /\/(item|film|show|entry)\//;
+
 /** The pages beside the menu. Visited tabs stay mounted, one of them shows. */
 function TvContent({ content }: { content: RefObject<View | null> }) {
   const pathname = usePathname();
@@ -64,7 +67,7 @@ function TvContent({ content }: { content: RefObject<View | null> }) {
     if (lite) clearImageMemory();
   }, [lite, pathname]);
 
-  const isFullHeight = pathname === '/' || pathname.includes('/item/');
+  const isFullHeight = pathname === '/' || TITLE_PAGE.test(pathname);
   return (
     <TvFocusGuide
       ref={content}
