@@ -12,10 +12,10 @@ import { queueGate } from '@/playback/groupGates';
 import type { PlayRequest } from '@/playback/players';
 import { initialPlayerState, leavePlayer, playerState, setPlayerState } from '@/playback/store';
 import { toast } from '@/ui/toast';
+import { log } from './following';
 import { isLongFormList } from './longForm';
 import { type AudioQueue, addToQueue, playNext, playNow, type QueueSource } from './queue';
 import { type SlimItem, slimItem } from './slimItem';
-import { log } from './starting';
 import { audioState, setAudioState } from './store';
 import { AudioTransport } from './transport';
 

@@ -5,11 +5,12 @@ import { errorText as logText, shortId } from '@/playback/diag';
 import { refreshAfterPlayback } from '@/playback/staleLists';
 import { playerState, setPlayerState } from '@/playback/store';
 import type { DeckEvent } from './deck';
+import { log } from './following';
 import { heardOut } from './heardOut';
 import { resumeSecondsOf } from './places';
 import { advance, currentEntry, jumpTo, upcomingEntry } from './queue';
 import { sleepDue, sleepOff } from './sleepTimer';
-import { AudioStarting, log } from './starting';
+import { AudioStarting } from './starting';
 import { audioState, setAudioState } from './store';
 
 const BROKEN = 'This song could not be played.';

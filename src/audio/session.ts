@@ -17,6 +17,7 @@ import {
 import { elementGain, followAppVolume } from '@/playback/volume';
 import { usePlaybackSettings } from '@/settings/playback';
 import type { AudioControls, SharedQueue } from './controls';
+import { log } from './following';
 import { automix } from './mix/analyses';
 import { AudioPicking } from './picking';
 import {
@@ -30,7 +31,6 @@ import {
 } from './queue';
 import { forgetQueue, readLastQueue } from './savedQueue';
 import { type SleepTimer, sleepOff } from './sleepTimer';
-import { log } from './starting';
 import { audioState, initialAudioState, setAudioState } from './store';
 
 const REFRESH_LATER_MS = 1500;

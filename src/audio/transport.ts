@@ -4,6 +4,7 @@ import { type ControlAction, controlGate, togglePauses } from '@/playback/groupG
 import { playerState, setPlayerState } from '@/playback/store';
 import { keepText } from '@/settings/keep';
 import type { DirectControls } from './controls';
+import { log } from './following';
 import { AudioPlaying } from './playing';
 import {
   advance,
@@ -17,7 +18,7 @@ import {
   setShuffle,
   upcomingEntry,
 } from './queue';
-import { LONG_FORM_RATE, log } from './starting';
+import { LONG_FORM_RATE } from './starting';
 import { audioState, setAudioState } from './store';
 
 /** After more than this, "previous" goes to the beginning of the song. */
