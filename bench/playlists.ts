@@ -6,7 +6,7 @@ import type { Row } from './row';
 const SLOWED = 4;
 
 /** Presses a button, waits for the text that it brings to the screen, and watches what comes after. */
-async function press(page: Page, name: string, text: string) {
+export async function press(page: Page, name: string | RegExp, text: string) {
   const button = page.getByRole('button', { name }).locator('visible=true').first();
   return button.evaluate(async (view, wanted) => {
     const longTasks = [0];

@@ -29,7 +29,23 @@ const SCREENS: Record<string, (visit: Visit) => Promise<unknown>> = {
       .click();
     await page.waitForFunction(() => (document.querySelector('video')?.currentTime ?? 0) > 0);
   },
+  song: openSong,
+  lyrics: (visit) => openSong(visit, 'Lyrics'),
+  queue: (visit) => openSong(visit, /^(Queue|Up next)/),
 };
+
+/** The music player with one of its panels. */
+async function openSong({ page, open, find }: Visit, panel?: string | RegExp) {
+  await open(`/item/${await find('Departures', 'MusicAlbum')}`);
+  await page.getByRole('button', { name: /^Eleven Oranges/ }).click();
+  // On a TV the song's own row leads to the player.
+  await page
+    .getByRole('button', { name: /^Now playing: |^Eleven Oranges.*, playing$/ })
+    .last()
+    .click();
+  await page.getByRole('button', { name: 'Pause' }).last().waitFor();
+  if (panel) await page.getByRole('button', { name: panel }).last().click();
+}
 
 /** Asks the server for the id of a title. */
 async function finder(server: string) {

@@ -1,4 +1,4 @@
-import { memo, use, useEffect, useRef, useState } from 'react';
+import { memo, use, useEffect, useRef } from 'react';
 import { StyleSheet, View } from 'react-native';
 import Animated, { useAnimatedStyle } from 'react-native-reanimated';
 import type { PlacedEntry } from '@/audio/queue';
@@ -14,7 +14,7 @@ import { TvRowScroll } from '@/tvfocus/scroll';
 import { type Drag, useDrag } from '@/ui/drag';
 import { DragRow } from '@/ui/dragRow';
 import { Icon } from '@/ui/icon';
-import { drawnRows, FIRST_ROWS } from '@/ui/reorderRules';
+import { drawnRows } from '@/ui/reorderRules';
 import { TV_ROW_BUTTON, TvIconButton } from '@/ui/tvButtons';
 import { QUEUE_ROW_HEIGHT, QueueRow } from './queueRow';
 
@@ -33,6 +33,8 @@ export type RowFocus = {
 
 type QueueListProps = {
   rows: PlacedEntry[];
+  /** How many rows stand above the list. */
+  above: number;
   selected: string | null;
   seen: Seen;
   focus: RowFocus;
@@ -42,21 +44,16 @@ type QueueListProps = {
 };
 
 /** One section of the queue, to be put in order. Only the rows near those in sight are there. */
-export function QueueList({ rows, selected, seen, focus, onPick, onMenu }: QueueListProps) {
-  const [top, setTop] = useState<number | null>(null);
+export function QueueList({ rows, above, selected, seen, focus, onPick, onMenu }: QueueListProps) {
   const drag = useDrag(
     rows.map(({ entry }) => entry.key),
     QUEUE_ROW_HEIGHT,
     (from, to) => moveRow(rows, from, to),
   );
-  const { from, to } =
-    top === null || !seen.height ? FIRST_ROWS : drawnRows(top - seen.from, seen.height, QUEUE_ROW_HEIGHT);
+  // The headings don't matter: more rows are drawn than are in sight.
+  const { from, to } = drawnRows(above * QUEUE_ROW_HEIGHT - seen.from, seen.height, QUEUE_ROW_HEIGHT);
   return (
-    <Animated.View
-      ref={drag.list}
-      onLayout={({ nativeEvent }) => setTop(nativeEvent.layout.y)}
-      style={{ height: rows.length * QUEUE_ROW_HEIGHT }}
-    >
+    <Animated.View ref={drag.list} style={{ height: rows.length * QUEUE_ROW_HEIGHT }}>
       {rows.map((row, position) => {
         const { key } = row.entry;
         const isWanted = focus.wanted?.key === key;

@@ -64,15 +64,17 @@ export function QueuePanel({
         {current && <Heading>Now playing</Heading>}
         {current && <CurrentRow entry={current} />}
         {upNext.length > 0 && <Heading>Up next</Heading>}
-        {upNext.length > 0 && <QueueList {...list} rows={upNext} />}
+        {upNext.length > 0 && <QueueList {...list} rows={upNext} above={1} />}
         {rest.length > 0 && (
           <Heading>{queue.source?.name ? `Playing from ${queue.source.name}` : 'Playing next'}</Heading>
         )}
-        {rest.length > 0 && <QueueList {...list} rows={shownRest} />}
+        {rest.length > 0 && <QueueList {...list} rows={shownRest} above={1 + upNext.length} />}
         {hidden > 0 && <Text style={[styles.note, styles.more]}>{`And ${hidden} more`}</Text>}
         {shownAutoplay.length > 0 && <Heading>Autoplay</Heading>}
         {shownAutoplay.length > 0 && <Text style={styles.note}>Similar music, after your queue</Text>}
-        {shownAutoplay.length > 0 && <QueueList {...list} rows={shownAutoplay} />}
+        {shownAutoplay.length > 0 && (
+          <QueueList {...list} rows={shownAutoplay} above={1 + upNext.length + shownRest.length} />
+        )}
         {upNext.length + rest.length + autoplay.length === 0 && (
           <Text style={styles.empty}>Nothing plays after this.</Text>
         )}
@@ -90,13 +92,15 @@ function Heading({ children }: { children: string }) {
   );
 }
 
-/** The lists are drawn anew once for this many rows of scrolling. */
-const STEP = 8 * QUEUE_ROW_HEIGHT;
+/** Rows come and go in larger groups than this; until then a step of the scrolling draws nothing. */
+const STEP = 2 * QUEUE_ROW_HEIGHT;
+/** Until the panel's height is known: few rows, so that it opens at once. */
+const FIRST_HEIGHT = 4 * QUEUE_ROW_HEIGHT;
 
 function useSeen() {
   const [from, setFrom] = useState(0);
-  const [height, setHeight] = useState(0);
-  const seen: Seen = { from, height: height && height + STEP };
+  const [height, setHeight] = useState(FIRST_HEIGHT);
+  const seen: Seen = { from, height };
   return {
     seen,
     onLayout: ({ nativeEvent }: LayoutChangeEvent) => setHeight(nativeEvent.layout.height),
