@@ -14,6 +14,7 @@ import { Rows } from './groups/rows';
 import { Settings } from './groups/settings';
 import { Sheets } from './groups/sheets';
 import { Shelves } from './groups/shelves';
+import { Songs } from './groups/songs';
 import { Loading, States } from './groups/states';
 import { Toasts } from './groups/toasts';
 import { Touch } from './groups/touch';
@@ -40,6 +41,7 @@ export const groups: { name: string; Group: ComponentType /** Scrolls by itself.
   { name: 'Rows', Group: Rows },
   { name: 'Lists', Group: Lists },
   { name: 'Grid', Group: Grid, fills: true },
+  { name: 'Songs', Group: Songs, fills: true },
   { name: 'Icons', Group: Icons },
   { name: 'Look', Group: Look },
   { name: 'Player', Group: Player },
