@@ -1,0 +1,110 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { useSessionStore } from '@/accounts/session';
+import { getCustomPrefs, setCustomPrefs } from '@/api/prefs';
+import { disk } from '../../../tests/unit/memoryFiles';
+import { startProvider } from '../../../tests/unit/provider';
+import { type Account, startServer } from '../../../tests/unit/server';
+import { SyncedDevice } from '../../../tests/unit/syncedDevice';
+import { iptv } from '../iptv';
+import { readSecrets } from '../secrets';
+import { iptvState } from '../store';
+import { startIptvSync, syncSoon } from './runner';
+import { codec } from './text';
+
+vi.mock('@/platform/files', () => import('../../../tests/unit/memoryFiles'));
+
+let den: Awaited<ReturnType<typeof startServer>>;
+let aerial: Awaited<ReturnType<typeof startProvider>>;
+let family: Account;
+beforeAll(async () => {
+  [den, aerial] = await Promise.all([startServer(), startProvider()]);
+  family = await den.account('family');
+  useSessionStore.getState().signIn(family);
+});
+afterAll(() => Promise.all([den.close(), aerial.close()]));
+
+const PREFS = ['quorvane-iptv', 'quorvane'] as const;
+const asked = async () =>
+  (await den.requests(/DisplayPreferences\/quorvane-iptv$/)).map(({ method }) => method).join(' ');
+const later = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+const heart = (id: string, channel: string) =>
+  iptv.toggleFavourite(id, { id: channel, name: channel, group: '' });
+
+/** Another device of the same user. */
+const tv = new SyncedDevice('tv', () => Date.now());
+const syncTv = () =>
+  setCustomPrefs(family.api, family.userId, ...PREFS, (prefs) => {
+    const text = tv.meet(codec.decode(prefs));
+    return text === null ? prefs : codec.withText(prefs, text);
+  });
+test('each device has what the other changed after its next look', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'], shouldAdvanceTime: true });
+  await setCustomPrefs(family.api, family.userId, ...PREFS, (prefs) => ({ ...prefs, theme: 'dark' }));
+  await den.forget();
+  startIptvSync();
+  await vi.waitFor(async () => expect(await asked()).toBe('GET'));
+  const id = await iptv.save(aerial.login());
+  const old = await iptv.save(aerial.playlist());
+  for (const channel of ['3', '4', '4', '4']) heart(id, channel);
+  await later(2900);
+  expect(await asked()).toBe('GET');
+  await later(200);
+  await vi.waitFor(async () => expect(await asked()).toBe('GET GET POST'));
+  await syncTv();
+  expect(tv.shown).toMatchObject([
+    { id, name: 'Xtream', login: { username: 'aerial', password: 'aerial' }, favourites: ['4', '3'] },
+    { id: old },
+  ]);
+
+  // Looks are half a minute apart.
+  await later(31_000);
+  // Both change things while apart, and the phone's user goes on while the answer is under way.
+  tv.heart(id, '3');
+  tv.heart(id, '5');
+  tv.remove(old);
+  tv.add(id, { username: 'busy', password: 'busy' }, { ...tv.local.providers.providers[id], name: 'Ours' });
+  await syncTv();
+  heart(id, '6');
+  await den.fail({ path: 'quorvane-iptv$', method: 'GET', delayMs: 300, times: 1 });
+  await den.forget();
+  syncSoon();
+  await vi.waitFor(async () => expect(await asked()).toBe('GET'));
+  heart(id, '7');
+  await vi.waitFor(() => expect(iptvState().providers.order).toEqual([id]));
+  expect(iptvState().lists[id]?.favourites).toEqual(expect.arrayContaining(['4', '5', '6', '7']));
+  expect(iptvState().lists[id]?.favourites).toHaveLength(4);
+  expect(iptv.provider(id)?.name).toBe('Ours');
+  expect(readSecrets(id)).toEqual({ username: 'busy', password: 'busy' });
+  expect(iptvState().activeId).toBe(id);
+  // Its channels are those of the new login, and of the removed provider nothing is left.
+  await vi.waitFor(async () => expect(iptvState().data[id]?.channels).toHaveLength(104));
+  await vi.waitFor(() => expect([...disk.files.keys()]).toEqual([`iptv/${id}/channels.json`]));
+  await vi.waitFor(async () => expect(await asked()).toBe('GET POST'));
+  await syncTv();
+  expect(tv.shown[0]?.favourites).toEqual(iptvState().lists[id]?.favourites);
+
+  // From here on nobody has news: looks write nothing, and a reloaded list isn't worth a request.
+  await later(31_000);
+  await den.forget();
+  syncSoon();
+  await iptv.refresh(id);
+  await later(3100);
+  expect(await asked()).toBe('GET');
+  expect((await getCustomPrefs(family.api, family.userId, ...PREFS)).theme).toBe('dark');
+
+  // What the server refuses goes with the next change, and nobody else's device gets it.
+  await den.forget();
+  await den.fail({ path: 'quorvane-iptv$', method: 'POST', status: 403, times: 1 });
+  heart(id, '8');
+  await later(3100);
+  await vi.waitFor(async () => expect(await asked()).toBe('GET POST'));
+  heart(id, '9');
+  await later(1000);
+  useSessionStore.getState().signIn(await den.account('admin'));
+  await later(3100);
+  expect(iptvState().providers.order).toEqual([]);
+  useSessionStore.getState().signIn(family);
+  await vi.waitFor(async () => expect(await asked()).toBe('GET POST GET GET POST'));
+  await syncTv();
+  expect(tv.shown[0]?.favourites.slice(0, 2)).toEqual(['9', '8']);
+}, 30_000);
