@@ -12,14 +12,14 @@ export type BeatGrid = {
   rate: number;
 };
 
-export const MAX_NUDGE = 0.03;
+const MAX_NUDGE = 0.03;
 /** A difference is made up for in this time. */
-export const CORRECT_S = 1.5;
-export const LOCK_TOLERANCE_S = 0.012;
-export const RELOCK_S = 0.03;
-export const MAX_SEEK_MS = 8000;
-export const RAMP_MS = 4000;
-export const MAX_RELOCKS = 2;
+const CORRECT_S = 1.5;
+const LOCK_TOLERANCE_S = 0.012;
+const RELOCK_S = 0.03;
+const MAX_SEEK_MS = 8000;
+const RAMP_MS = 4000;
+const MAX_RELOCKS = 2;
 
 export type BeatLock =
   /** `good`: measurements in a row that were near enough. */
@@ -30,7 +30,7 @@ export type BeatLock =
   /** The second song is alone, and comes back to its own speed. */
   | { kind: 'ramp'; since: number; from: number }
   | { kind: 'done' };
-export const DONE: BeatLock = { kind: 'done' };
+const DONE: BeatLock = { kind: 'done' };
 
 /** `error`: how far the second song is ahead; null when that isn't known yet. */
 export type LockEvent =

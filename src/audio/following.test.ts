@@ -94,6 +94,20 @@ test('songs of 128 and 120 beats a minute come together on one grid', { timeout:
   expect(await pieces()).toBe(2);
 });
 
+test('while one mix goes on, the next one is thought of', async () => {
+  const going = await start([left[0], right[0], left[5]]);
+  const coming = playerOf(right[0]);
+  coming.load();
+  going.reach(going.duration - 0.5);
+  expect(coming.wantsPlay).toBe(true);
+  await vi.waitFor(async () => {
+    coming.reach(1);
+    expect((await server.requests(/stream.wav/)).map(({ path }) => path)).toContainEqual(
+      expect.stringContaining(left[5]?.Id ?? ''),
+    );
+  }, 20_000);
+});
+
 test('an album keeps its silence and its order', async () => {
   const player = await start(left.slice(0, 3));
   expect(player.uris).toHaveLength(2);

@@ -4,10 +4,10 @@ import { type AudioQueue, currentEntry, upcomingEntries } from './queue';
 // Which songs go on when the queue runs out: what to ask the server with, and what of its answer to take.
 
 /** With so few songs left, more are wanted. */
-export const RADIO_LOW_WATER = 2;
+const RADIO_LOW_WATER = 2;
 export const RADIO_BATCH = 10;
-export const RADIO_HISTORY = 200;
-export const RADIO_PLUGIN_SEEDS = 3;
+const RADIO_HISTORY = 200;
+const RADIO_PLUGIN_SEEDS = 3;
 
 export type RadioConditions = { enabled: boolean; longForm: boolean; together: boolean };
 

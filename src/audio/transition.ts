@@ -31,6 +31,8 @@ export class Transition {
   private fadingOut: string | null = null;
   /** Whether the next song was loaded so that it can sound together with this one. */
   overlaps = false;
+  /** The song for which a mix was last planned. */
+  private planned: string | null = null;
   private steps: ReturnType<typeof setInterval> | undefined;
   private readonly mix: NextMix;
 
@@ -106,6 +108,11 @@ export class Transition {
     const position = engine.livePosition;
     const duration = engine.duration || known;
     const isCued = !!fade?.fadeOut && engine.cuedKey === fade.next;
+    // While the last mix goes on, there is no player for the next song yet.
+    if (isCued && fade.next !== this.planned) {
+      this.planned = fade.next;
+      this.mix.plan();
+    }
     if (isCued && playing && this.isDue(position, duration, fade.seconds)) {
       // The change of songs comes back here.
       engine.startOverlap(fadeLength(fade.seconds, duration));

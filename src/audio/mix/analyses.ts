@@ -18,7 +18,7 @@ import {
 import { Slicer } from './slicer';
 import { readWav } from './wav';
 
-export const PIECE_S = 45;
+const PIECE_S = 45;
 const HEADER_BYTES = 4096;
 const FETCH = { maxBytes: HEADER_BYTES + PIECE_S * PCM_BYTES_PER_SECOND, timeoutMs: 20_000 };
 const CACHE_KEY = 'audio.automix.v2';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { analyseBeats, type BeatAnalysis } from './beats';
+import { analyseBeats, type BeatAnalysis, settleOctave } from './beats';
 import { createRealFft } from './fft';
 import { RATE, song } from './testSongs';
 
@@ -23,6 +23,30 @@ test.each([
   for (const beat of [0, 40, 60]) expect(offGrid(found, first + (beat * 60) / bpm)).toBeLessThan(0.03);
   expect(found.firstBeat).toBeGreaterThanOrEqual(0);
   expect(found.firstBeat).toBeLessThan(found.period);
+});
+
+/** Frames of a hundredth of a second, with strokes of the given strengths by turns. */
+const strokes = (period: number, strengths: number[]) =>
+  Float64Array.from({ length: 4000 }, (_, i) =>
+    i % period ? 0 : (strengths[(i / period) % strengths.length] ?? 0),
+  );
+
+test.each([
+  ['too fast to tap: every second one is a beat', 30, [1, 0.5], 30, { period: 60, phase: 0 }],
+  ['and it is the stronger one', 30, [0.5, 1], 30, { period: 60, phase: 30 }],
+  [
+    'strokes between the beats as strong as they are: all are beats',
+    40,
+    [1, 1],
+    80,
+    { period: 40, phase: 0 },
+  ],
+  ['but not where that would be too fast', 32, [1, 1], 64, { period: 64, phase: 0 }],
+  ['the bass tells where the beat is', 35, [0.5, 1], 70, { period: 70, phase: 35 }],
+])('%s', (_, stroke, strengths, period, expected) => {
+  const envelope = strokes(stroke, strengths);
+  const settled = settleOctave({ full: envelope, low: envelope }, { period, phase: 0, score: 1 }, 0.01);
+  expect(settled).toMatchObject(expected);
 });
 
 test('where a song sounds, fades and goes quiet', async () => {

@@ -35,7 +35,7 @@ const limit = (value: number) => Math.min(1, Math.max(0, value));
 const tempoPreference = (bpm: number) => Math.exp(-0.5 * Math.log2(bpm / USUAL_BPM) ** 2);
 
 /** How strong the beats are beside the places half a beat on, and whether those are the true beats. */
-export function beatRatios({ full, low }: Onsets, period: number, phase: number) {
+function beatRatios({ full, low }: Onsets, period: number, phase: number) {
   const between = phase + period / 2;
   const [lowOn, lowOff] = [combScore(low, period, phase), combScore(low, period, between)];
   const offFirst = lowOff > CLEAR_RATIO * lowOn;

@@ -3,16 +3,16 @@ import type { AutomixPiece } from './pieces';
 
 // How one song passes into the next. Positions are in seconds of their own song, lengths in seconds of the first one.
 
-export const MIN_CONFIDENCE = 0.7;
-export const MAX_TEMPO_DIFF = 0.08;
-export const PHASE_DRIFT_S = 0.3;
+const MIN_CONFIDENCE = 0.7;
+const MAX_TEMPO_DIFF = 0.08;
+const PHASE_DRIFT_S = 0.3;
 const BEAT_LENGTHS = [32, 16, 8, 4];
 const PHASE_LENGTHS = [4, 3, 2];
 /** A mix doesn't begin within the first second of what was heard of a song. */
 const LEAD_S = 1;
 const END_MARGIN_S = 0.25;
-export const MAX_TAIL_SKIP_S = 20;
-export const MAX_LEAD_SKIP_S = 15;
+const MAX_TAIL_SKIP_S = 20;
+const MAX_LEAD_SKIP_S = 15;
 const BACK_OFF_S = 0.02;
 const TOLERANCE = 1e-6;
 const BEAT_TOLERANCE = 1e-9;
@@ -20,7 +20,7 @@ const BEAT_TOLERANCE = 1e-9;
 export type MixPoints = { startA: number; startB: number; seconds: number };
 export type PlainReason = 'speed' | 'no-beats' | 'confidence' | 'too-short' | 'no-room' | 'late';
 export type PlainPlan = { kind: 'plain'; reason: PlainReason; points?: MixPoints };
-export type PhasePlan = MixPoints & {
+type PhasePlan = MixPoints & {
   kind: 'phase';
   beats: number;
   periodA: number;
@@ -58,7 +58,7 @@ const startBase = ({ from, soundStart, fullStart }: AutomixPiece) =>
   Math.max(from, Math.min(Math.max(soundStart, fullStart), from + MAX_LEAD_SKIP_S));
 
 /** Where the second song begins. */
-export function startPoint(b: AutomixPiece | null): number {
+function startPoint(b: AutomixPiece | null): number {
   if (!b) return 0;
   const base = startBase(b);
   if (!trusted(b)) return base;
@@ -67,7 +67,7 @@ export function startPoint(b: AutomixPiece | null): number {
 }
 
 /** Where the first song's part ends: before it goes quiet, or has faded for as long as both play. */
-export function endTarget(a: AutomixPiece | null, seconds: number, durationA: number): number {
+function endTarget(a: AutomixPiece | null, seconds: number, durationA: number): number {
   const end = durationA - END_MARGIN_S;
   if (!a) return end;
   const faded = Math.max(Math.min(a.quietStart, a.fadeStart + seconds), durationA - MAX_TAIL_SKIP_S);
