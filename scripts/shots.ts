@@ -21,6 +21,8 @@ const SCREENS: Record<string, (visit: Visit) => Promise<unknown>> = {
   films: async ({ open, find }) => open(`/library/${await find('Films', 'CollectionFolder')}`),
   film: openItem('Arcadia Drowned', 'Movie'),
   series: openItem('The Tidewardens', 'Series'),
+  settings: ({ open }) => open('/settings'),
+  report: ({ open }) => open('/report'),
   player: async ({ page, open, find }) => {
     await open(`/item/${await find('Arcadia Drowned', 'Movie')}`);
     await page

@@ -108,6 +108,47 @@ test.describe('by touch', () => {
     await expect(row(page, 'Back 30 seconds')).toBeVisible({ timeout: 30_000 });
     await expect(row(page, 'Forward 60 seconds')).toBeVisible();
   });
+
+  test('a problem report tells what happened, but not to whom, where or with what', async ({
+    page,
+    context,
+    servers,
+  }) => {
+    await context.grantPermissions(['clipboard-read', 'clipboard-write']);
+    const server = await ServerAccess.signIn(servers.Den);
+    const film = await server.findFilm('88 Steps to the Sea');
+    let token = '';
+    page.on('request', (request) => {
+      token ||= /Token="(\w+)"/.exec(request.headers().authorization ?? '')?.[1] ?? '';
+    });
+    await signIn(page, 'phone');
+    await page.route(/PlaybackInfo/, (route) =>
+      route.fulfill({ status: 500, body: `88 Steps to the Sea, ${servers.Den}/Items?api_key=${token}` }),
+    );
+    await page.goto(startAddress('phone', `/item/${film}`));
+    await row(page, /^(Play|Resume)/)
+      .first()
+      .click();
+    await page.getByText('Try again').waitFor();
+
+    await page.goto(startAddress('phone', '/report'));
+    await page.getByLabel('What went wrong?').fill(' No picture. ');
+    await row(page, 'Copy report').click();
+    await page.getByText('Report copied').waitFor();
+    const report = await page.evaluate(() => navigator.clipboard.readText());
+    expect(report).toMatch(/^Quorvane problem report\nApp version: \d/);
+    expect(report).toContain('\nWhat went wrong:\nNo picture.\n');
+    expect(report).toMatch(/ video failed .*status=500/);
+    expect(token).not.toBe('');
+    for (const secret of [token, 'localhost', 'Den', 'admin', 'Steps', film])
+      expect(report).not.toContain(secret);
+
+    await row(page, 'Show log').click();
+    await expect(page.getByText(/ video failed /)).toBeVisible();
+    await page.evaluate(() => Object.assign(navigator, { share: undefined }));
+    await row(page, 'Share report').click();
+    await expect(page.getByText('The report could not be shared. Use Copy report.')).toBeVisible();
+  });
 });
 
 for (const form of ['tv', 'tv-classic'] as const) {
