@@ -12,7 +12,7 @@ let worker: Worker | undefined;
 
 export function order(it: Order): void {
   if (!worker) {
-    worker = new Worker(new URL('./fileWorker', import.meta.url));
+    worker = new Worker(new URL('./fileWorker', location.href));
     worker.onmessage = ({ data }: MessageEvent<Report>) => {
       for (const listener of [...listeners]) listener(data);
     };
