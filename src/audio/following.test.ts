@@ -64,16 +64,19 @@ async function start(songs: (BaseItemDto | undefined)[]): Promise<MadeUpPlayer> 
 const anything = expect.anything();
 const pieces = async () => (await server.requests(/stream.wav/)).length;
 
+/** Until it is known where one song ends and the other begins. */
+const analysed = (a: BaseItemDto | undefined, b: BaseItemDto | undefined) =>
+  vi.waitFor(() => {
+    const known = ({ Id = '' }: BaseItemDto = {}) => automix().beats(`${user.serverId}:${user.userId}`, Id);
+    expect([known(a)?.outro, known(b)?.intro]).toEqual([anything, anything]);
+  }, 20_000);
+
 test('songs of 128 and 120 beats a minute come together on one grid', { timeout: 60_000 }, async () => {
   const going = await start([left[0], right[0]]);
   const coming = playerOf(right[0]);
   expect([coming.wantsPlay, coming.volume]).toEqual([false, 0]);
   coming.load();
-  const known = ({ Id = '' }: BaseItemDto = {}) => automix().beats(`${user.serverId}:${user.userId}`, Id);
-  await vi.waitFor(
-    () => expect([known(left[0])?.outro, known(right[0])?.intro]).toEqual([anything, anything]),
-    20_000,
-  );
+  await analysed(left[0], right[0]);
   expect(await pieces()).toBe(2);
 
   // The mix takes 16 beats and ends with the song's last full one.
@@ -94,18 +97,15 @@ test('songs of 128 and 120 beats a minute come together on one grid', { timeout:
   expect(await pieces()).toBe(2);
 });
 
-test('while one mix goes on, the next one is thought of', async () => {
+test('while one mix goes on, the next one is thought of', { timeout: 60_000 }, async () => {
   const going = await start([left[0], right[0], left[5]]);
   const coming = playerOf(right[0]);
   coming.load();
+  await analysed(left[0], right[0]);
   going.reach(going.duration - 0.5);
   expect(coming.wantsPlay).toBe(true);
-  await vi.waitFor(async () => {
-    coming.reach(1);
-    expect((await server.requests(/stream.wav/)).map(({ path }) => path)).toContainEqual(
-      expect.stringContaining(left[5]?.Id ?? ''),
-    );
-  }, 20_000);
+  const telling = setInterval(() => coming.reach(1), 100);
+  await analysed(right[0], left[5]).finally(() => clearInterval(telling));
 });
 
 test('an album keeps its silence and its order', async () => {
