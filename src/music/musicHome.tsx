@@ -17,13 +17,14 @@ import { registerBuiltinMusicHomeSections } from './homeSections';
 
 registerBuiltinMusicHomeSections();
 
-/** On a TV the sections come a few at a time, so that the first ones are there at once. */
+/** They fill the screen. The others come a few at a time, so that these are there at once. */
+const FIRST = isTV ? 2 : 4;
 const STEP = 2;
 const STEP_MS = 250;
 
 /** How many of the sections are drawn. */
 function useRevealed(total: number): number {
-  const [revealed, setRevealed] = useState(isTV ? STEP : Number.POSITIVE_INFINITY);
+  const [revealed, setRevealed] = useState(FIRST);
   useEffect(() => {
     if (revealed >= total) return;
     const timer = setTimeout(() => setRevealed(revealed + STEP), STEP_MS);
