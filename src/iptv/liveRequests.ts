@@ -2,7 +2,7 @@ import { channelsWhenLoaded, ensureLoaded } from './channels';
 import { type ProviderChannel, splitProviderChannelKey } from './merged';
 import { nowNextOf } from './nowNext';
 import type { LivePlayRequest, LiveProgramme, LiveSource, StreamChoice } from './playRequests';
-import { ALL_PROVIDERS, type ChannelSnap, type IptvChannel, type Programme } from './records';
+import { ALL_PROVIDERS, type IptvChannel, type Programme } from './records';
 import { readSecrets, xtreamLogin } from './secrets';
 import { requestNowNext } from './shortGuides';
 import { iptvState, providerById } from './store';
@@ -76,13 +76,6 @@ const sourceWith = (
   },
 });
 
-const refOf = ({ name, logo, number, group }: IptvChannel | ChannelSnap) => ({
-  name,
-  logo: logo || null,
-  number: number ?? null,
-  group,
-});
-
 export const playRequest = (
   providerId: string,
   channels: readonly IptvChannel[],
@@ -90,7 +83,8 @@ export const playRequest = (
 ): LivePlayRequest => {
   const listed = channels.length ? channels : [chosen];
   return {
-    channels: listed.map((channel) => ({ id: channel.id, ...refOf(channel) })),
+    // As it is: to copy a long list would hold the player up.
+    channels: listed,
     index: Math.max(
       0,
       listed.findIndex(({ id }) => id === chosen.id),
@@ -109,7 +103,8 @@ export const playMergedRequest = (
   return {
     channels: listed.map(({ key, providerId, channel }) => {
       const provider = providers[providerId]?.name;
-      return { id: key, ...refOf(channel), ...(provider && { provider }) };
+      const { name, logo, number, group } = channel;
+      return { id: key, name, logo, number, group, ...(provider && { provider }) };
     }),
     index: Math.max(
       0,

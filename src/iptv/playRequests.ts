@@ -17,8 +17,8 @@ export type LiveChannelRef = {
   name: string;
   /** Empty when it is in none. */
   group: string;
-  logo: string | null;
-  number: number | null;
+  logo?: string | null;
+  number?: number | null;
   /** The name of its provider, where the list joins those of several. */
   provider?: string;
 };
@@ -42,8 +42,8 @@ export type LiveSource = {
 };
 
 export type LivePlayRequest = {
-  /** Never empty. */
-  channels: LiveChannelRef[];
+  /** Never empty. It may hold 200,000. */
+  channels: readonly LiveChannelRef[];
   index: number;
   source: LiveSource;
 };

@@ -25,7 +25,7 @@ export function channelSection({ channels, index }: LivePlayRequest): PlayerShee
       .slice(first, index + CHANNEL_WINDOW + 1)
       .map(({ id, name, number, provider, group }, at) => ({
         key: id,
-        label: number === null ? name : `${number}  ${name}`,
+        label: typeof number !== 'number' ? name : `${number}  ${name}`,
         detail: joined([provider, group]),
         selected: first + at === index,
         onPress: () => videoSession().playChannelAt(first + at),

@@ -61,7 +61,7 @@ function lineOf({ channels, index, source }: LivePlayRequest): string {
   const channel = channels[index];
   if (!channel) return '';
   const { id, number, group } = channel;
-  return [number === null ? null : String(number), source.nowLine?.(id) || group].filter(Boolean).join(' · ');
+  return [String(number ?? ''), source.nowLine?.(id) || group].filter(Boolean).join(' · ');
 }
 
 export type ShownChannel = { channel: LiveChannelRef; isPlaying: boolean; tag: string | null };

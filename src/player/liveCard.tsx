@@ -39,11 +39,12 @@ export function LiveChannelCard({
 }: LiveChannelCardProps) {
   const styles = useStyles(makeStyles);
   const { name, number, group, logo } = channel;
+  const hasNumber = typeof number === 'number';
   const { now, next } = useProgrammes(channel.id, source);
   const at = useClock(channel.id);
   const left = now && timeLeft(now.stop, at);
   const label = [
-    number !== null && `Channel ${number}`,
+    hasNumber && `Channel ${number}`,
     name,
     now && `Now: ${now.title}, ${left}`,
     next && `Next at ${clock(next.start)}: ${next.title}`,
@@ -56,7 +57,7 @@ export function LiveChannelCard({
       style={[styles.card, focused && styles.focused, style]}
     >
       <View style={styles.line}>
-        {number !== null && <Text style={styles.number}>{number}</Text>}
+        {hasNumber && <Text style={styles.number}>{number}</Text>}
         <ChannelLogo uri={logo} name={name} size={scaled(isTV ? 40 : 36)} />
         <View style={styles.names}>
           <Text numberOfLines={1} style={styles.name}>
