@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { NO_RUN, nextRun, playerFocusOwner, scrubTarget, stackFeedback } from './remoteRules';
+import { liveKeyAction, NO_RUN, nextRun, playerFocusOwner, scrubTarget, stackFeedback } from './remoteRules';
 
 test('a run of presses takes larger steps the longer it lasts, and drops those that come too fast', () => {
   let run = NO_RUN;
@@ -41,4 +41,19 @@ test.each([
   [{ error: false, promptShown: true, promptFocused: true, controlsVisible: true }, 'prompt'],
 ])('the focus of %o belongs to the %s', (shown, owner) => {
   expect(playerFocusOwner(shown)).toBe(owner);
+});
+
+test.each([
+  ['up', 'hidden', 'zap 1'],
+  ['up', 'card', 'zap 1'],
+  ['down', 'video', 'zap -1'],
+  ['up', 'buttons', null],
+  ['channelDown', 'buttons', 'zap -1'],
+  ['right', 'card', 'toButtons'],
+  ['left', 'hidden', 'wake'],
+  ['rewind', 'card', 'wake'],
+  ['select', 'video', null],
+] as const)('among channels %s with the focus in "%s" means %s', (key, area, meaning) => {
+  const action = liveKeyAction(key, area);
+  expect(action && Object.values(action).join(' ')).toBe(meaning);
 });

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { EmbeddedTracks, NowPlaying } from '@/playback/store';
 import type { StreamPlan } from '@/playback/streamPlan';
 import { DEFAULT_PLAYBACK_SETTINGS } from '@/settings/playback';
+import { channelSection } from './channelSheet';
 import { playbackSections } from './sheetSections';
 import { trackSections } from './trackSections';
 
@@ -89,4 +90,27 @@ test('one quality and one speed are in force; a file on the device has none to c
   expect(chosen({ ...now, plan: { ...plan, isLocal: true } })[0]).toBe(
     'Quality · Downloaded: Plays the file on this device',
   );
+});
+
+test('of a long list the channels around the playing one are offered, by their place in the whole list', () => {
+  const channels = Array.from({ length: 500 }, (_, at) => ({
+    id: String(at),
+    name: `Channel ${at}`,
+    group: 'News',
+    ...(at === 300 && { number: 7 }),
+  }));
+  const source = {
+    providerId: 'a',
+    resolve: async () => ({ candidates: [], userAgent: null, unsupported: null }),
+  };
+  const sectionAt = (index: number) => channelSection({ channels, index, source });
+  const { title, rows } = sectionAt(299);
+  expect([title, rows.length, rows[0]?.key, rows.at(-1)?.key]).toEqual(['News', 121, '239', '359']);
+  expect(rows.filter(({ selected }) => selected).map(({ key }) => key)).toEqual(['299']);
+  expect(rows[61]?.label).toBe('7  Channel 300');
+  expect(
+    sectionAt(0)
+      .rows.map(({ key }) => key)
+      .slice(-1),
+  ).toEqual(['60']);
 });

@@ -38,7 +38,7 @@ function TouchCategories({ categories, onOpen, header, note }: CategoryListProps
       items={categories}
       keyOf={({ id }) => id}
       tileHeight={ROW_HEIGHT}
-      rowGap={spacing.sm}
+      rowGap={0}
       top={0}
       bottom={useTabBottomPadding()}
       header={<View style={{ marginHorizontal: -gutter }}>{header}</View>}
@@ -80,7 +80,7 @@ function CategoryRow({ category, firstFocus, onOpen }: CategoryRowProps) {
   return (
     <Touchable
       kind="row"
-      radius={radius.lg}
+      radius={isTV ? radius.lg : 0}
       firstFocus={firstFocus}
       accessibilityRole="button"
       accessibilityLabel={category.name}
@@ -102,9 +102,9 @@ const makeStyles = createStyles(({ c }) => ({
     alignItems: 'center',
     gap: scaled(spacing.md),
     minHeight: ROW_HEIGHT,
-    paddingHorizontal: scaled(spacing.lg),
-    borderRadius: radius.lg,
-    backgroundColor: c.surface,
+    ...(isTV
+      ? { paddingHorizontal: scaled(spacing.lg), borderRadius: radius.lg, backgroundColor: c.surface }
+      : { borderBottomWidth: sizes.hairline, borderColor: c.separator }),
   },
   lit: { backgroundColor: c.surface2 },
   name: { ...font(type.body), color: c.text, flex: 1 },

@@ -39,8 +39,10 @@ function Home({ kind, id }: { kind: VodKind; id: string }) {
   const { gutter } = useLayout();
   const group = useLiveGroup();
   const lists = useVodLists(id);
-  const { status, refreshing } = useVodCategories(id, kind);
+  const { status, refreshing, data } = useVodCategories(id, kind);
   const { query, hasText, fieldKey, inputProps, clear } = useSearchText(SEARCH_DELAY_MS);
+  // On a TV the focus would go to the field, and bring the keyboard, before there is anything else.
+  const hasTools = !isTV || data.length > 0 || status === 'ready' || status === 'error';
   const title = KIND[kind].title;
   const name = title.toLowerCase();
   const open = (tile: PlainTileData) =>
@@ -49,17 +51,21 @@ function Home({ kind, id }: { kind: VodKind; id: string }) {
     <View style={styles.page}>
       <TvButtonRow style={[styles.toolbar, { paddingHorizontal: gutter }]}>
         {isTV && <TvTitle title={title} />}
-        <SearchInput
-          search={{ field: { key: fieldKey, inputProps }, hasText, clear }}
-          placeholder={`Search ${name}`}
-          style={styles.field}
-        />
-        <HeaderAction
-          icon="arrow.clockwise"
-          label={`Load the ${name} again`}
-          busy={status === 'loading' || refreshing}
-          onPress={() => void vod.refresh(id, kind)}
-        />
+        {hasTools && (
+          <>
+            <SearchInput
+              search={{ field: { key: fieldKey, inputProps }, hasText, clear }}
+              placeholder={`Search ${name}`}
+              style={styles.field}
+            />
+            <HeaderAction
+              icon="arrow.clockwise"
+              label={`Load the ${name} again`}
+              busy={status === 'loading' || refreshing}
+              onPress={() => void vod.refresh(id, kind)}
+            />
+          </>
+        )}
       </TvButtonRow>
       {query ? (
         <SearchResults kind={kind} id={id} query={query} onOpen={open} />
@@ -78,6 +84,7 @@ const makeStyles = createStyles(() => ({
     gap: isTV ? u(24) : spacing.sm,
     paddingTop: isTV ? u(20) : spacing.xs,
     paddingBottom: isTV ? u(12) : spacing.xs,
+    ...(isTV && { minHeight: u(104) }),
   },
   field: isTV ? { width: u(760), marginLeft: 'auto' } : { flex: 1 },
 }));
