@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test';
 import { browserApp } from '../scripts/lib/browserApp';
 import { startAddress } from '../tests/browser/forms';
 import { ServerAccess } from '../tests/browser/serverAccess';
+import { measured } from './data';
 import type { Row } from './row';
 
 /** As the other benches: closer to a phone than the computer that runs this. */
@@ -118,7 +119,12 @@ export async function musicAndSearchBench(): Promise<Row[]> {
     const { page } = await app.signedIn('phone');
     page.setDefaultTimeout(120_000);
     const server = await ServerAccess.signIn(app.serverUrl);
-    return [await firstRow(page, server), await letterToAnswer(page, server), ...(await scrollSongs(page))];
+    return [
+      await firstRow(page, server),
+      await letterToAnswer(page, server),
+      ...(await measured('searchWork.ts')),
+      ...(await scrollSongs(page)),
+    ];
   } finally {
     await app.close();
   }

@@ -129,6 +129,15 @@ export const refetchStale = (scope: AccountScope): Promise<void> =>
     predicate: ({ state }) => !(state.data as { pages?: unknown } | undefined)?.pages,
   });
 
+/** Loads what is on the screen again, and the rest when it's next looked at. */
+export function loadAnew(filters: QueryFilters): void {
+  const cache = queryClient.getQueryCache();
+  for (const query of cache.findAll(filters)) {
+    if (query.getObserversCount()) void query.fetch();
+    else cache.remove(query);
+  }
+}
+
 /** Forgets every account's data, in memory and saved. */
 export function clearQueryCache(): void {
   queryClient.clear();

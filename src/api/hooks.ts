@@ -1,5 +1,5 @@
 import type { BaseItemDto, BaseItemKind, MediaType } from '@jellyfin/sdk/lib/generated-client/models';
-import { keepPreviousData, type Query, useInfiniteQuery, useQuery } from '@tanstack/react-query';
+import { keepPreviousData, useInfiniteQuery, useQuery } from '@tanstack/react-query';
 import type { AccountScope } from '@/accounts/book';
 import type { ApiClient } from '@/accounts/client';
 import { type ApiAccess, useApi } from '@/accounts/session';
@@ -25,7 +25,7 @@ import {
   getViews,
   type LibraryQuery,
 } from './browse';
-import { queryClient, queryKeys, scopeKey } from './cache';
+import { loadAnew, queryClient, queryKeys, scopeKey } from './cache';
 import { distinctPages, hidesFinished, loadPage, nextPage, unfinishedPages } from './pages';
 import { getControllableSessions } from './remote';
 import { type BrowseQuery, browseItems, search } from './search';
@@ -204,17 +204,14 @@ export function useGenreOfDayItems(day: string, genreId: string | undefined, lim
 const isShuffled = ({ sortBy }: LibraryQuery) => sortBy === 'Random';
 
 /** For a library that was sorted by chance, also when it was before. */
-export function shuffleLibrary(scope: AccountScope, parentId: string): void {
-  const cache = queryClient.getQueryCache();
-  const predicate = ({ queryKey }: Query) => {
-    const query = queryKey[4] as LibraryQuery;
-    return isShuffled(query) && query.parentId === parentId;
-  };
-  for (const query of cache.findAll({ queryKey: [...scopeKey(scope), 'library'], predicate })) {
-    if (query.getObserversCount()) void query.fetch();
-    else cache.remove(query);
-  }
-}
+export const shuffleLibrary = (scope: AccountScope, parentId: string): void =>
+  loadAnew({
+    queryKey: [...scopeKey(scope), 'library'],
+    predicate: ({ queryKey }) => {
+      const query = queryKey[4] as LibraryQuery;
+      return isShuffled(query) && query.parentId === parentId;
+    },
+  });
 
 /** The pages hold no item twice, so their items can be joined as they are. */
 export function useLibrary(query: LibraryQuery, enabled = true) {

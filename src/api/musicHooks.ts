@@ -1,7 +1,8 @@
 import { keepPreviousData, useInfiniteQuery, useQuery } from '@tanstack/react-query';
+import type { AccountScope } from '@/accounts/book';
 import { useApi } from '@/accounts/session';
 import { getItemsByIds } from './browse';
-import { queryKeys } from './cache';
+import { loadAnew, queryKeys, scopeKey } from './cache';
 import {
   DEFAULT_MUSIC_OPTIONS,
   getGenreItems,
@@ -38,8 +39,17 @@ export function useMusicTab(
     getNextPageParam: nextPage,
     select: distinctPages,
     enabled: enabled && !!libraryId,
+    // Loaded again it would be shuffled anew.
+    ...(options.sortBy === 'Random' && { staleTime: 'static' as const }),
   });
 }
+
+/** For a list that was sorted by chance, also when it was before. */
+export const shuffleMusic = (scope: AccountScope, libraryId: string, tab: MusicTabKind): void =>
+  loadAnew({
+    queryKey: [...scopeKey(scope), 'music', libraryId, tab],
+    predicate: ({ queryKey }) => (queryKey[6] as MusicOptions | undefined)?.sortBy === 'Random',
+  });
 
 export function usePlayedSongs(libraryId: string | undefined, order: PlayedOrder) {
   const { api, userId, scope } = useApi();

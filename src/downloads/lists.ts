@@ -154,16 +154,29 @@ export const buildDownloadedSongs = (records: DownloadRecords, activeServer: Ser
     )
     .sort((a, b) => latestFirst(a, b) || a.sort - b.sort);
 
+/** What an item is found by, in small letters. Each letter typed goes through all downloads. */
+const searchTexts = new WeakMap<BaseItemDto, string>();
+function searchTextOf(item: BaseItemDto): string {
+  const known = searchTexts.get(item);
+  if (known !== undefined) return known;
+  const { Name, Album, AlbumArtist, SeriesName, Artists } = item;
+  const text = [Name, Album, AlbumArtist, SeriesName, ...(Artists ?? [])].join('\n').toLowerCase();
+  searchTexts.set(item, text);
+  return text;
+}
+
 /** The offline search, over the downloads of every server. */
 export function searchDownloads(records: DownloadRecords, query: string): BaseItemDto[] {
   const wanted = query.trim().toLowerCase();
   if (wanted.length < 2) return [];
-  return Object.values(records).flatMap((record) => {
-    if (record.state !== 'completed' || isExtensionRecord(record)) return [];
-    const { Name, Album, AlbumArtist, SeriesName, Artists } = record.item;
-    const texts = [Name, Album, AlbumArtist, SeriesName, ...(Artists ?? [])];
-    return texts.some((text) => text?.toLowerCase().includes(wanted)) ? [record.item] : [];
-  });
+  return Object.values(records)
+    .filter(
+      (record) =>
+        record.state === 'completed' &&
+        !isExtensionRecord(record) &&
+        searchTextOf(record.item).includes(wanted),
+    )
+    .map(({ item }) => item);
 }
 
 export function buildExtensionSections(

@@ -1,18 +1,9 @@
 import type { BaseItemKind } from '@jellyfin/sdk/lib/generated-client/models';
-import { type ReactNode, useState } from 'react';
-import { ScrollView, View } from 'react-native';
+import { useState } from 'react';
 import { useApi } from '@/accounts/session';
 import { shuffleLibrary, useFilters } from '@/api/hooks';
-import { useLayout } from '@/theme/layout';
-import { scaled } from '@/theme/text';
-import { spacing } from '@/theme/tokens';
-import { isTvModern } from '@/theme/tvLook';
-import { TvButtonRow } from '@/tvfocus/page';
-import { Chip, chipRowTV } from '@/ui/chip';
-import type { IconName } from '@/ui/icon';
+import { type Control, ControlBar } from '@/browse/controlBar';
 import { type ChoiceOption, OptionSheet } from '@/ui/optionSheet';
-import { TvToolbarItem } from '@/ui/tvButtons';
-import { TV_TOOLBAR_GAP, TvToolbarRow } from '@/ui/tvPageFrame';
 import { hasActiveFilters, SORT_OPTIONS, toggle, useFiltersFor, useLibraryFilters } from './filters';
 
 const PLAYED_OPTIONS: readonly ChoiceOption<string>[] = [
@@ -29,20 +20,6 @@ function severalLabel([first, ...others]: readonly (string | number)[]): string 
   if (first === undefined) return 'Any';
   return others.length ? `${first} +${others.length}` : String(first);
 }
-
-type Control = {
-  key: string;
-  onPress(): void;
-  /** On phones and in the classic TV look. */
-  chip: string;
-  icon?: IconName;
-  selected?: boolean;
-  accessibilityLabel?: string;
-  /** In the modern TV look; without a label it is a toggle. */
-  label?: string;
-  value: string;
-  on?: boolean;
-};
 
 const { update, reset } = useLibraryFilters.getState();
 
@@ -118,22 +95,7 @@ export function FilterBar({ libraryId, itemTypes }: { libraryId: string; itemTyp
   const close = () => setSheet(null);
   return (
     <>
-      <Controls>
-        {controls.map(({ key, chip, icon, selected, accessibilityLabel, label, value, on, onPress }) =>
-          isTvModern ? (
-            <TvToolbarItem key={key} label={label} value={value} on={on} onPress={onPress} />
-          ) : (
-            <Chip
-              key={key}
-              label={chip}
-              icon={icon}
-              selected={selected}
-              accessibilityLabel={accessibilityLabel}
-              onPress={onPress}
-            />
-          ),
-        )}
-      </Controls>
+      <ControlBar controls={controls} />
       <OptionSheet
         visible={sheet === 'sort'}
         title="Sort by"
@@ -155,30 +117,6 @@ export function FilterBar({ libraryId, itemTypes }: { libraryId: string; itemTyp
       />
       <ManySheets libraryId={libraryId} itemTypes={itemTypes} open={sheet} close={close} />
     </>
-  );
-}
-
-function Controls({ children }: { children: ReactNode }) {
-  const { gutter } = useLayout();
-  if (isTvModern)
-    return (
-      <View style={{ marginBottom: TV_TOOLBAR_GAP }}>
-        <TvToolbarRow inset={gutter}>{children}</TvToolbarRow>
-      </View>
-    );
-  return (
-    <TvButtonRow style={{ marginHorizontal: -gutter, marginBottom: scaled(spacing.md) }}>
-      <ScrollView
-        horizontal
-        showsHorizontalScrollIndicator={false}
-        contentContainerStyle={[
-          { gap: spacing.sm, paddingHorizontal: gutter, paddingVertical: spacing.xs },
-          chipRowTV(),
-        ]}
-      >
-        {children}
-      </ScrollView>
-    </TvButtonRow>
   );
 }
 

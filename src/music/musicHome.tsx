@@ -2,15 +2,18 @@ import { type ReactNode, useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useApi } from '@/accounts/session';
 import { queryClient, queryKeys, scopeKey } from '@/api/cache';
+import { useLatest } from '@/api/hooks';
 import { useTabBottomPadding } from '@/navigation/tabBar';
 import { RefreshControl } from '@/platform/refreshControl';
 import { useEntries } from '@/registry/faces';
 import { musicHomeSections } from '@/registry/musicHomeSections';
 import { isTV } from '@/theme/flags';
+import { useLayout } from '@/theme/layout';
 import { useTheme } from '@/theme/theme';
 import { TvFocusGuide } from '@/tvfocus/page';
 import { TvScrollView } from '@/tvfocus/scroll';
 import { usePullRefresh } from '@/ui/refresh';
+import { EmptyState } from '@/ui/states';
 import { firstFilled } from './homePicks';
 import { MusicHomeRowsContext, MusicHomeSectionId } from './homeRow';
 import { registerBuiltinMusicHomeSections } from './homeSections';
@@ -55,6 +58,7 @@ export function MusicHome({ libraryId }: { libraryId: string }) {
       {/* Only from the first row does the focus get to the tabs above: a row that loads late mustn't let it slip. */}
       <TvFocusGuide trapUp={focused !== null && focused !== first} style={styles.fill}>
         <Page libraryId={libraryId}>
+          {filled.size === 0 && <Nothing libraryId={libraryId} />}
           {entries.slice(0, revealed).map(({ id, component: Section }) => (
             <MusicHomeSectionId key={id} value={id}>
               <View onFocus={isTV ? () => setFocused(id) : undefined}>
@@ -65,6 +69,17 @@ export function MusicHome({ libraryId }: { libraryId: string }) {
         </Page>
       </TvFocusGuide>
     </MusicHomeRowsContext>
+  );
+}
+
+/** In a library without music no section has anything to show. */
+function Nothing({ libraryId }: { libraryId: string }) {
+  const { height } = useLayout();
+  const { data } = useLatest(libraryId);
+  return (
+    data?.length === 0 && (
+      <EmptyState icon="music.note" title="No music here yet" style={{ minHeight: height * 0.6 }} />
+    )
   );
 }
 

@@ -6,7 +6,7 @@ import { useApi } from '@/accounts/session';
 import { openItemMenu } from '@/actions/itemMenu';
 import { queryKeys } from '@/api/cache';
 import type { MusicOptions, MusicTabKind } from '@/api/music';
-import { useMusicTab } from '@/api/musicHooks';
+import { shuffleMusic, useMusicTab } from '@/api/musicHooks';
 import { loadRest } from '@/api/pages';
 import { ArtistRow } from '@/browse/artistRow';
 import { ItemGrid } from '@/browse/itemGrid';
@@ -33,10 +33,15 @@ type PageProps = { libraryId: string; tab: MusicTabKind };
 
 /** One list of a music library: its albums, artists, songs and so on. */
 export function MusicPage({ libraryId, tab }: PageProps) {
-  const [options, change] = useMusicOptions(libraryId, tab);
+  const { scope } = useApi();
+  const [options, setOptions] = useMusicOptions(libraryId, tab);
   const query = useMusicTab(libraryId, tab, options);
   const { data, error, isPending, hasNextPage, isFetchingNextPage, fetchNextPage, refetch } = query;
   if (error && !data) return <ErrorState error={error} onRetry={() => void refetch()} />;
+  const change = (patch: Partial<MusicOptions>) => {
+    if (patch.sortBy === 'Random') shuffleMusic(scope, libraryId, tab);
+    setOptions(patch);
+  };
   const list = {
     libraryId,
     tab,

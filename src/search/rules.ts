@@ -51,12 +51,12 @@ export type SearchSection = { key: GroupKey; title: string; items: BaseItemDto[]
 /** The kinds stand in a fixed order, what was found within them in the server's. Nothing shows twice. */
 export function groupSearchResults(found: readonly BaseItemDto[]): SearchSection[] {
   const sections = GROUPS.map(({ key, title }): SearchSection => ({ key, title, items: [] }));
+  const byKey = new Map(sections.map((section) => [section.key, section]));
   const seen = new Set<string>();
   for (const item of found) {
     if (item.Id && seen.has(item.Id)) continue;
     if (item.Id) seen.add(item.Id);
-    const group = groupOf.get(item.Type) ?? 'other';
-    sections.find(({ key }) => key === group)?.items.push(item);
+    byKey.get(groupOf.get(item.Type) ?? 'other')?.items.push(item);
   }
   return sections.filter(({ items }) => items.length > 0);
 }

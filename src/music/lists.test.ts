@@ -1,0 +1,42 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { getMusicPage } from '@/api/music';
+import { type Account, startServer } from '../../tests/unit/server';
+import { wholeBooks } from './books';
+import { readOptions, sortedBy } from './options';
+
+let server: Awaited<ReturnType<typeof startServer>>;
+let user: Account;
+beforeAll(async () => {
+  server = await startServer();
+  user = await server.account('family');
+});
+afterAll(() => server.close());
+
+test('a book of twelve files stands once among the others, under its own name', async () => {
+  const { Items } = await user.api.get<{ Items: BaseItemDto[] }>('/UserViews', { userId: user.userId });
+  const library = Items.find(({ CollectionType }) => CollectionType === 'books')?.Id ?? '';
+  const { items, total } = await getMusicPage(user.api, user.userId, library, 'audiobooks', 0, 60);
+  expect(total).toBe(17);
+  const books = wholeBooks(items);
+  expect(books.map(({ Name }) => Name)).toEqual([
+    'A Brief Guide to Getting Lost',
+    'How to Argue with a River',
+    'Salt, Sail, Silence',
+    'Seventeen Lamps',
+    'The Cartographer’s Winter',
+    'The Umbrella Conspiracy',
+  ]);
+  expect(books[3]?.Id).toBe(items.find(({ Name }) => Name === 'Part 1')?.Id);
+});
+
+test('a list opens as it was left, with its own order where nothing sound was stored', () => {
+  const left = { sortBy: 'PlayCount', sortOrder: 'Ascending', favorites: true };
+  expect(readOptions('liked', left)).toEqual(left);
+  expect(readOptions('liked', { sortBy: 7, sortOrder: 'up', favorites: true })).toEqual({
+    sortBy: 'DateCreated',
+    sortOrder: 'Descending',
+    favorites: true,
+  });
+  expect(readOptions('albums', null)).toEqual({ ...sortedBy('SortName'), favorites: false });
+});
