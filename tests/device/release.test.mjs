@@ -145,6 +145,6 @@ test('songs are mixed on the beat behind a dark screen', async () => {
     expect(decks[1].playing).toBe(true);
   });
   expect(decks[1].rate).toBeCloseTo(128 / 120, 2);
-  await until(() => expect([decks[0].uris, decks[1].volume]).toEqual([[], 1]));
+  await until(() => expect([decks[0].playing, decks[1].volume]).toEqual([false, 1]));
   expect(app.crashes).toEqual([]);
 });
