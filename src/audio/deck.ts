@@ -98,6 +98,10 @@ export class AudioEngine {
   get loaded(): boolean {
     return this.tracks.length > 0;
   }
+  /** Its song can be heard at once. */
+  get ready(): boolean {
+    return this.loaded && !this.loading;
+  }
   get position(): number {
     return this.lastPosition;
   }

@@ -108,6 +108,15 @@ test('while one mix goes on, the next one is thought of', { timeout: 60_000 }, a
   await analysed(right[0], left[5]).finally(() => clearInterval(telling));
 });
 
+test('a song plays to its end while the next one is not here yet', async () => {
+  const going = await start([left[0], right[0]]);
+  const coming = playerOf(right[0]);
+  going.reach(going.duration - 3);
+  expect([coming.wantsPlay, going.volume]).toEqual([false, 1]);
+  going.finish();
+  expect([coming.wantsPlay, coming.volume]).toEqual([true, 1]);
+});
+
 test('an album keeps its silence and its order', async () => {
   const player = await start(left.slice(0, 3));
   expect(player.uris).toHaveLength(2);

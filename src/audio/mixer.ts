@@ -100,6 +100,10 @@ export class AudioMixer {
   get cuedKey(): string | null {
     return this.other.state === 'cued' ? this.other.track.key : null;
   }
+  /** On a slow line the next song may not be here in time: this one then plays to its end. */
+  get cuedReady(): boolean {
+    return this.other.state === 'cued' && !!this.spare?.ready;
+  }
   get nextKey(): string | null {
     return this.cuedKey ?? this.active.nextKey;
   }

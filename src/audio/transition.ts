@@ -113,7 +113,7 @@ export class Transition {
       this.planned = fade.next;
       this.mix.plan();
     }
-    if (isCued && playing && this.isDue(position, duration, fade.seconds)) {
+    if (isCued && playing && engine.cuedReady && this.isDue(position, duration, fade.seconds)) {
       // The change of songs comes back here.
       engine.startOverlap(fadeLength(fade.seconds, duration));
       return;
