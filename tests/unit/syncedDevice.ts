@@ -1,4 +1,4 @@
-import { toggleFavourite } from '@/iptv/lists';
+import { addRecent, toggleFavourite } from '@/iptv/lists';
 import {
   dictionary,
   EMPTY_LISTS,
@@ -75,6 +75,11 @@ export class SyncedDevice {
     const toggled = toggleFavourite(lists, channel, snap);
     this.#change({ lists: dictionary(this.local.lists, { [id]: toggled }) });
   }
+  zap(id: string, channel: string): void {
+    const lists = addRecent(this.local.lists[id] ?? EMPTY_LISTS, channel, this.now());
+    this.#change({ lists: dictionary(this.local.lists, { [id]: lists }) });
+  }
+  /** Begun anew, a film loses its place. */
   watch(id: string, film: string, position: number): void {
     const entry = { kind: 'film', id: film, position, duration: 9000, title: film } as const;
     const lists = withPosition(this.local.vod[id] ?? EMPTY_VOD_LISTS, entry, this.now());
@@ -121,8 +126,10 @@ export class SyncedDevice {
       name: providers.providers[id]?.name,
       login: { ...secrets[id] },
       favourites: lists[id]?.favourites ?? [],
-      recents: lists[id]?.recents ?? [],
-      positions: { ...vod[id]?.positions },
+      recents: lists[id]?.recents.map((recent) => recent.id) ?? [],
+      positions: Object.fromEntries(
+        Object.entries(vod[id]?.positions ?? {}).map(([key, { position }]) => [key, position]),
+      ),
       startsHere: providers.startWith === id,
     }));
   }

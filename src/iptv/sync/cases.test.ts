@@ -92,14 +92,14 @@ test('a device that hasn’t got a shared provider yet takes the choice to start
 test('a provider added elsewhere doesn’t undo an order', () => {
   const { devices, syncAll } = family('phone', 'tv');
   const [phone, tv] = devices;
-  for (const id of ['a', 'b']) phone.add(id, { ...LOGIN, username: id }, { name: 'TV ' });
+  for (const id of ['a', 'b', 'd']) phone.add(id, { ...LOGIN, username: id }, { name: 'TV ' });
   syncAll();
-  phone.providers({ order: ['b', 'a'] });
+  phone.providers({ order: ['d', 'b', 'a'] });
   tv.add('c', { ...LOGIN, username: 'c' }, { name: 'tv' });
   tv.remove('a');
   syncAll();
   for (const device of devices)
-    expect(device.shown.map(({ id, name }) => `${id} ${name}`)).toEqual(['b TV 2', 'c tv']);
+    expect(device.shown.map(({ id, name }) => `${id} ${name}`)).toEqual(['d TV 3', 'b TV 2', 'c tv']);
 });
 
 test('a full list that loses its oldest entry takes it from no other device', () => {

@@ -44,7 +44,7 @@ test.each(seeds)(
     let added = 0;
     /** What was said last of each thing. */
     const hearts = new Map<string, boolean>();
-    const places = new Map<string, number>();
+    const places = new Map<string, number | undefined>();
     let start: string | null = null;
     const touched = new Set<string>();
 
@@ -75,9 +75,11 @@ test.each(seeds)(
         hearts.set(`${id} ${channel}`, device.local.lists[id]?.favourites.includes(channel) === true);
       } else if (act < 0.7) {
         const film = pick(FILMS);
-        const position = 100 + step;
-        device.watch(id, film, position);
-        places.set(`${id} film:${film}`, position);
+        const place = () => device.local.vod[id]?.positions[`film:${film}`]?.position;
+        const before = place();
+        device.watch(id, film, next() < 0.3 ? 5 : 100 + step);
+        if (place() !== before) places.set(`${id} film:${film}`, place());
+        device.zap(id, pick(CHANNELS));
       } else if (act < 0.73) {
         // The server's answer was lost, or never came.
         device.meet(server.text);
@@ -105,7 +107,7 @@ test.each(seeds)(
       }
       for (const [key, position] of [...places].filter(([key]) => left(key))) {
         const [id = '', film = ''] = key.split(' ');
-        expect([key, shown.get(id)?.positions[film]?.position]).toEqual([key, position]);
+        expect([key, shown.get(id)?.positions[film]]).toEqual([key, position]);
       }
       if (start && !touched.has(start)) expect(shown.get(start)?.startsHere).toBe(true);
     }
@@ -117,6 +119,8 @@ test.each(seeds)(
       if (!id) continue;
       device.heart(id, '1');
       device.watch(id, 'a', 5000 + (time % 1000));
+      device.watch(id, 'b', device.local.vod[id]?.positions['film:b'] ? 5 : 500);
+      device.zap(id, '2');
       device.providers({ order: [...device.local.providers.order].reverse() });
       device.look();
       const wanted = device.shown;

@@ -126,8 +126,8 @@ function withTimes(stamps: Stamps, ids: readonly string[], base: number): Dated[
     const id = ids[place] as string;
     const known = stamps[id];
     const at = known && !known.del ? known.at : Math.max(base - place, newest + 1, (known?.at ?? 0) + 1);
-    newest = at < newest ? newest + 1 : at;
-    dated.push([id, newest]);
+    newest = Math.max(newest, at);
+    dated.push([id, at]);
   }
   return dated;
 }
