@@ -156,11 +156,7 @@ const ADDRESS = {
 } as const;
 
 /** The keyboard stays while it leads from field to field. */
-const leadsTo = (next: { current: TextInput | null }) => ({
-  returnKeyType: 'next' as const,
-  submitBehavior: 'submit' as const,
-  onSubmitEditing: () => next.current?.focus(),
-});
+const LEADS_ON = { returnKeyType: 'next', submitBehavior: 'submit' } as const;
 
 function LoginFields({ field, isKnown, onSubmit }: FieldsProps) {
   const username = useRef<TextInput>(null);
@@ -171,7 +167,8 @@ function LoginFields({ field, isKnown, onSubmit }: FieldsProps) {
         label="Server address"
         placeholder="http://provider.example.com:8080"
         {...ADDRESS}
-        {...leadsTo(username)}
+        {...LEADS_ON}
+        onSubmitEditing={() => username.current?.focus()}
         {...field('server')}
       />
       <TextField
@@ -180,7 +177,8 @@ function LoginFields({ field, isKnown, onSubmit }: FieldsProps) {
         autoCapitalize="none"
         autoCorrect={false}
         textContentType="username"
-        {...leadsTo(password)}
+        {...LEADS_ON}
+        onSubmitEditing={() => password.current?.focus()}
         {...field('username')}
       />
       <TextField
@@ -205,7 +203,8 @@ function PlaylistFields({ field, onSubmit }: FieldsProps) {
         label="Playlist address"
         placeholder="https://provider.example.com/playlist.m3u"
         {...ADDRESS}
-        {...leadsTo(guide)}
+        {...LEADS_ON}
+        onSubmitEditing={() => guide.current?.focus()}
         {...field('playlistUrl')}
       />
       <TextField

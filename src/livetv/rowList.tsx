@@ -4,6 +4,7 @@ import { FocusCell, useFocusPlace } from '@/tvfocus/place';
 import { TvScrollView } from '@/tvfocus/scroll';
 import { type ListPlace, mountedRows, rowsInSight } from './rowWindow';
 
+const START: ListPlace = { top: 0, offset: 0, height: 0 };
 /** A row that is in sight for this long is told of. */
 const SEEN_MS = 250;
 
@@ -37,8 +38,8 @@ export function RowList<Item>({
   onSeen,
 }: RowListProps<Item>) {
   const list = useRef<ScrollView>(null);
-  const at = useRef<ListPlace>({ top: 0, offset: 0, height: 0 });
-  const [{ from, to }, setMounted] = useState(() => mountedRows(at.current, rowHeight, items.length));
+  const at = useRef<ListPlace>({ ...START });
+  const [{ from, to }, setMounted] = useState(() => mountedRows(START, rowHeight, items.length));
   const end = Math.min(to, items.length);
   const focusPlace = useFocusPlace(items, keyOf);
 

@@ -23,6 +23,8 @@ export type ListItem = IptvChannel | ProviderChannel;
 
 export const itemKey = (item: ListItem): string => ('key' in item ? item.key : item.id);
 
+const NONE: readonly ListItem[] = [];
+
 const rows = new WeakMap<IptvChannel, ProviderChannel>();
 
 /** A channel always gives the same row, so that only what changed is drawn. */
@@ -60,19 +62,34 @@ export function useBrowsing(view: string, { isOn: isSearching, query, leave }: S
     ? mergedDefaultGroup(favourites.length, recents.length, wanted ?? '')
     : resolveGroup(groups, wanted);
 
+  const toggleFavourite = (row: ProviderChannel) => {
+    // The group stays, also when it was only shown because it had favourites, or because there were none.
+    setChosen((old) => (old?.view === view ? old : { view, group }));
+    const { name } = row.channel;
+    if (iptv.toggleFavourite(row.providerId, row.channel))
+      toast(`${name} is in Favourites`, { icon: 'heart.fill' });
+    else toast(`${name} is no longer in Favourites`, { icon: 'heart' });
+  };
+  const lastRow = useRef<ProviderChannel | null>(null);
+  const focusRow = (row: ProviderChannel) => {
+    lastRow.current = row;
+    if (isTV) focusChannel(view, row);
+  };
+  useTvRemote(useIsFocused(), ({ eventType, eventKeyAction }) => {
+    if (eventType === 'menu' && eventKeyAction !== KEY_DOWN && lastRow.current)
+      toggleFavourite(lastRow.current);
+  });
+
   const { channels, searchReady } = useChannelView(providerId, group, query);
   const { results, loading } = useMergedSearch(isMerged && isSearching, query);
   const programmes = useProgrammeSearch(isSearching ? view : null, query);
-  const items = listFor();
-  function listFor(): readonly ListItem[] {
-    if (isSearching && !query) return [];
-    if (!isMerged) return channels;
-    if (isSearching) return results;
-    return group === RECENTS_GROUP ? recents : favourites;
-  }
-
+  const playing = usePlayerStore(playingKey);
   const playChannel = usePlayChannel();
   const playMerged = usePlayMerged();
+
+  const merged = isSearching ? results : group === RECENTS_GROUP ? recents : favourites;
+  const found: readonly ListItem[] = isMerged ? merged : channels;
+  const items = isSearching && !query ? NONE : found;
   const remember = () => {
     if (isSearching && query) iptv.rememberSearch(view, query);
   };
@@ -87,25 +104,6 @@ export function useBrowsing(view: string, { isOn: isSearching, query, leave }: S
     const isMain = channel === hit.channels[0];
     playMerged(isMain ? programmePlayList(programmes) : carriers, asProviderChannel(hit.providerId, channel));
   };
-
-  const toggleFavourite = (row: ProviderChannel) => {
-    // The group stays, also when it was only shown because it had favourites, or because there were none.
-    setChosen((old) => (old?.view === view ? old : { view, group }));
-    const { name } = row.channel;
-    if (iptv.toggleFavourite(row.providerId, row.channel))
-      toast(`${name} is in Favourites`, { icon: 'heart.fill' });
-    else toast(`${name} is no longer in Favourites`, { icon: 'heart' });
-  };
-
-  const lastRow = useRef<ProviderChannel | null>(null);
-  const focusRow = (row: ProviderChannel) => {
-    lastRow.current = row;
-    if (isTV) focusChannel(view, row);
-  };
-  useTvRemote(useIsFocused(), ({ eventType, eventKeyAction }) => {
-    if (eventType === 'menu' && eventKeyAction !== KEY_DOWN && lastRow.current)
-      toggleFavourite(lastRow.current);
-  });
 
   /** Only the channels in sight are asked what is on. */
   const noteSeen = (seen: readonly ListItem[]) => {
@@ -147,7 +145,7 @@ export function useBrowsing(view: string, { isOn: isSearching, query, leave }: S
     programmes,
     /** Not all that is searched is there yet. */
     isSearchLoading: isMerged ? loading : !searchReady,
-    playingKey: usePlayerStore(playingKey),
+    playingKey: playing,
     play,
     playProgramme,
     toggleFavourite,
