@@ -41,18 +41,21 @@ export function ChoiceRow<T extends string | number>({
   onSelect,
   ...row
 }: ChoiceRowProps<T>) {
-  const [open, setOpen] = useState(false);
+  // A page has dozens of these rows: the sheet is there from its first opening on.
+  const [open, setOpen] = useState<boolean | null>(null);
   return (
     <>
       <SettingsRow {...row} value={value} onPress={() => setOpen(true)} />
-      <OptionSheet
-        visible={open}
-        title={title ?? row.label}
-        options={options}
-        selected={[selected]}
-        onSelect={onSelect}
-        onClose={() => setOpen(false)}
-      />
+      {open !== null && (
+        <OptionSheet
+          visible={open}
+          title={title ?? row.label}
+          options={options}
+          selected={[selected]}
+          onSelect={onSelect}
+          onClose={() => setOpen(false)}
+        />
+      )}
     </>
   );
 }
