@@ -13,6 +13,7 @@ const benches: Record<string, () => Promise<Row[]>> = {
   queue: async () => (await import('./queue')).queueBench(),
   mix: async () => (await import('./data')).measured('mixWork.ts'),
   liveTv: async () => (await import('./liveTv')).liveTvBench(),
+  liveTvScreens: async () => (await import('./liveTvScreens')).liveTvScreensBench(),
   downloads: async () => (await import('./downloads')).downloadsBench(),
   data: async () => (await import('./data')).dataBench(),
 };

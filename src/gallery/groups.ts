@@ -5,6 +5,7 @@ import { Grid } from './groups/grid';
 import { Icons } from './groups/icons';
 import { Inputs } from './groups/inputs';
 import { Lists } from './groups/lists';
+import { LiveTv } from './groups/liveTv';
 import { Look } from './groups/look';
 import { Pager } from './groups/pager';
 import { Pictures } from './groups/pictures';
@@ -45,5 +46,6 @@ export const groups: { name: string; Group: ComponentType /** Scrolls by itself.
   { name: 'Icons', Group: Icons },
   { name: 'Look', Group: Look },
   { name: 'Player', Group: Player },
+  { name: 'Live TV', Group: LiveTv },
   { name: 'Plain page', Group: PlainPage, fills: true },
 ];

@@ -38,6 +38,10 @@ export type ChannelRowProps = {
   onFocusRow(row: ProviderChannel): void;
 };
 
+/** Long lists have numbers of six digits: all fit into the same column. */
+const numberSize = (number = 0) =>
+  scaled(Math.min(type.subheadline.fontSize, (4 * type.subheadline.fontSize) / String(number).length));
+
 export const numberedName = ({ number, name }: { number?: number | null; name: string }): string =>
   number === undefined || number === null ? name : `${number} ${name}`;
 
@@ -82,7 +86,7 @@ export const ChannelRow = memo(function ChannelRow({
         style={({ pressed, hovered }) => [styles.main, (pressed || hovered) && styles.lit]}
       >
         {numbered && (
-          <Text numberOfLines={1} adjustsFontSizeToFit style={styles.number}>
+          <Text numberOfLines={1} style={[styles.number, { fontSize: numberSize(channel.number) }]}>
             {channel.number}
           </Text>
         )}

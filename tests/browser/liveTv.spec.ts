@@ -1,5 +1,6 @@
 import { type Page, expect as quickExpect } from '@playwright/test';
 import { FORMS, type Form, startAddress } from './forms';
+import { countRedraws } from './redraws';
 import { signIn } from './signIn';
 import { test } from './test';
 
@@ -98,6 +99,29 @@ test.describe('by touch', () => {
     await page.goto(startAddress('phone'));
     await tv.button(/^Kestrel\+, General/).click();
     await tv.plays();
+  });
+});
+
+test.describe('in a long list', () => {
+  test.use(FORMS.phone.context);
+
+  test('a favourite redraws no other row', async ({ page, aerial }) => {
+    const tv = new LiveTv(page);
+    const count = await countRedraws(page);
+    await tv.open('phone', aerial);
+    const redrawnFor = async (name: string) => {
+      // Until what is on has come, and the last toast has gone.
+      await page.waitForTimeout(5000);
+      await count();
+      await tv.button(`Add ${name} to Favourites`).click();
+      await expect(tv.button(`Remove ${name} from Favourites`)).toBeVisible();
+      return (await count()).redrawn;
+    };
+    const among24 = await redrawnFor('Kestrel');
+    await page.getByRole('button', { name: 'News', exact: true }).click();
+    const among7 = await redrawnFor('Plain Talk');
+    // A row is more than 20 components.
+    expect(among24 - among7).toBeLessThan(5 * 17);
   });
 });
 

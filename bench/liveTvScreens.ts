@@ -1,0 +1,219 @@
+import { join } from 'node:path';
+import type { Page } from '@playwright/test';
+import { startSandbox } from '../sandbox/start';
+import { browserApp } from '../scripts/lib/browserApp';
+import { startAddress } from '../tests/browser/forms';
+import type { Row } from './row';
+
+const RUNS = 5;
+const FIRST_ROW = '[aria-label^="1 Northlight One"]';
+const median = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1] ?? 0;
+
+type Watch = { pressed: number; shown: number; longest: number };
+const watched = (page: Page) => page.evaluate(() => (window as unknown as { watch: Watch }).watch);
+
+/** How long after a press something is there, and the longest time that the page stood still meanwhile. */
+async function timed(page: Page, selector: string, press: () => Promise<unknown>) {
+  await page.evaluate((wanted) => {
+    const watch: Watch = { pressed: 0, shown: 0, longest: 0 };
+    Object.assign(window, { watch });
+    const begin = ({ timeStamp }: Event) => {
+      watch.pressed ||= timeStamp;
+    };
+    for (const name of ['pointerup', 'keydown', 'input']) addEventListener(name, begin, true);
+    let last = performance.now();
+    const look = () => {
+      const now = performance.now();
+      if (watch.pressed) watch.longest = Math.max(watch.longest, now - last);
+      last = now;
+      if (watch.pressed && document.querySelector(wanted)) watch.shown = now;
+      else requestAnimationFrame(look);
+    };
+    look();
+  }, selector);
+  await press();
+  await page.waitForFunction(() => (window as unknown as { watch: Watch }).watch.shown > 0);
+  const { pressed, shown, longest } = await watched(page);
+  return { ms: Math.round(shown - pressed), longest: Math.round(longest) };
+}
+
+async function addProvider(page: Page, form: 'phone' | 'tv', url: string): Promise<void> {
+  const tab = form === 'tv' ? '(live)' : '(library)';
+  await page.goto(startAddress(form, `/(tabs)/${tab}/live-tv/provider?kind=xtream`));
+  await page.getByLabel('Server address').fill(url);
+  await page.getByLabel('User name').fill('aerial');
+  await page.getByLabel('Password').fill('aerial');
+  await page.getByRole('button', { name: 'Add provider' }).click();
+  await page.locator(FIRST_ROW).waitFor();
+}
+
+/** Flings the list from end to end, and tells how long the page stood still at most. */
+const fling = (page: Page) =>
+  page.evaluate(async () => {
+    const list = [...document.querySelectorAll('div')].findLast(({ scrollHeight }) => scrollHeight > 1e7);
+    if (!list) throw new Error('There is no long list');
+    const frame = () => new Promise<number>((resolve) => requestAnimationFrame(resolve));
+    let longest = 0;
+    let last = await frame();
+    for (let step = 0; step < 120; step++) {
+      // A second of it as a finger does it, then in leaps to the end.
+      list.scrollTop += step < 60 ? 120 : list.scrollHeight / 60;
+      const now = await frame();
+      longest = Math.max(longest, now - last);
+      last = now;
+    }
+    return Math.round(longest);
+  });
+
+async function longLists(): Promise<Row[]> {
+  const provider = await startSandbox({ name: 'Aerial', size: 'large' });
+  const app = await browserApp();
+  try {
+    const { page } = await app.signedIn('phone');
+    page.setDefaultTimeout(240_000);
+    await addProvider(page, 'phone', provider.url);
+    const isSaved = () =>
+      page.evaluate(async () => {
+        const names: string[] = [];
+        const list = async (folder: FileSystemDirectoryHandle) => {
+          for await (const [name, entry] of folder.entries())
+            if (entry.kind === 'file') names.push(name);
+            else await list(entry as FileSystemDirectoryHandle);
+        };
+        await list(await navigator.storage.getDirectory());
+        return names.includes('channels.json');
+      });
+    while (!(await isSaved())) await page.waitForTimeout(500);
+    await page.goto(startAddress('phone', '/libraries'));
+    // By then Live TV itself has been fetched.
+    await page.waitForTimeout(8000);
+    const open = await timed(page, FIRST_ROW, () => page.getByRole('button', { name: /^Live TV,/ }).click());
+    const longest = await fling(page);
+    const search = page.getByLabel('Search channels by name or number');
+    await search.fill('nothing like it');
+    await page.waitForTimeout(3000);
+    const typed = await timed(page, '[aria-label*=" HD"]', () => search.fill('hd'));
+    await search.fill('');
+    await page.getByRole('button', { name: /^\d+ / }).first().click();
+    const channels = page.getByRole('button', { name: 'Channels' });
+    await channels.waitFor();
+    const sheet = await timed(page, '[role="radio"]', () => channels.click());
+    return [
+      {
+        name: '200,000 saved channels: first rows',
+        value: open.ms,
+        unit: 'ms',
+        note: `after the press; wished: at most 2000; longest hold-up ${open.longest} ms`,
+      },
+      {
+        name: '200,000 channels: scrolling',
+        value: longest,
+        unit: 'ms',
+        note: 'the longest frame, to the end',
+      },
+      { name: '200,000 channels: typing "hd"', value: typed.ms, unit: 'ms', note: 'wished: at most 320' },
+      {
+        name: "The player's channel sheet",
+        value: sheet.ms,
+        unit: 'ms',
+        note: 'of 200,000; wished: at most 100',
+      },
+    ];
+  } finally {
+    await app.close();
+    await provider.close();
+  }
+}
+
+/** Notes when a key was pressed last, and when a video then showed its first picture. */
+function watchPictures(): void {
+  const watch: Watch = { pressed: 0, shown: 0, longest: 0 };
+  Object.assign(window, { watch });
+  addEventListener(
+    'keydown',
+    ({ timeStamp }) => Object.assign(watch, { pressed: timeStamp, shown: 0 }),
+    true,
+  );
+  const create = document.createElement;
+  document.createElement = function createElement(this: Document, ...asked: [string]) {
+    const element = create.apply(this, asked);
+    if (element instanceof HTMLVideoElement)
+      element.addEventListener('loadstart', () =>
+        element.requestVideoFrameCallback(() => {
+          watch.shown = performance.now();
+        }),
+      );
+    return element;
+  } as typeof create;
+}
+
+type Mpegts = {
+  createPlayer(
+    source: object,
+    settings: object,
+  ): { attachMediaElement(video: HTMLVideoElement): void; load(): void; destroy(): void };
+};
+
+/** The same stream with the browser's player for such streams alone. */
+const bareStream = (page: Page, url: string) =>
+  page.evaluate(async (address) => {
+    const { mpegts } = window as unknown as { mpegts: Mpegts };
+    const video = document.createElement('video');
+    document.body.replaceChildren(video);
+    const begun = performance.now();
+    const shown = new Promise((resolve) => video.requestVideoFrameCallback(resolve));
+    const player = mpegts.createPlayer({ type: 'mpegts', isLive: true, url: address }, {});
+    player.attachMediaElement(video);
+    player.load();
+    await Promise.all([video.play(), shown]);
+    const ms = performance.now() - begun;
+    player.destroy();
+    return ms;
+  }, url);
+
+async function zaps(): Promise<Row[]> {
+  const provider = await startSandbox({ name: 'Aerial' });
+  const app = await browserApp();
+  try {
+    const { page } = await app.signedIn('tv');
+    page.setDefaultTimeout(120_000);
+    const bare = (await app.open('phone')).page;
+    await bare.goto(`${provider.url}/sandbox/requests`);
+    await bare.addScriptTag({ path: join(import.meta.dirname, '../node_modules/mpegts.js/dist/mpegts.js') });
+    await page.addInitScript(watchPictures);
+    await addProvider(page, 'tv', provider.url);
+    let stream = '';
+    page.on('request', (request) => {
+      if (/\/live\/.*\.ts/.test(request.url())) stream = request.url();
+    });
+    await page.locator(FIRST_ROW).focus();
+    const own: number[] = [];
+    const alone: number[] = [];
+    for (let run = 0; run <= RUNS; run++) {
+      // The second press tunes at once.
+      for (const key of run ? ['PageUp', 'Enter'] : ['Enter']) await page.keyboard.press(key);
+      await page.waitForFunction(() => (window as unknown as { watch: Watch }).watch.shown > 0);
+      const { pressed, shown } = await watched(page);
+      // Which began with fetching the player.
+      if (run) own.push(shown - pressed);
+      if (run) alone.push(await bareStream(bare, stream));
+      // Until the controls are gone, and the keys change the channel.
+      await page.waitForTimeout(4000);
+    }
+    const share = median(own) / median(alone);
+    return [
+      {
+        name: 'Zap: key to picture',
+        value: Math.round(share * 10) / 10,
+        unit: 'times',
+        note: `as long as the bare stream; ${Math.round(median(own))} ms`,
+      },
+    ];
+  } finally {
+    await app.close();
+    await provider.close();
+  }
+}
+
+/** Live TV with the longest list of the sandbox, and how fast it zaps. */
+export const liveTvScreensBench = async (): Promise<Row[]> => [...(await longLists()), ...(await zaps())];
