@@ -1,5 +1,6 @@
 import { mkdirSync } from 'node:fs';
 import type { Page } from '@playwright/test';
+import { startSandbox } from '../sandbox/start';
 import { FORMS, type Form, startAddress } from '../tests/browser/forms';
 import { browserApp } from './lib/browserApp';
 
@@ -15,6 +16,19 @@ const openItem =
   async ({ open, find }: Visit) =>
     open(`/item/${await find(name, type)}`);
 
+let provider: ReturnType<typeof startSandbox> | undefined;
+
+/** The channels of the sandbox's provider. */
+async function openLiveTv({ page, open }: Visit): Promise<void> {
+  provider ??= startSandbox({ name: 'Aerial' });
+  await open('/live-tv/provider?kind=xtream');
+  await page.getByLabel('Server address').fill((await provider).url);
+  await page.getByLabel('User name').fill('aerial');
+  await page.getByLabel('Password').fill('aerial');
+  await page.getByRole('button', { name: 'Add provider' }).click();
+  await page.getByRole('button', { name: /^1 Northlight One\. Now/ }).waitFor();
+}
+
 const SCREENS: Record<string, (visit: Visit) => Promise<unknown>> = {
   home: async () => {},
   libraries: ({ open }) => open('/libraries'),
@@ -23,6 +37,15 @@ const SCREENS: Record<string, (visit: Visit) => Promise<unknown>> = {
   series: openItem('The Tidewardens', 'Series'),
   settings: ({ open }) => open('/settings'),
   report: ({ open }) => open('/report'),
+  liveTv: async (visit) => {
+    await openLiveTv(visit);
+    await visit.page.getByRole('button', { name: /^1 Northlight One/ }).focus();
+  },
+  channel: async (visit) => {
+    await openLiveTv(visit);
+    await visit.page.getByRole('button', { name: /^3 Kestrel/ }).click();
+    await visit.page.waitForFunction(() => (document.querySelector('video')?.currentTime ?? 0) > 0);
+  },
   player: async ({ page, open, find }) => {
     await open(`/item/${await find('Arcadia Drowned', 'Movie')}`);
     await page
