@@ -4,10 +4,14 @@ import { iptv } from '@/iptv/iptv';
 import type { IptvProvider } from '@/iptv/records';
 import { SettingsPage } from '@/servers/settingsPage';
 import { makeFormStyles, WIDE } from '@/signin/formPage';
+import { isTV } from '@/theme/flags';
 import { useStyles } from '@/theme/theme';
 import { Button } from '@/ui/button';
 import { toast } from '@/ui/toast';
 import { sharedLabel } from './providerTexts';
+
+/** Where a TV has the page's title. */
+const UNDER_TITLE = isTV && ({ textAlign: 'left' } as const);
 
 /** A provider that an administrator lends: to be used, not to be changed. */
 export function SharedProvider({
@@ -30,8 +34,8 @@ export function SharedProvider({
   return (
     <SettingsPage title={name}>
       <View style={styles.column}>
-        <Text style={styles.subtitle}>{sharedLabel(sharer)}</Text>
-        <Text style={styles.note}>
+        <Text style={[styles.subtitle, UNDER_TITLE]}>{sharedLabel(sharer)}</Text>
+        <Text style={[styles.note, UNDER_TITLE]}>
           {`${kind === 'm3u' ? 'M3U playlist' : 'Xtream'}. Only ${sharer} can change or remove this provider. You can add its channels to your favourites.`}
         </Text>
         <Button

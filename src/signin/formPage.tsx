@@ -55,6 +55,8 @@ export const makeFormStyles = createStyles(({ c }) => ({
   },
   column: {
     width: '100%',
+    // A TV's page may begin at its left edge.
+    ...(!isTV && { alignSelf: 'center' }),
     maxWidth: isTvModern ? u(880) : scaled(sizes.formMaxWidth),
     gap: isTvModern ? u(28) : scaled(isTV ? spacing.lg : spacing.xl),
   },
