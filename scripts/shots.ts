@@ -63,12 +63,13 @@ const SCREENS: Record<string, (visit: Visit) => Promise<unknown>> = {
 async function openSong({ page, open, find }: Visit, panel?: string | RegExp) {
   await open(`/item/${await find('Departures', 'MusicAlbum')}`);
   await page.getByRole('button', { name: /^Eleven Oranges/ }).click();
-  // On a TV the song's own row leads to the player.
+  // On a TV the row of the song that plays leads to the player, also from the time before.
+  const opener = page.getByRole('button', { name: /^Now playing: |^Eleven Oranges.*, playing$/ }).last();
+  await page.waitForURL(/now-playing/, { timeout: 2000 }).catch(() => opener.click());
   await page
-    .getByRole('button', { name: /^Now playing: |^Eleven Oranges.*, playing$/ })
+    .getByRole('button', { name: /^(Pause|Play)$/ })
     .last()
-    .click();
-  await page.getByRole('button', { name: 'Pause' }).last().waitFor();
+    .waitFor();
   if (panel) await page.getByRole('button', { name: panel }).last().click();
 }
 

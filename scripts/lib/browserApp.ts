@@ -36,6 +36,8 @@ export async function browserApp({
     await context.addInitScript('globalThis.__name = (it) => it');
     const page = await context.newPage();
     await page.addInitScript((address) => sessionStorage.setItem('servers', address), serverUrl);
+    // Whoever edits meanwhile must not have the page loaded anew.
+    await page.routeWebSocket(/\/(hot|message)/, () => {});
     const client = await context.newCDPSession(page);
     await client.send('Emulation.setCPUThrottlingRate', { rate: slowed });
     return { page, context };

@@ -7,6 +7,7 @@ import { Inputs } from './groups/inputs';
 import { Lists } from './groups/lists';
 import { LiveTv } from './groups/liveTv';
 import { Look } from './groups/look';
+import { MusicPlayer } from './groups/musicPlayer';
 import { Pager } from './groups/pager';
 import { Pictures } from './groups/pictures';
 import { PlainPage } from './groups/plainPage';
@@ -46,6 +47,7 @@ export const groups: { name: string; Group: ComponentType /** Scrolls by itself.
   { name: 'Icons', Group: Icons },
   { name: 'Look', Group: Look },
   { name: 'Player', Group: Player },
+  { name: 'Music player', Group: MusicPlayer },
   { name: 'Live TV', Group: LiveTv },
   { name: 'Plain page', Group: PlainPage, fills: true },
 ];

@@ -1,7 +1,10 @@
 import { type Href, router, useIsFocused } from 'expo-router';
 import { useEffect } from 'react';
 import { useSessionStore } from '@/accounts/session';
+import { currentEntry } from '@/audio/queue';
 import { audioSession } from '@/audio/session';
+import { loadLyrics } from '@/audio/songDetails';
+import { audioState } from '@/audio/store';
 import { tabGroupNow, useOpenInTab } from '@/navigation/groups';
 import { itemHref } from '@/navigation/openItem';
 import { isPlayerTaken, playerState, setPlayerState, usePlayerStore } from '@/playback/store';
@@ -41,6 +44,9 @@ export function usePresence(): void {
   const isOver = usePlayerStore((state) => !isPlayerTaken(state) || state.owner === 'video');
   useEffect(() => {
     setPlayerState({ presentation: 'full' });
+    // A queue that was brought back has asked the server for nothing yet.
+    const entry = currentEntry(audioState().queue);
+    if (entry) void loadLyrics(entry.item);
     return () => {
       const { presentation, owner } = playerState();
       if (presentation === 'full' && owner !== 'video')

@@ -5,6 +5,7 @@ import { useAudioStore } from '@/audio/store';
 import { chapterAt, formatTime } from '@/playback/chapters';
 import { usePlayerStore } from '@/playback/store';
 import { Scrubber } from '@/player/scrubber';
+import { c } from '@/player/tokens';
 import { font } from '@/theme/text';
 import { spacing, type } from '@/theme/tokens';
 
@@ -71,7 +72,11 @@ function Caption() {
   const format = useAudioStore((state) => state.format);
   const text = failure ?? (resumed ? 'Resumes where you left off' : (longForm && chapter) || format);
   return (
-    <Text numberOfLines={1} accessibilityLiveRegion={failure ? 'polite' : 'none'} style={styles.caption}>
+    <Text
+      numberOfLines={1}
+      accessibilityLiveRegion={failure ? 'polite' : 'none'}
+      style={[styles.caption, !!failure && styles.failure]}
+    >
       {text}
     </Text>
   );
@@ -101,5 +106,6 @@ const styles = StyleSheet.create({
     minWidth: 56,
   },
   right: { textAlign: 'right' },
+  failure: { ...font(type.caption1), fontWeight: '600', color: c.textOnMedia },
   caption: { ...font(type.caption2), flex: 1, textAlign: 'center', color: 'rgba(255,255,255,0.75)' },
 });
