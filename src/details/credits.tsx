@@ -1,5 +1,6 @@
 import { Text } from 'react-native';
-import { font, scriptStyle } from '@/theme/text';
+import { isTV } from '@/theme/flags';
+import { font, scaled, scriptStyle } from '@/theme/text';
 import { createStyles, useStyles } from '@/theme/theme';
 import { sizes, type } from '@/theme/tokens';
 
@@ -14,5 +15,9 @@ export function Credits({ credits = [] }: { credits?: readonly string[] }) {
 }
 
 const makeStyles = createStyles(({ c }) => ({
-  credit: { ...font(type.footnote), color: c.text2, maxWidth: sizes.readableWidth },
+  credit: {
+    ...font(type.footnote),
+    color: c.text2,
+    maxWidth: isTV ? scaled(sizes.readableWidth) : sizes.readableWidth,
+  },
 }));

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { font, scaled, scriptStyle } from '@/theme/text';
 import { useTheme } from '@/theme/theme';
@@ -43,9 +43,9 @@ export function Overview({ text, centered = false }: { text: string; centered?: 
 }
 
 /** Keeps the room of a description that is still on its way. */
-export function OverviewRoom() {
+export function OverviewRoom({ children }: { children?: ReactNode }) {
   const { fontScale } = useWindowDimensions();
-  return <View style={{ height: (LINES + 1) * styles.text.lineHeight * fontScale + 2 }} />;
+  return <View style={{ height: (LINES + 1) * styles.text.lineHeight * fontScale + 2 }}>{children}</View>;
 }
 
 const text = font(type.subheadline);

@@ -32,6 +32,7 @@ export type PlainDetailProps = {
   /** A line above the title. */
   eyebrow?: string;
   poster?: string | null;
+  /** Undefined while nobody knows whether there is one: its room is kept, with the poster in it. */
   backdrop?: string | null;
   /** Of the main picture. */
   shape?: 'poster' | 'thumb' | 'square';
@@ -50,7 +51,7 @@ const DEFAULT_ICON = 'square.grid.2x2';
 function heroOf({ shape = 'poster', backdrop }: PlainDetailProps): HeroKind {
   if (shape === 'thumb') return 'wide';
   if (shape === 'square') return 'square';
-  return backdrop ? 'backdrop' : 'poster';
+  return backdrop === null ? 'poster' : 'backdrop';
 }
 
 function topOf(props: PlainDetailProps): DetailTop {

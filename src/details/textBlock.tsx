@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { use, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { useLayout } from '@/theme/layout';
 import { font, scaled, scriptStyle } from '@/theme/text';
@@ -10,7 +10,7 @@ import { Credits } from './credits';
 import { Title, titleRoom } from './hero';
 import { fitRoundActions, type HeroAction, isBig } from './heroLayout';
 import { Overview, OverviewRoom } from './overview';
-import { type DetailTop, useAwaitsOverview, useAwaitsTrailer } from './page';
+import { type DetailTop, PartialItem, useAwaitsOverview, useAwaitsTrailer } from './page';
 import { PlayBlock } from './playBlock';
 
 type TextBlockProps = {
@@ -25,7 +25,8 @@ export function TextBlock({ top, centered, playWidth }: TextBlockProps) {
   const { item, facts, play } = top;
   const styles = useStyles(makeStyles);
   const awaitsOverview = useAwaitsOverview(item);
-  const awaitsTrailer = useAwaitsTrailer(item);
+  const awaitsTrailer = useAwaitsTrailer(item) && top.hasMenu;
+  const awaitsPlay = use(PartialItem) && !play && !top.hasMenu;
   const big = isBig(top.kind);
   const eyebrow = top.eyebrow && (
     <Eyebrow text={top.eyebrow} centered={centered} onPress={top.onEyebrowPress} />
@@ -47,14 +48,15 @@ export function TextBlock({ top, centered, playWidth }: TextBlockProps) {
           <PlayBlock play={play} onShuffle={top.onShuffle} />
         </View>
       )}
+      {awaitsPlay && <View style={styles.playRoom}>{top.status}</View>}
       <ActionRow actions={awaitsTrailer ? withRoom(top.actions) : top.actions} centered={centered} />
-      {top.status}
+      {!awaitsPlay && !awaitsOverview && top.status}
       {item.Overview ? (
         <View style={styles.overview}>
           <Overview text={item.Overview} />
         </View>
       ) : (
-        awaitsOverview && <OverviewRoom />
+        awaitsOverview && <OverviewRoom>{!awaitsPlay && top.status}</OverviewRoom>
       )}
       <Credits credits={top.credits} />
     </View>
@@ -117,6 +119,7 @@ const makeStyles = createStyles(({ c }) => ({
   titles: { gap: spacing.sm, justifyContent: 'flex-end' },
   facts: { ...font(type.footnote, { tabular: true }), color: c.text2 },
   centered: { textAlign: 'center' },
+  playRoom: { height: scaled(sizes.buttonHeight), justifyContent: 'center' },
   overview: { maxWidth: sizes.readableWidth },
   link: { ...font(type.title3), fontWeight: '400', color: c.accent },
   eyebrow: { ...font(type.subheadline), fontWeight: '600', color: c.text2 },

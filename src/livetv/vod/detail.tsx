@@ -1,5 +1,5 @@
 import { ActivityIndicator, Text } from 'react-native';
-import type { PageBelow } from '@/details/page';
+import { type PageBelow, PartialItem } from '@/details/page';
 import { type PlainAction, PlainDetail, type PlainDetailProps } from '@/details/plainDetail';
 import { useVodLists, vod } from '@/iptv/vod/hooks';
 import { isVodFavourite } from '@/iptv/vod/lists';
@@ -33,26 +33,30 @@ export function VodDetail<Row>({
   const { c } = useTheme();
   const styles = useStyles(makeStyles);
   const hasFailed = !info && status === 'error';
+  // A playlist has no details that could still come.
+  const isLoading = !info && !hasFailed && !title.url && !title.episodes;
   const told = hasFailed ? [failure, error].filter(Boolean).join(' ') : note;
   return (
-    <PlainDetail
-      kind={kind}
-      id={title.id}
-      title={title.name}
-      poster={title.poster ?? info?.poster}
-      backdrop={info?.backdrop}
-      lines={factsOf(kind, title, info)}
-      overview={info?.plot ?? title.plot}
-      credits={creditsOf(info)}
-      status={
-        !info && !hasFailed ? (
-          <ActivityIndicator color={c.text2} style={styles.spinner} />
-        ) : (
-          !!told && <Text style={styles.told}>{told}</Text>
-        )
-      }
-      {...page}
-    />
+    <PartialItem value={isLoading}>
+      <PlainDetail
+        kind={kind}
+        id={title.id}
+        title={title.name}
+        poster={title.poster ?? info?.poster}
+        backdrop={isLoading ? undefined : (info?.backdrop ?? null)}
+        lines={factsOf(kind, title, info)}
+        overview={info?.plot ?? title.plot}
+        credits={creditsOf(info)}
+        status={
+          isLoading ? (
+            <ActivityIndicator color={c.text2} style={styles.spinner} />
+          ) : (
+            !!told && <Text style={styles.told}>{told}</Text>
+          )
+        }
+        {...page}
+      />
+    </PartialItem>
   );
 }
 

@@ -65,7 +65,9 @@ function SeriesPage({ providerId, series, details }: SeriesPageProps) {
       title={series}
       details={details}
       failure="The seasons did not load."
-      note={seasons.length ? details.error : 'This series has no episodes at the provider yet.'}
+      note={
+        details.data && !seasons.length ? 'This series has no episodes at the provider yet.' : details.error
+      }
       primary={
         target && {
           label: target.label,
