@@ -102,6 +102,23 @@ test.describe('by touch', () => {
   });
 });
 
+test.describe('with a dead channel', () => {
+  test.use(FORMS.phone.context);
+
+  test('the player says so, and tries again', async ({ page, aerial }) => {
+    const tv = new LiveTv(page);
+    await tv.open('phone', aerial);
+    const fault = { path: '/live/', status: 404 };
+    const headers = { 'content-type': 'application/json' };
+    await fetch(`${aerial}/sandbox/faults`, { method: 'POST', headers, body: JSON.stringify(fault) });
+    await tv.channel('Kestrel').click();
+    await expect(page.getByText('The channel could not be played.')).toBeVisible();
+    await fetch(`${aerial}/sandbox/faults`, { method: 'DELETE' });
+    await tv.button('Try Again').click();
+    await tv.plays();
+  });
+});
+
 test.describe('in a long list', () => {
   test.use(FORMS.phone.context);
 

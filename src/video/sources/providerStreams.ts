@@ -20,9 +20,9 @@ export const NO_PLAN: StreamPlan = {
   original: null,
 };
 
-/** What a player says of a failure, unless it tells an address: logins of providers stand in there. */
+/** What a player says of a failure, unless it is a mere code or tells an address: logins of providers stand in there. */
 export const speakable = (text: string | undefined): string | null =>
-  text && !/https?:|\/\//i.test(text) ? text : null;
+  text && /\s/.test(text.trim()) && !/https?:|\/\//i.test(text) ? text : null;
 
 /** Other apps show the picture of what plays: no address of this device's own. */
 export const webAddress = (url: string | null | undefined): string | null =>
