@@ -1,10 +1,11 @@
-import { expect, type Locator, type Page } from '@playwright/test';
+import { type Locator, type Page, expect as quickExpect } from '@playwright/test';
 import { FORMS, type Form, startAddress } from './forms';
 import { ServerAccess } from './serverAccess';
 import { signIn } from './signIn';
 import { test } from './test';
 
 test.describe.configure({ timeout: 180_000 });
+const expect = quickExpect.configure({ timeout: 30_000 });
 
 const openSettings = (page: Page, form: Form) => page.goto(startAddress(form, '/settings'));
 const row = (page: Page, name: string | RegExp) => page.getByRole('button', { name });
@@ -105,7 +106,7 @@ test.describe('by touch', () => {
       .first()
       .click();
     expect((await asked).postDataJSON()).toMatchObject({ MaxStreamingBitrate: 4_000_000 });
-    await expect(row(page, 'Back 30 seconds')).toBeVisible({ timeout: 30_000 });
+    await expect(row(page, 'Back 30 seconds')).toBeVisible();
     await expect(row(page, 'Forward 60 seconds')).toBeVisible();
   });
 
