@@ -8,11 +8,14 @@ import { useLayout } from '@/theme/layout';
 import { font } from '@/theme/text';
 import { useTheme } from '@/theme/theme';
 import { spacing, type } from '@/theme/tokens';
+import { useIsDrawn } from '@/ui/drawn';
 import { shapeFor } from '@/ui/imageRules';
 import type { Found } from './found';
 import type { SearchSection } from './rules';
 import { TopResult } from './topResult';
 
+/** Enough for the first sight of an answer. */
+const FIRST_SECTIONS = 2;
 /** More songs than these are better looked for in the library. */
 const MAX_SONGS = 8;
 
@@ -26,10 +29,12 @@ type ResultsProps = {
 export function Results({ found: { sections, localOnly, isLate, serverOf }, top, onUse }: ResultsProps) {
   const { c } = useTheme();
   const { gutter } = useLayout();
+  const isDrawn = useIsDrawn();
+  const shown = isDrawn ? sections : sections.slice(0, FIRST_SECTIONS);
   return (
     <View style={isLate && { opacity: 0.6 }}>
       {top && <TopResult item={top} onPlay={onUse} />}
-      {sections.map((section) =>
+      {shown.map((section) =>
         section.key === 'songs' ? (
           <Songs key="songs" section={section} serverOf={serverOf} onUse={onUse} />
         ) : (
