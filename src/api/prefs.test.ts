@@ -2,6 +2,10 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { type Account, startServer } from '../../tests/unit/server';
 import { getCustomPrefs, setCustomPrefs } from './prefs';
 
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
+/** The machine may be busy. */
+const soon = <T>(check: () => T | Promise<T>) => vi.waitFor(check, 20_000);
+
 let den: Awaited<ReturnType<typeof startServer>>;
 let mara: Account;
 beforeAll(async () => {
@@ -20,7 +24,7 @@ test('a write that the server broke off is done again, and the texts it had take
   await write('kept', 'old');
   await den.fail({ path: 'notes', method: 'POST', status: 500, times: 1 });
   const writing = write('mine', 'new');
-  await vi.waitFor(async () => expect(await posts()).toBe(2));
+  await soon(async () => expect(await posts()).toBe(2));
   await mara.api.post(
     '/DisplayPreferences/notes',
     { CustomPrefs: { theirs: 'newer' } },

@@ -1,3 +1,4 @@
+import type { CustomPrefs } from '@/api/prefs';
 import { addRecent, toggleFavourite } from '@/iptv/lists';
 import {
   dictionary,
@@ -7,15 +8,13 @@ import {
   type ProviderSecrets,
   type ProviderSnapshot,
 } from '@/iptv/records';
-import { mergeBlobs } from '@/iptv/sync/merge';
-import { localBlob, observe } from '@/iptv/sync/observe';
-import { planApply } from '@/iptv/sync/plan';
+import { meet } from '@/iptv/sync/meet';
+import { observe } from '@/iptv/sync/observe';
 import { EMPTY_META, type LocalSyncState, type SyncMeta } from '@/iptv/sync/records';
-import { blobText, migrateBlob } from '@/iptv/sync/text';
 import { EMPTY_VOD_LISTS, withPosition } from '@/iptv/vod/lists';
 
-/** The server's side of it: a text that the last writer leaves. */
-export type SyncServer = { text: string | null };
+/** The server's side of it: texts that the last writer leaves. */
+export type SyncServer = { prefs: CustomPrefs };
 
 /** A device with nothing but its rules: what its user has, and what it notes for the next look. */
 export class SyncedDevice {
@@ -95,12 +94,9 @@ export class SyncedDevice {
   look(): void {
     this.meta = observe(this.meta, this.local, this.now());
   }
-  /** What it would write over this text; null when there is nothing to write. */
-  meet(text: string | null): string | null {
-    this.look();
-    const server = text === null ? null : migrateBlob(JSON.parse(text));
-    const merged = mergeBlobs(localBlob(this.meta, this.local), server, this.now());
-    const plan = planApply(this.local, merged, this.meta);
+  /** Gives the texts that it would write; the same ones when it has nothing to write. */
+  meet(prefs: CustomPrefs): CustomPrefs {
+    const { plan, prefs: wanted } = meet(this.local, this.meta, prefs, this.now());
     for (const id of plan.removed) this.#forget(id);
     this.local = {
       providers: plan.providers,
@@ -109,13 +105,13 @@ export class SyncedDevice {
       vod: dictionary(this.local.vod, plan.vod),
     };
     this.meta = plan.meta;
-    const written = blobText(merged)?.text ?? null;
-    return written === text ? null : written;
+    return wanted;
   }
+  /** Tells whether it wrote anything. */
   sync(server: SyncServer): boolean {
-    const text = this.meet(server.text);
-    if (text !== null) server.text = text;
-    return text !== null;
+    const before = server.prefs;
+    server.prefs = this.meet(before);
+    return server.prefs !== before;
   }
 
   /** What its user sees, without what is the device's own. */

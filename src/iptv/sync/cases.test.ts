@@ -9,7 +9,7 @@ const LOGIN = { username: 'me', password: 'secret' };
 
 function family(...names: string[]) {
   const clock = { now: 1.7e12 };
-  const server: SyncServer = { text: null };
+  const server: SyncServer = { prefs: {} };
   const devices = names.map((name) => new SyncedDevice(name, () => ++clock.now));
   const syncAll = () => {
     for (let round = 0; round < 3; round++) for (const device of devices) device.sync(server);
@@ -82,7 +82,7 @@ test('a device that hasn’t got a shared provider yet takes the choice to start
     syncAll();
     expect(phone.local.providers.startWith).toBe(choice);
   }
-  expect(server.text).not.toContain('boss');
+  expect(codec.decode(server.prefs)).not.toContain('boss');
   share(tv);
   syncAll();
   expect(tv.local.providers.startWith).toBe(ALL_PROVIDERS);
@@ -129,7 +129,7 @@ test('a record that is too long leaves out what the devices can do without, and 
   phone.heart('p', '1');
   phone.watch('p', 'f', 100);
   phone.sync(server);
-  const blob = migrateBlob(JSON.parse(server.text ?? '')) as SyncBlob;
+  const blob = decodeChunks(server.prefs) as SyncBlob;
   const whole = JSON.stringify(blob).length;
   const shorter = blobText(blob, whole - 1)?.blob;
   expect([shorter?.positions, shorter?.favourites]).toEqual([{}, blob.favourites]);

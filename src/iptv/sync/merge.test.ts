@@ -36,7 +36,7 @@ test.each(seeds)(
     const { next, pick } = randomFrom(seed + 1);
     let time = 1.7e12;
     const isSkewed = seed % 3 === 0;
-    const server: SyncServer = { text: null };
+    const server: SyncServer = { prefs: {} };
     const devices = ['phone', 'tv', 'tablet'].slice(0, seed % 2 ? 3 : 2).map((name) => {
       const ahead = isSkewed ? Math.round((next() - 0.5) * 7_200_000) : 0;
       return new SyncedDevice(name, () => time + ahead);
@@ -82,13 +82,13 @@ test.each(seeds)(
         device.zap(id, pick(CHANNELS));
       } else if (act < 0.73) {
         // The server's answer was lost, or never came.
-        device.meet(server.text);
+        device.meet(server.prefs);
       } else if (act < 0.76) {
         // Two write at the same time: one of them in vain.
-        const text = device.meet(server.text);
+        const prefs = device.meet(server.prefs);
         pick(devices).sync(server);
-        server.text = text ?? server.text;
-      } else if (act < 0.78) device.meet(null);
+        server.prefs = prefs;
+      } else if (act < 0.78) device.meet({});
       else if (act < 0.8) {
         device.sync(server);
         device.loseLogins();

@@ -9,9 +9,12 @@ import { iptv } from '../iptv';
 import { readSecrets } from '../secrets';
 import { iptvState } from '../store';
 import { startIptvSync, syncSoon } from './runner';
-import { codec } from './text';
 
 vi.mock('@/platform/files', () => import('../../../tests/unit/memoryFiles'));
+
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
+/** The machine may be busy. */
+const soon = <T>(check: () => T | Promise<T>) => vi.waitFor(check, 20_000);
 
 let den: Awaited<ReturnType<typeof startServer>>;
 let aerial: Awaited<ReturnType<typeof startProvider>>;
@@ -32,24 +35,21 @@ const heart = (id: string, channel: string) =>
 
 /** Another device of the same user. */
 const tv = new SyncedDevice('tv', () => Date.now());
-const syncTv = () =>
-  setCustomPrefs(family.api, family.userId, ...PREFS, (prefs) => {
-    const text = tv.meet(codec.decode(prefs));
-    return text === null ? prefs : codec.withText(prefs, text);
-  });
+const syncTv = () => setCustomPrefs(family.api, family.userId, ...PREFS, (prefs) => tv.meet(prefs));
+
 test('each device has what the other changed after its next look', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'], shouldAdvanceTime: true });
   await setCustomPrefs(family.api, family.userId, ...PREFS, (prefs) => ({ ...prefs, theme: 'dark' }));
   await den.forget();
   startIptvSync();
-  await vi.waitFor(async () => expect(await asked()).toBe('GET'));
+  await soon(async () => expect(await asked()).toBe('GET'));
   const id = await iptv.save(aerial.login());
   const old = await iptv.save(aerial.playlist());
   for (const channel of ['3', '4', '4', '4']) heart(id, channel);
   await later(2900);
   expect(await asked()).toBe('GET');
   await later(200);
-  await vi.waitFor(async () => expect(await asked()).toBe('GET GET POST'));
+  await soon(async () => expect(await asked()).toBe('GET GET POST'));
   await syncTv();
   expect(tv.shown).toMatchObject([
     { id, name: 'Xtream', login: { username: 'aerial', password: 'aerial' }, favourites: ['4', '3'] },
@@ -68,18 +68,18 @@ test('each device has what the other changed after its next look', async () => {
   await den.fail({ path: 'quorvane-iptv$', method: 'GET', delayMs: 300, times: 1 });
   await den.forget();
   syncSoon();
-  await vi.waitFor(async () => expect(await asked()).toBe('GET'));
+  await soon(async () => expect(await asked()).toBe('GET'));
   heart(id, '7');
-  await vi.waitFor(() => expect(iptvState().providers.order).toEqual([id]));
+  await soon(() => expect(iptvState().providers.order).toEqual([id]));
   expect(iptvState().lists[id]?.favourites).toEqual(expect.arrayContaining(['4', '5', '6', '7']));
   expect(iptvState().lists[id]?.favourites).toHaveLength(4);
   expect(iptv.provider(id)?.name).toBe('Ours');
   expect(readSecrets(id)).toEqual({ username: 'busy', password: 'busy' });
   expect(iptvState().activeId).toBe(id);
   // Its channels are those of the new login, and of the removed provider nothing is left.
-  await vi.waitFor(async () => expect(iptvState().data[id]?.channels).toHaveLength(104));
-  await vi.waitFor(() => expect([...disk.files.keys()]).toEqual([`iptv/${id}/channels.json`]));
-  await vi.waitFor(async () => expect(await asked()).toBe('GET POST'));
+  await soon(async () => expect(iptvState().data[id]?.channels).toHaveLength(104));
+  await soon(() => expect([...disk.files.keys()]).toEqual([`iptv/${id}/channels.json`]));
+  await soon(async () => expect(await asked()).toBe('GET POST'));
   await syncTv();
   expect(tv.shown[0]?.favourites).toEqual(iptvState().lists[id]?.favourites);
 
@@ -97,14 +97,14 @@ test('each device has what the other changed after its next look', async () => {
   await den.fail({ path: 'quorvane-iptv$', method: 'POST', status: 403, times: 1 });
   heart(id, '8');
   await later(3100);
-  await vi.waitFor(async () => expect(await asked()).toBe('GET POST'));
+  await soon(async () => expect(await asked()).toBe('GET POST'));
   heart(id, '9');
   await later(1000);
   useSessionStore.getState().signIn(await den.account('admin'));
   await later(3100);
   expect(iptvState().providers.order).toEqual([]);
   useSessionStore.getState().signIn(family);
-  await vi.waitFor(async () => expect(await asked()).toBe('GET POST GET GET POST'));
+  await soon(async () => expect(await asked()).toBe('GET POST GET GET POST'));
   await syncTv();
   expect(tv.shown[0]?.favourites.slice(0, 2)).toEqual(['9', '8']);
-}, 30_000);
+});

@@ -1,22 +1,20 @@
 import { getApi } from '@/accounts/client';
 import { type Session, useSessionStore } from '@/accounts/session';
-import { type CustomPrefs, setCustomPrefs } from '@/api/prefs';
+import { setCustomPrefs } from '@/api/prefs';
 import { createSerialRunner } from '@/net/gates';
 import { isOffline, useOnlineStore } from '@/net/reachability';
 import { onAppState } from '@/platform/appState';
-import { isSame } from '@/sync/same';
 import { bindSession } from '../binding';
 import { warn } from '../errors';
 import { iptvState, scopeId, useIptvStore } from '../store';
 import { useVodStore } from '../vod/store';
 import { applySynced } from './apply';
 import { loadMeta, readLocal, saveMeta } from './device';
-import { mergeBlobs } from './merge';
-import { localBlob, observe } from './observe';
-import { planApply, planIsEmpty } from './plan';
+import { meet } from './meet';
+import { observe } from './observe';
+import { planIsEmpty } from './plan';
 import type { SyncMeta } from './records';
 import { isKnownAdmin, PREFS_CLIENT, pullShared, runShares } from './sharing';
-import { blobText, codec, decodeChunks, isEmptyBlob } from './text';
 
 // The user's providers, favourites and places in films follow to every device of the account: a pull looks what the
 // others changed, a push only goes to the server when something changed here.
@@ -82,45 +80,27 @@ function noteChanges(account: Session): SyncMeta {
   return meta;
 }
 
-/** Tells whether the server's record was changed. */
+/**
+ * Tells whether the server's record was changed. Nothing is waited for between reading it, changing what is here and
+ * writing it: no change that the user makes meanwhile can be lost.
+ */
 async function exchange(account: Session, isCurrent: () => boolean): Promise<boolean> {
   let isChanged = false;
   let files: Promise<unknown> | undefined;
   const { serverUrl, token, userId } = account;
   await setCustomPrefs(getApi(serverUrl, token), userId, SYNC_PREFS_ID, PREFS_CLIENT, (prefs) => {
     if (!isCurrent()) return prefs;
-    const met = meet(account, prefs);
-    files = met.files;
-    isChanged = met.prefs !== prefs;
-    return met.prefs;
+    const local = readLocal();
+    const { plan, prefs: wanted, isTooLong } = meet(local, loadMeta(account), prefs, Date.now());
+    if (!planIsEmpty(plan, local)) files = applySynced(plan);
+    isChanged = wanted !== prefs;
+    saveMeta(account, { ...plan.meta, dirty: isChanged || isTooLong });
+    if (isTooLong) throw new Error('too large');
+    return wanted;
   });
   if (isChanged && isCurrent()) saveMeta(account, { ...loadMeta(account), dirty: false });
   await files;
   return isChanged;
-}
-
-/**
- * Device and server come to the same state. Nothing is waited for between reading and writing either of them, so that
- * no change that is made meanwhile can be lost.
- */
-function meet(
-  account: Session,
-  prefs: CustomPrefs,
-): { prefs: CustomPrefs; files: Promise<unknown> | undefined } {
-  const now = Date.now();
-  const server = decodeChunks(prefs);
-  const local = readLocal();
-  const meta = observe(loadMeta(account), local, now);
-  const merged = mergeBlobs(localBlob(meta, local), server, now);
-  const plan = planApply(local, merged, meta);
-  const files = planIsEmpty(plan, local) ? undefined : applySynced(plan);
-  const isNews = server ? !isSame(merged, server) : !isEmptyBlob(merged);
-  const written = isNews ? blobText(merged) : null;
-  // What the server wasn't given for its length is no news at the next look.
-  const isLeft = isNews && !isSame(written?.blob, server);
-  saveMeta(account, { ...plan.meta, dirty: isLeft });
-  if (isNews && !written) throw new Error('too large');
-  return { prefs: isLeft && written ? codec.withText(prefs, written.text) : prefs, files };
 }
 
 // What starts a cycle

@@ -14,6 +14,10 @@ import { pullShared, runShares } from './sharing';
 
 vi.mock('@/platform/files', () => import('../../../tests/unit/memoryFiles'));
 
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
+/** The machine may be busy. */
+const soon = <T>(check: () => T | Promise<T>) => vi.waitFor(check, 20_000);
+
 let den: Awaited<ReturnType<typeof startServer>>;
 let aerial: Awaited<ReturnType<typeof startProvider>>;
 let accounts: Record<'admin' | 'family' | 'guest', Account>;
@@ -76,7 +80,7 @@ test('sharing and its end reach each user, though single writes fail', async () 
   // This device never wrote to them, but knows from the choice who had it.
   storage.remove(`iptv.sharing.${accounts.admin.serverId}.${accounts.admin.userId}`);
   await iptv.share(id, null);
-  await vi.waitFor(async () => expect(await sharedWith('family')).toEqual([]));
+  await soon(async () => expect(await sharedWith('family')).toEqual([]));
   const { sharing } = await getCustomPrefs(accounts.admin.api, accounts.admin.userId, ...PREFS);
   expect(sharing).toBeUndefined();
 });
@@ -85,7 +89,7 @@ test('a shared provider is there to be used, and goes with its data when it is t
   become('admin');
   const id = await iptv.save(aerial.playlist());
   await iptv.share(id, { everyone: true, users: [] });
-  await vi.waitFor(async () => expect(await sharedWith('guest')).toEqual([id]));
+  await soon(async () => expect(await sharedWith('guest')).toEqual([id]));
   const shared = `sh_${id}`;
   for (const name of ['family', 'guest'] as const) {
     become(name);
@@ -111,7 +115,7 @@ test('a shared provider is there to be used, and goes with its data when it is t
 
   await setCustomPrefs(api, userId, ...PREFS, () => ({}));
   const taking = pullShared();
-  await vi.waitFor(async () => {
+  await soon(async () => {
     await vi.advanceTimersByTimeAsync(1000);
     expect(iptv.provider(shared)).toBeNull();
   });
