@@ -76,3 +76,41 @@ test('what one device adds, hearts and removes is on the other', async ({
   await expect(tv.page.getByText('Add an IPTV provider').filter({ visible: true })).toBeVisible();
   await tv.page.context().close();
 });
+
+test('an administrator shares a provider with everyone, and takes it from one', async ({
+  page,
+  browser,
+  servers,
+  aerial,
+}) => {
+  await signIn(page, 'phone');
+  const phone = new Device(page, 'phone');
+  await phone.add(aerial);
+  await phone.open('/providers');
+  await phone.button(/^Xtream: /).click();
+  await phone.button('Share with…').click();
+  const choice = (name: string) => page.getByRole('radio', { name });
+  await choice('Everyone').click();
+  for (const name of ['Everyone', 'family', 'guest']) await expect(choice(name)).toBeChecked();
+
+  const tv = await Device.startedBy(browser, servers, 'tv', 'family');
+  await tv.open('/providers');
+  await tv.button(/^Xtream: Shared by admin/).click();
+  await expect(tv.page.getByText('Only admin can change or remove this provider')).toBeVisible();
+
+  // Without everyone, the others stay chosen. What can't be stored isn't shown as if it were.
+  await fetch(`${servers.Den}/sandbox/faults`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify({ method: 'POST', path: 'iptv-shared', status: 403, times: 1 }),
+  });
+  await choice('family').click();
+  await expect(page.getByText('The sharing was not saved.')).toBeVisible();
+  await expect(choice('Everyone')).toBeChecked();
+  await choice('family').click();
+  await expect(choice('guest')).toBeChecked();
+  for (const name of ['Everyone', 'family']) await expect(choice(name)).not.toBeChecked();
+  await tv.open('/providers');
+  await expect(tv.button(/^Xtream: /)).toHaveCount(0);
+  await tv.page.context().close();
+});
