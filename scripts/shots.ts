@@ -35,6 +35,17 @@ const SCREENS: Record<string, (visit: Visit) => Promise<unknown>> = {
   films: async ({ open, find }) => open(`/library/${await find('Films', 'CollectionFolder')}`),
   film: openItem('Arcadia Drowned', 'Movie'),
   series: openItem('The Tidewardens', 'Series'),
+  music: ({ open }) => open('/music'),
+  songs: async ({ page, open }) => {
+    await open('/music');
+    await page.getByRole('tab', { name: 'Liked Songs' }).click();
+  },
+  books: async ({ open, find }) => open(`/music/${await find('Audiobooks', 'CollectionFolder')}?kind=books`),
+  search: async ({ page, open }) => {
+    await open('/search');
+    await page.getByRole('textbox', { name: 'Search' }).fill('harbour');
+    await page.getByText('Top result').waitFor();
+  },
   settings: ({ open }) => open('/settings'),
   report: ({ open }) => open('/report'),
   liveTv: async (visit) => {

@@ -1,0 +1,74 @@
+import { expect, type Page } from '@playwright/test';
+import { FORMS, startAddress } from './forms';
+import { ServerAccess } from './serverAccess';
+import { signIn } from './signIn';
+import { test } from './test';
+
+test.describe.configure({ timeout: 180_000 });
+const seen = expect.configure({ timeout: 60_000 });
+
+const button = (page: Page, name: string | RegExp) =>
+  page.getByRole('button', { name }).locator('visible=true');
+const musicTab = (page: Page, name: string) => page.getByRole('tab', { name, exact: true });
+const field = (page: Page) => page.getByRole('textbox', { name: 'Search' });
+
+test.describe('phone', () => {
+  test.use(FORMS.phone.context);
+
+  test('all liked songs play, also those that the list has not loaded yet', async ({ page, servers }) => {
+    const server = await ServerAccess.signIn(servers.Den);
+    const { Items } = await server.ask<{ Items: { Id: string }[] }>(
+      '/Items?includeItemTypes=Audio&recursive=true&limit=130',
+    );
+    for (const { Id } of Items) await server.ask(`/UserFavoriteItems/${Id}`, { method: 'POST' });
+    await signIn(page, 'phone');
+    await page.getByRole('tab', { name: 'Music' }).click();
+    await musicTab(page, 'Liked Songs').click();
+    const count = Number.parseInt((await page.getByText(/^\d+ songs$/).textContent()) ?? '', 10);
+    expect(count).toBeGreaterThanOrEqual(130);
+    await button(page, 'Play').first().click();
+    await button(page, /^Now playing/).click();
+    await seen(button(page, `Queue, ${count - 1} up next`)).toBeVisible();
+  });
+
+  test('a search is answered while typing, and kept once it was of use', async ({ page }) => {
+    await signIn(page, 'phone');
+    await page.getByRole('tab', { name: 'Search' }).click();
+    await field(page).pressSequentially('fine thanks');
+    await seen(button(page, /^Fine, Thanks, Album/)).toBeVisible();
+    await button(page, /^Fine, Thanks, Album/).click();
+    await expect(page).toHaveURL(/\/item\//);
+    await page.goBack();
+    await seen(field(page)).toHaveValue('fine thanks');
+    await field(page).fill('');
+    await button(page, 'Search for fine thanks').click();
+    await seen(button(page, /^Fine, Thanks, Album/)).toBeVisible();
+  });
+});
+
+test.describe('tv', () => {
+  test.use(FORMS.tv.context);
+
+  test('by remote: up from a song to the tabs, and from the search field to what was found', async ({
+    page,
+  }) => {
+    await signIn(page, 'tv');
+    await page.goto(startAddress('tv', '/music'));
+    await seen(page.locator(':focus[aria-label*=", "]')).toBeVisible();
+    await page.keyboard.press('ArrowUp');
+    await seen(musicTab(page, 'Home')).toBeFocused();
+    await page.keyboard.press('ArrowRight');
+    await page.keyboard.press('Enter');
+    await seen(button(page, /^Call It Morning/)).toBeVisible();
+    await seen(musicTab(page, 'Liked Songs')).toBeFocused();
+
+    await page.goto(startAddress('tv', '/search'));
+    await seen(button(page, 'All')).toBeFocused();
+    await page.keyboard.press('ArrowUp');
+    await seen(field(page)).toBeFocused();
+    await page.keyboard.type('tidewardens');
+    await seen(button(page, /^The Tidewardens, Show/)).toBeVisible();
+    await page.keyboard.press('Enter');
+    await seen(button(page, /^The Tidewardens, Show/)).toBeFocused();
+  });
+});
