@@ -25,19 +25,24 @@ export class FocusPlace {
     this.held = { key, index };
   }
 
-  /** The focus stays with its item when that moves, and with its place when the item is gone. */
-  follow<Item>(items: readonly Item[], keyOf: KeyOf<Item>): void {
+  /**
+   * The focus stays with its item when that moves, and with its place when the item is gone.
+   * Tells where that is; null when the page's focus isn't in this list.
+   */
+  follow<Item>(items: readonly Item[], keyOf: KeyOf<Item>): number | null {
     const { held, page } = this;
-    if (!held || page?.keeper.current !== this || !items.length) return;
+    if (!held || page?.keeper.current !== this || !items.length) return null;
     const isHeld = (item: Item | undefined, index: number) => !!item && keyOf(item, index) === held.key;
-    if (isHeld(items[held.index], held.index)) return;
+    if (isHeld(items[held.index], held.index)) return held.index;
     const moved = items.findIndex(isHeld);
     const index = moved < 0 ? Math.min(held.index, items.length - 1) : moved;
     const key = keyOf(items[index] as Item, index);
     const heir = this.cells.get(key);
-    if (!heir) return;
-    this.held = { key, index };
-    inheritFocus(page, heir);
+    if (heir) {
+      this.held = { key, index };
+      inheritFocus(page, heir);
+    }
+    return index;
   }
 }
 
@@ -45,7 +50,9 @@ export class FocusPlace {
 export function useFocusPlace<Item>(items: readonly Item[], keyOf: KeyOf<Item>): FocusPlace {
   const page = use(TvPageContext);
   const [place] = useState(() => new FocusPlace(page));
-  useLayoutEffect(() => place.follow(items, keyOf));
+  useLayoutEffect(() => {
+    place.follow(items, keyOf);
+  });
   return place;
 }
 

@@ -102,6 +102,11 @@ export function TvShelf<Item>({
     latest.current = focusTile;
   });
   const [onFocus] = useState(() => (item: Item, index: number) => latest.current(item, index));
+  // A tile that keeps the focus while it moves along the row doesn't gain it: the row must go after it.
+  useEffect(() => {
+    const index = place.follow(items, keyOf);
+    if (index !== null && index !== token.index) focusTile(items[index] as Item, index);
+  });
 
   if (count === 0) return null;
   return (

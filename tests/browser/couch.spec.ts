@@ -43,4 +43,23 @@ for (const look of ['tv', 'tv-classic'] as const)
       await press(page, 'ArrowUp', 'Play');
       await press(page, 'Escape', /^The Accidental Monk/);
     });
+
+    test('what was just watched comes first in its row, and the row goes there with the focus', async ({
+      page,
+    }) => {
+      await signIn(page, look);
+      await expect(focused(page)).toHaveAccessibleName('Resume');
+      await press(page, 'ArrowDown', /^Arcadia Drowned/);
+      await press(page, 'ArrowRight', /^The Tidewardens/);
+      await press(page, 'ArrowRight', /^88 Steps to the Sea/);
+      await press(page, 'Enter', /^(Play|Pause)$/);
+      await page.waitForFunction(() => (document.querySelector('video')?.currentTime ?? 0) > 0);
+      await expect(async () => {
+        await page.keyboard.press('Escape');
+        await expect(page).toHaveURL(/\/(\?.*)?$/, { timeout: 1000 });
+      }).toPass();
+      await expect(focused(page)).toHaveAccessibleName(/^88 Steps to the Sea/);
+      await expect(focused(page)).toBeInViewport({ ratio: 0.9 });
+      await press(page, 'ArrowLeft', 'Home');
+    });
   });
