@@ -2,6 +2,7 @@ import { errorText, offlineError } from '@/accounts/errors';
 import { useSessionStore } from '@/accounts/session';
 import { isOffline, reportNetworkError } from '@/net/reachability';
 import { errorText as logText, shortId } from '@/playback/diag';
+import { GOES_ON_WITHIN_MS } from '@/playback/keepGoing';
 import { refreshAfterPlayback } from '@/playback/staleLists';
 import { playerState, setPlayerState } from '@/playback/store';
 import type { DeckEvent } from './deck';
@@ -16,8 +17,6 @@ import { audioState, setAudioState } from './store';
 const BROKEN = 'This song could not be played.';
 /** The player's length of a song is taken where it differs by more from the server's. */
 const SAME_LENGTH_S = 0.5;
-/** After more than this nobody waits any more for music that broke off: it must not start in the night. */
-const GOES_ON_WITHIN_MS = 120_000;
 
 const isAtSessionServer = (url: string) =>
   url.startsWith(`${useSessionStore.getState().session?.serverUrl}/`);

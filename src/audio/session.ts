@@ -1,19 +1,14 @@
 import { useSessionStore } from '@/accounts/session';
 import { useOnlineStore } from '@/net/reachability';
 import { onAppState } from '@/platform/appState';
-import { keepRunning, onMustPause } from '@/platform/notInFront';
+import { onMustPause } from '@/platform/notInFront';
 import { shortId } from '@/playback/diag';
+import { keepGoing } from '@/playback/keepGoing';
 import { installPlayer } from '@/playback/players';
 import type { ProgressEvent } from '@/playback/reports';
 import { refreshAfterPlayback } from '@/playback/staleLists';
 import { stopHeard } from '@/playback/stopHeard';
-import {
-  initialPlayerState,
-  leavePlayer,
-  playerState,
-  setPlayerState,
-  usePlayerStore,
-} from '@/playback/store';
+import { initialPlayerState, leavePlayer, playerState, setPlayerState } from '@/playback/store';
 import { elementGain, followAppVolume } from '@/playback/volume';
 import { usePlaybackSettings } from '@/settings/playback';
 import type { AudioControls, SharedQueue } from './controls';
@@ -47,9 +42,7 @@ export class AudioSession extends AudioPicking implements AudioControls {
     onMustPause(() => {
       if (playerState().owner === 'audio') this.pause();
     });
-    usePlayerStore.subscribe(({ owner, playing, status }) =>
-      keepRunning('music', owner === 'audio' && (playing || status === 'loading' || status === 'buffering')),
-    );
+    keepGoing('audio');
     useSessionStore.subscribe(({ session }, { session: before }) => {
       const isSame = session?.serverId === before?.serverId && session?.userId === before?.userId;
       // The queue and its reports are those of the account that began it.

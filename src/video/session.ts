@@ -6,6 +6,7 @@ import { useOnlineStore } from '@/net/reachability';
 import { onAppState } from '@/platform/appState';
 import { onMustPause } from '@/platform/notInFront';
 import { controlGate, inGroupPlay, togglePauses } from '@/playback/groupGates';
+import { keepGoing } from '@/playback/keepGoing';
 import { installPlayer, type PlayRequest, type VideoPlayback } from '@/playback/players';
 import type { ProgressEvent } from '@/playback/reports';
 import { refreshAfterPlayback } from '@/playback/staleLists';
@@ -15,14 +16,13 @@ import { isTV } from '@/theme/flags';
 import { AutoSkip } from './autoSkip';
 import { getEngine } from './engine';
 import { followEngine } from './followEngine';
-import { keepGoing } from './keepGoing';
 import { PlaysOn } from './playsOn';
 import { videoPosition } from './snapshot';
 import type { VideoSource } from './source';
 import { ExternalTitle } from './sources/externalTitle';
 import { LiveChannel } from './sources/liveChannel';
 import { ServerTitle } from './sources/serverTitle';
-import { GOES_ON_WITHIN_MS, Stage } from './stage';
+import { Stage } from './stage';
 
 /** A seek never lands on the very end, where the title would be over. */
 const END_GAP_S = 0.5;
@@ -47,7 +47,7 @@ export class VideoSession implements VideoPlayback {
       this.reportNow('Background');
     });
     onMustPause(() => this.pause());
-    keepGoing(GOES_ON_WITHIN_MS);
+    keepGoing('video');
     useSessionStore.subscribe(({ session }, { session: before }) => {
       const moved = session?.serverId === before?.serverId && session?.serverUrl !== before?.serverUrl;
       if (moved) this.stage.followServer();

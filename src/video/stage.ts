@@ -2,6 +2,7 @@ import { describeError } from '@/accounts/errors';
 import { createGate } from '@/net/gates';
 import { checkServer } from '@/net/reachability';
 import { diag, errorText as logText, shortId } from '@/playback/diag';
+import { GOES_ON_WITHIN_MS } from '@/playback/keepGoing';
 import {
   initialPlayerState,
   isLive,
@@ -19,9 +20,6 @@ import { videoPosition, videoReports } from './snapshot';
 import { type Facts, type Stream, type Trouble, Unplayable, type VideoSource, type Wish } from './source';
 import { NO_PLAN } from './sources/providerStreams';
 import { loadErrorText } from './titleInfo';
-
-/** After more than this nobody waits any more for a title that broke: it must not start in the night. */
-export const GOES_ON_WITHIN_MS = 120_000;
 
 /** How a title comes to play. */
 type Entrance = {
