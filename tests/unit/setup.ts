@@ -1,6 +1,6 @@
 import Module from 'node:module';
 import { cleanup } from '@testing-library/react';
-import { afterEach, vi } from 'vitest';
+import { afterAll, afterEach, vi } from 'vitest';
 
 // Packages that Node loads itself must find the browser side of React Native too.
 // biome-ignore lint/suspicious/noExplicitAny: Node's loader has no types for this
@@ -26,5 +26,7 @@ if (!loader.forWeb) {
 }
 // The simulated browser has no fonts to wait for.
 vi.mock('expo-font', () => ({ loadAsync: async () => {}, FontDisplay: {} }));
-vi.resetModules(); // files share a worker: stores must not leak into the next one
+// Files share a worker: neither stores nor a stopped clock may leak into the next one.
+vi.resetModules();
+afterAll(() => vi.useRealTimers());
 afterEach(cleanup);
