@@ -3,11 +3,10 @@ import type { Page } from '@playwright/test';
 import { startSandbox } from '../sandbox/start';
 import { browserApp } from '../scripts/lib/browserApp';
 import { startAddress } from '../tests/browser/forms';
-import type { Row } from './row';
+import { median, type Row } from './row';
 
 const RUNS = 5;
 const FIRST_ROW = '[aria-label^="1 Northlight One"]';
-const median = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1] ?? 0;
 
 type Watch = { pressed: number; shown: number; longest: number };
 const watched = (page: Page) => page.evaluate(() => (window as unknown as { watch: Watch }).watch);

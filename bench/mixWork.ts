@@ -5,12 +5,10 @@ import { hopOf } from '@/audio/mix/onsets';
 import { type AutomixCache, CACHE_CAP, cachePut, EMPTY_CACHE, pieceOf } from '@/audio/mix/pieces';
 import { RATE, song } from '@/audio/mix/testSongs';
 import { keep } from '@/settings/keep';
-import type { Row } from './row';
+import { median, type Row } from './row';
 
 const TIMES = 5;
 const SIZE = 512;
-
-const median = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1] ?? 0;
 
 async function timed(work: () => unknown): Promise<number> {
   const runs: number[] = [];

@@ -3,7 +3,8 @@ import { browserApp } from '../scripts/lib/browserApp';
 import { startAddress } from '../tests/browser/forms';
 import { pressLockScreen, recordLockScreen } from '../tests/browser/lockScreen';
 import { ServerAccess } from '../tests/browser/serverAccess';
-import type { Row } from './row';
+import { median, type Row } from './row';
+import { scriptMs } from './scripts';
 
 /** As the other benches: closer to a phone than the computer that runs this. */
 const SLOWED = 4;
@@ -91,13 +92,11 @@ const bareAudio = (page: Page, source: string, run: number) =>
     return ms;
   }, `${source}&run=${run}`);
 
-const median = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1] ?? 0;
-
 /** How soon a song is heard after the press, how close the next one follows, and what it costs meanwhile. */
 export async function musicBench(): Promise<Row[]> {
   const app = await browserApp({ slowed: SLOWED });
   try {
-    const { page, context } = await app.signedIn('phone');
+    const { page } = await app.signedIn('phone');
     page.setDefaultTimeout(120_000);
     const bare = (await app.open('phone')).page;
     await bare.goto(`${app.serverUrl}/System/Ping`);
@@ -121,15 +120,7 @@ export async function musicBench(): Promise<Row[]> {
       alone.push(await bareAudio(bare, source, run));
     }
 
-    const client = await context.newCDPSession(page);
-    await client.send('Performance.enable');
-    const scriptMs = async () => {
-      const { metrics } = await client.send('Performance.getMetrics');
-      return 1000 * (metrics.find(({ name }) => name === 'ScriptDuration')?.value ?? 0);
-    };
-    const before = await scriptMs();
-    await page.waitForTimeout(HEARD_S * 1000);
-    const script = (await scriptMs()) - before;
+    const script = await scriptMs(page, HEARD_S);
 
     const title = () => page.evaluate(() => navigator.mediaSession.metadata?.title);
     const first = await title();

@@ -2,7 +2,8 @@ import type { Page } from '@playwright/test';
 import { browserApp } from '../scripts/lib/browserApp';
 import { startAddress } from '../tests/browser/forms';
 import { ServerAccess } from '../tests/browser/serverAccess';
-import type { Row } from './row';
+import { median, type Row } from './row';
+import { scriptMs } from './scripts';
 
 /** As the other benches: closer to a phone than the computer that runs this. */
 const SLOWED = 4;
@@ -59,13 +60,11 @@ const bareVideo = (page: Page, source: string, run: number) =>
     [`${source}&run=${run}`],
   );
 
-const median = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1] ?? 0;
-
 /** How soon a film shows after the press, and what it costs while it plays. */
 export async function playbackBench(): Promise<Row[]> {
   const app = await browserApp({ slowed: SLOWED });
   try {
-    const { page, context } = await app.signedIn('phone');
+    const { page } = await app.signedIn('phone');
     page.setDefaultTimeout(120_000);
     const bare = (await app.open('phone')).page;
     await bare.goto(`${app.serverUrl}/System/Ping`);
@@ -83,15 +82,7 @@ export async function playbackBench(): Promise<Row[]> {
       if (run < RUNS - 1) await page.keyboard.press('Escape');
       alone.push(await bareVideo(bare, source, run));
     }
-    const client = await context.newCDPSession(page);
-    await client.send('Performance.enable');
-    const scriptMs = async () => {
-      const { metrics } = await client.send('Performance.getMetrics');
-      return 1000 * (metrics.find(({ name }) => name === 'ScriptDuration')?.value ?? 0);
-    };
-    const before = await scriptMs();
-    await page.waitForTimeout(WATCHED_S * 1000);
-    const script = (await scriptMs()) - before;
+    const script = await scriptMs(page, WATCHED_S);
     return [
       { name: 'Press to first picture', value: Math.round(median(pressed)), unit: 'ms', note: 'direct play' },
       { name: 'The same file in a bare <video>', value: Math.round(median(alone)), unit: 'ms', note: '' },

@@ -1,2 +1,4 @@
 /** One measured figure. */
 export type Row = { name: string; value: number; unit: string; note: string };
+
+export const median = (values: number[]): number => values.sort((a, b) => a - b)[values.length >> 1] ?? 0;

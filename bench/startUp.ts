@@ -9,7 +9,7 @@ import { serveApp } from '../scripts/lib/serve.mjs';
 import { buildApp } from '../scripts/lib/setup.mjs';
 import { startAddress } from '../tests/browser/forms';
 import { startApp } from '../tests/device/madeUpDevice.mjs';
-import type { Row } from './row';
+import { median, type Row } from './row';
 
 /** As the other benches: closer to a phone than the computer that runs this. */
 const SLOWED = 4;
@@ -81,8 +81,6 @@ async function watch(page: Page, text: string) {
     });
   };
 }
-
-const median = (values: number[]): number => values.sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0;
 
 /** How soon something stands on the screen, in a browser slowed down to a phone's or TV's pace. */
 export async function startUpBench(): Promise<Row[]> {
