@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ReactNode, use, useEffect, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import Animated, { useAnimatedScrollHandler, useSharedValue } from 'react-native-reanimated';
 import { BillboardRows } from '@/browse/billboard';
@@ -7,8 +7,9 @@ import { useTabBottomPadding } from '@/navigation/tabBar';
 import type { HomeSectionEntry } from '@/registry/homeSections';
 import { useLayout } from '@/theme/layout';
 import { tvPageEndPadding } from '@/theme/tv';
+import { inheritFocus } from '@/tvfocus/engine';
 import { useGlide } from '@/tvfocus/glide';
-import { TV_RAIL_INSET, useTvFullBleed } from '@/tvfocus/page';
+import { TV_RAIL_INSET, TvPageContext, useTvFullBleed } from '@/tvfocus/page';
 import { TvRowScroll, tvDrivenScroll } from '@/tvfocus/scroll';
 import { mountedCut, rowsToMount } from '@/tvfocus/shelfRules';
 import { Billboard } from './billboardView';
@@ -31,7 +32,8 @@ export function TvHome({ sections }: { sections: readonly HomeSectionEntry[] }) 
   const shown = useMountedRows(sections, rows);
   const bottom = useEndPadding(rows);
   const glide = useGlide('y');
-  useEffect(() => rows.set({ glide }));
+  const page = use(TvPageContext);
+  useEffect(() => rows.set({ glide, onSuccessor: (row) => page && inheritFocus(page, row) }));
   const onScroll = useAnimatedScrollHandler((event) => scrollY.set(event.contentOffset.y));
   return (
     <View style={styles.fill}>

@@ -21,16 +21,25 @@ export class TvRows implements TvPageRows {
   onChange: () => void = () => {};
   /** Once the top of the last row is known. */
   onMeasured: (lastTop: number) => void = () => {};
+  /** The row in use is gone; this one took its place. */
+  onSuccessor: (row: View) => void = () => {};
 
   private readonly tracked = new Map<Anchor, SharedValue<number> | undefined>();
   private readonly tops = new WeakMap<View, number>();
   private pending: View | null = null;
+  private inUse: View | null = null;
+  /** Where the row in use stood, when it is gone. */
+  private vacant: number | null = null;
   private measuring = false;
 
   constructor(readonly scrollY: SharedValue<number>) {}
 
   /** For components: React's compiler passes over those that write to it themselves. */
-  set(change: Partial<Pick<TvRows, 'height' | 'viewport' | 'glide' | 'onChange' | 'onMeasured'>>): void {
+  set(
+    change: Partial<
+      Pick<TvRows, 'height' | 'viewport' | 'glide' | 'onChange' | 'onMeasured' | 'onSuccessor'>
+    >,
+  ): void {
     Object.assign(this, change);
   }
 
@@ -38,6 +47,7 @@ export class TvRows implements TvPageRows {
     this.lastMove = Date.now();
     if (!this.pending) setTimeout(() => this.run(), 0);
     this.pending = row;
+    this.inUse = row;
   };
 
   /** For what isn't a row; a row in it goes before it. */
@@ -46,9 +56,15 @@ export class TvRows implements TvPageRows {
   };
 
   track = (row: Anchor, top?: SharedValue<number>): (() => void) => {
+    const view = row.current;
     this.tracked.set(row, top);
     this.measureSoon();
-    return () => this.tracked.delete(row);
+    return () => {
+      this.tracked.delete(row);
+      if (!view || view !== this.inUse) return;
+      this.vacant = this.tops.get(view) ?? this.target;
+      this.measureSoon();
+    };
   };
 
   measureSoon(): void {
@@ -95,7 +111,9 @@ export class TvRows implements TvPageRows {
     let last = 0;
     const settle = () => {
       left -= 1;
-      if (left === 0) this.onMeasured(last);
+      if (left > 0) return;
+      this.onMeasured(last);
+      this.succeed();
     };
     for (const [{ current: row }, top] of this.tracked) {
       if (!row) continue;
@@ -110,5 +128,16 @@ export class TvRows implements TvPageRows {
         settle,
       );
     }
+  }
+
+  private succeed(): void {
+    const { vacant } = this;
+    if (vacant === null) return;
+    this.vacant = null;
+    const rows = [...this.tracked.keys()]
+      .flatMap(({ current: row }) => (row ? [{ row, top: this.tops.get(row) ?? 0 }] : []))
+      .sort((a, b) => a.top - b.top);
+    const next = rows.find(({ top }) => top >= vacant - 1) ?? rows.at(-1);
+    if (next) this.onSuccessor(next.row);
   }
 }

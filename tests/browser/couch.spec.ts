@@ -62,4 +62,20 @@ for (const look of ['tv', 'tv-classic'] as const)
       await expect(focused(page)).toBeInViewport({ ratio: 0.9 });
       await press(page, 'ArrowLeft', 'Home');
     });
+
+    test('a row that goes with its only title leaves the focus to the next row', async ({ page }) => {
+      await page.route(/\/UserItems\/Resume/, async (route) => {
+        const response = await route.fetch();
+        const answer = await response.json();
+        const Items = answer.Items.filter(({ Name }: { Name: string }) => Name === '88 Steps to the Sea');
+        await route.fulfill({ response, json: { ...answer, Items, TotalRecordCount: Items.length } });
+      });
+      await signIn(page, look);
+      await expect(focused(page)).toHaveAccessibleName('Resume');
+      await press(page, 'ArrowDown', /^88 Steps to the Sea/);
+      await page.keyboard.press('m');
+      await page.getByRole('button', { name: 'Mark as played' }).focus();
+      await press(page, 'Enter', /^Black Spruce/);
+      await expect(focused(page)).toBeInViewport({ ratio: 0.9 });
+    });
   });
