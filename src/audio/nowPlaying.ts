@@ -1,5 +1,6 @@
 import { chaptersOf } from '@/playback/chapters';
 import type { NowPlaying } from '@/playback/store';
+import { NO_PLAN } from '@/playback/streamPlan';
 import { ticksToSecondsExact } from '@/playback/ticks';
 import { type AudioQueue, type QueueEntry, upcomingEntry } from './queue';
 import type { SongStream } from './streams';
@@ -20,17 +21,11 @@ export function audioNowPlaying(
     item,
     queue: queue.entries.slice(queue.index + 1, queue.index + 1 + MOST_LISTED).map((it) => it.item),
     plan: {
+      ...NO_PLAN,
       url: stream?.url ?? '',
-      isHls: false,
       playMethod: stream?.playMethod ?? 'DirectPlay',
       mediaSourceId: item.MediaSources?.[0]?.Id || item.Id,
       playSessionId: stream?.playSessionId ?? null,
-      audio: [],
-      subtitles: [],
-      audioIndex: null,
-      subtitleIndex: null,
-      burnedSubtitle: false,
-      original: null,
     },
     segments: [],
     chapters: chaptersOf(item.Chapters, ticksToSecondsExact(item.RunTimeTicks)),

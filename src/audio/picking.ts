@@ -158,7 +158,7 @@ export abstract class AudioPicking extends AudioTransport {
       if (songs.length) await this.playList(songs, { source, longForm: false });
       else toast('The server found no songs for a mix.');
     } catch (failure) {
-      warn(errorText(failure));
+      if (this.picks.current(pick)) warn(errorText(failure));
     }
   }
 

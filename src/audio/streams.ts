@@ -3,10 +3,9 @@ import { sameServerId } from '@/accounts/addresses';
 import { useSessionStore } from '@/accounts/session';
 import { accountRights } from '@/api/rights';
 import { localFileFor } from '@/downloads/lookups';
-import { fillRandom } from '@/platform/random';
 import { onCellular, playContext } from '@/playback/context';
 import { audioCapabilities, buildDeviceProfile } from '@/playback/deviceProfile';
-import { predictPlayMethod, universalAudioUrl } from '@/playback/songStream';
+import { newPlaySessionId, predictPlayMethod, universalAudioUrl } from '@/playback/songStream';
 import { playbackInfoBody } from '@/playback/streamPlan';
 import { secondsToTicks } from '@/playback/ticks';
 import { bitrateFor, usePlaybackSettings } from '@/settings/playback';
@@ -24,9 +23,6 @@ export type SongStream = {
 
 /** Below this a converted stream begins with the song. */
 const SHORTEST_OFFSET_S = 0.5;
-
-const newPlaySessionId = () =>
-  Array.from(fillRandom(new Uint8Array(16)), (byte) => byte.toString(16).padStart(2, '0')).join('');
 
 /** Items of an older server name none. */
 export const isOfSessionServer = ({ ServerId }: BaseItemDto): boolean => {

@@ -1,5 +1,4 @@
 import type { BaseItemDto, MediaSourceInfo } from '@jellyfin/sdk/lib/generated-client/models';
-import { randomId } from '@/accounts/identity';
 import { getItem } from '@/api/browse';
 import { getPlaybackInfo } from '@/api/playback';
 import { accountRights } from '@/api/rights';
@@ -9,6 +8,7 @@ import { folderOf } from '@/downloads/paths';
 import type { DownloadGroup, DownloadRecord } from '@/downloads/records';
 import { downloadsState, rekeyRecord } from '@/downloads/store';
 import { audioCapabilities, buildDeviceProfile, mediaCapabilities } from '@/playback/deviceProfile';
+import { newPlaySessionId } from '@/playback/songStream';
 import { pickSource, playbackInfoBody } from '@/playback/streamPlan';
 import { MAX_BITRATE } from '@/settings/playback';
 import type { DownloadContext } from './accounts';
@@ -107,7 +107,7 @@ async function prepareSong(context: DownloadContext, item: BaseItemDto): Promise
   const profile = buildDeviceProfile(audioCapabilities(), { maxBitrate: MAX_BITRATE });
   const plan = audioPlan(server, item, profile, {
     userId,
-    playSessionId: randomId().replaceAll('-', ''),
+    playSessionId: newPlaySessionId(),
     mayConvert: (await accountRights(api, context)).convertAudio,
   });
   return { plan, item };

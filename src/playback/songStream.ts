@@ -1,5 +1,6 @@
 import type { BaseItemDto, DeviceProfile, PlayMethod } from '@jellyfin/sdk/lib/generated-client/models';
 import { pathId } from '@/accounts/client';
+import { randomId } from '@/accounts/identity';
 import { queryOf, type StreamServer, streamAddress } from './streamAddress';
 import { secondsToTicks } from './ticks';
 
@@ -33,6 +34,9 @@ export function universalContainers(profile: DeviceProfile): string {
   );
   return [...new Set(entries)].join(',');
 }
+
+/** By it the server knows a stream that it converts. */
+export const newPlaySessionId = (): string => randomId().replaceAll('-', '');
 
 export function universalAudioUrl(
   server: StreamServer,

@@ -56,6 +56,21 @@ export type StreamPlan = {
   fromPeer?: boolean;
 };
 
+/** A stream of which nothing is known but its address. */
+export const NO_PLAN: StreamPlan = {
+  url: '',
+  isHls: false,
+  playMethod: 'DirectPlay',
+  mediaSourceId: '',
+  playSessionId: null,
+  audio: [],
+  subtitles: [],
+  audioIndex: null,
+  subtitleIndex: null,
+  burnedSubtitle: false,
+  original: null,
+};
+
 type Tracks = { audioIndex?: number | null; subtitleIndex?: number | null };
 
 export const playbackInfoBody = (

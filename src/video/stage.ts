@@ -12,13 +12,13 @@ import {
   playerState,
   setPlayerState,
 } from '@/playback/store';
+import { NO_PLAN } from '@/playback/streamPlan';
 import { secondsToTicks, ticksToSecondsExact } from '@/playback/ticks';
 import { usePlaybackSettings } from '@/settings/playback';
 import { getEngine } from './engine';
 import { SideSubtitles } from './sideSubtitles';
 import { videoPosition, videoReports } from './snapshot';
 import { type Facts, type Stream, type Trouble, Unplayable, type VideoSource, type Wish } from './source';
-import { NO_PLAN } from './sources/providerStreams';
 import { loadErrorText } from './titleInfo';
 
 /** How a title comes to play. */

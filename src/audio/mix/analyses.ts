@@ -1,8 +1,7 @@
 import { readJson, storage } from '@/accounts/stores';
 import { createGate, createSerialRunner } from '@/net/gates';
-import { fillRandom } from '@/platform/random';
 import { diag, shortId } from '@/playback/diag';
-import { PCM_BYTES_PER_SECOND } from '@/playback/songStream';
+import { newPlaySessionId, PCM_BYTES_PER_SECOND } from '@/playback/songStream';
 import { keep } from '@/settings/keep';
 import { analyseBeats } from './beats';
 import { fetchPcm } from './fetchPcm';
@@ -36,8 +35,6 @@ export type AutomixSong = { itemId: string; duration: number };
 type Wish = { source: AutomixSource; song: AutomixSong; part: SongPart };
 
 const nextTurn = () => new Promise<void>((resolve) => setTimeout(resolve, 0));
-const playSession = () =>
-  Array.from(fillRandom(new Uint8Array(16)), (byte) => byte.toString(16).padStart(2, '0')).join('');
 const round = (value: number | undefined, digits: number) =>
   value === undefined ? null : Number(value.toFixed(digits));
 
@@ -103,7 +100,7 @@ export class AutomixAnalyses {
     const item = shortId(song.itemId);
     const begun = Date.now();
     const start = part === 'outro' ? Math.max(0, song.duration - PIECE_S) : 0;
-    const session = playSession();
+    const session = newPlaySessionId();
     const bytes = await fetchPcm(source.url(song.itemId, start, session), FETCH);
     if (part === 'intro') source.stop(session).catch(() => {});
     const slices = { pause: nextTurn, stopped };

@@ -9,7 +9,7 @@ import type {
 import { type ProgressEvent, ProgressReporter } from '@/playback/reports';
 import { externalSegments } from '@/playback/skipRules';
 import { playerState } from '@/playback/store';
-import type { SubtitleOption } from '@/playback/streamPlan';
+import { NO_PLAN, type SubtitleOption } from '@/playback/streamPlan';
 import { toast } from '@/ui/toast';
 import { getEngine } from '../engine';
 import { videoSnapshot } from '../snapshot';
@@ -36,7 +36,7 @@ import {
   qualityCandidates,
   withStreamFacts,
 } from './externalRules';
-import { NO_PLAN, NOTHING_TO_TRY, webAddress } from './providerStreams';
+import { NOTHING_TO_TRY, webAddress } from './providerStreams';
 
 const SHORTEST_INTERVAL_MS = 1000;
 

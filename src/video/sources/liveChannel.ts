@@ -1,10 +1,11 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import type { LivePlayRequest, StreamChoice } from '@/iptv/playRequests';
+import { NO_PLAN } from '@/playback/streamPlan';
 import { getEngine } from '../engine';
 import { type Facts, type Still, type Stream, type Trouble, Unplayable, type VideoSource } from '../source';
 import { StreamTracks } from '../streamTracks';
 import { titleKey } from '../trackPreferences';
-import { NO_PLAN, NOTHING_TO_TRY, speakable, webAddress } from './providerStreams';
+import { NOTHING_TO_TRY, speakable, webAddress } from './providerStreams';
 
 export const LIVE_STALL_MS = 15_000;
 export const LIVE_RESTART_LIMIT = 3;

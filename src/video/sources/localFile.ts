@@ -11,7 +11,7 @@ import { playContext } from '@/playback/context';
 import type { PlayRequest } from '@/playback/players';
 import { isForeignDownload, type ProgressEvent } from '@/playback/reports';
 import { refreshAfterPlayback } from '@/playback/staleLists';
-import { audioOptions, type StreamPlan, type SubtitleOption } from '@/playback/streamPlan';
+import { audioOptions, NO_PLAN, type StreamPlan, type SubtitleOption } from '@/playback/streamPlan';
 import { ticksToSecondsExact } from '@/playback/ticks';
 import { pickTrickplay } from '@/playback/trickplay';
 import { FileTracks } from '../fileTracks';
@@ -124,11 +124,9 @@ function localPlan(record: DownloadRecord, url: string): StreamPlan {
   const [source] = record.item.MediaSources ?? [];
   const audio = source && record.method === 'original' ? audioOptions(source) : [];
   return {
+    ...NO_PLAN,
     url,
-    isHls: false,
-    playMethod: 'DirectPlay',
     mediaSourceId: record.mediaSourceId,
-    playSessionId: null,
     audio,
     subtitles: record.subtitles.map(({ file, ...subtitle }) => ({
       ...subtitle,
@@ -137,9 +135,6 @@ function localPlan(record: DownloadRecord, url: string): StreamPlan {
       isExternal: true,
     })),
     audioIndex: (audio.find(({ isDefault }) => isDefault) ?? audio[0])?.index ?? null,
-    subtitleIndex: null,
-    burnedSubtitle: false,
-    original: null,
     isLocal: true,
   };
 }

@@ -1,24 +1,8 @@
 import type { StreamChoice } from '@/iptv/playRequests';
-import type { StreamPlan } from '@/playback/streamPlan';
 
 // What channels and the titles of providers have in common.
 
 export const NOTHING_TO_TRY: StreamChoice = { candidates: [], userAgent: null, unsupported: null };
-
-/** A stream of which nothing is known but its address. */
-export const NO_PLAN: StreamPlan = {
-  url: '',
-  isHls: false,
-  playMethod: 'DirectPlay',
-  mediaSourceId: '',
-  playSessionId: null,
-  audio: [],
-  subtitles: [],
-  audioIndex: null,
-  subtitleIndex: null,
-  burnedSubtitle: false,
-  original: null,
-};
 
 /** What a player says of a failure, unless it is a mere code or tells an address: logins of providers stand in there. */
 export const speakable = (text: string | undefined): string | null =>
