@@ -28,6 +28,8 @@ test('subtitles are asked for again while the server still looks for them; what 
   await server.fail({ path: 'Subtitles/2/', status: 504, times: 2 });
   await server.fail({ path: 'Subtitles/3/', html: true });
   await server.fail({ path: 'Images/Backdrop', status: 404 });
+  // To paint one takes longer than the hurried clock allows.
+  await server.fail({ path: 'Images/Primary', json: 'a picture' });
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
   const { serverUrl: baseUrl, token, serverId, userId, api } = account;
   let extras: Awaited<ReturnType<typeof saveExtras>> | undefined;
