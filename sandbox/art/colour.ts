@@ -13,7 +13,6 @@ export const mix = (a: Colour, b: Colour, share: number): Colour => [
 ];
 export const css = ([r, g, b]: Colour, alpha = 1) =>
   `rgba(${Math.round(r)},${Math.round(g)},${Math.round(b)},${alpha})`;
-export const BLACK: Colour = [6, 7, 12];
 export const WHITE: Colour = [255, 252, 245];
 export const luminance = ([r, g, b]: Colour) => (0.2126 * r + 0.7152 * g + 0.0722 * b) / 255;
 

@@ -55,9 +55,6 @@ export function normalizeSubtitleAppearance(value: unknown): SubtitleAppearance 
   };
 }
 
-export const optionLabel = (options: readonly Option<string>[], value: string): string =>
-  options.find((option) => option.value === value)?.label ?? '';
-
 export const useSubtitleSettings = createSettings(KEY, (stored) => ({
   version: 1,
   ...normalizeSubtitleAppearance(stored),

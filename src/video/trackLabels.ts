@@ -42,9 +42,6 @@ export function codecName(codec: string | null | undefined): string | null {
   return [key, ...shorter].map((it) => CODEC_NAMES.get(it)).find(Boolean) ?? null;
 }
 
-export const isImageSubtitle = (codec: string | null | undefined): boolean =>
-  ['PGS', 'DVB', 'VobSub'].includes(codecName(codec) ?? '');
-
 type TrackKind = 'audio' | 'subtitle';
 const WORD = { audio: 'Track', subtitle: 'Subtitle' };
 
