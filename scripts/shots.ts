@@ -40,7 +40,8 @@ const SCREENS: Record<string, (visit: Visit) => Promise<unknown>> = {
     await open('/music');
     await page.getByRole('tab', { name: 'Liked Songs' }).click();
   },
-  books: async ({ open, find }) => open(`/music/${await find('Audiobooks', 'CollectionFolder')}?kind=books`),
+  books: async ({ open, find }) =>
+    open(`/music/${await find('Audiobooks', 'CollectionFolder')}?kind=books&name=Audiobooks`),
   search: async ({ page, open }) => {
     await open('/search');
     await page.getByRole('textbox', { name: 'Search' }).fill('harbour');
@@ -56,6 +57,12 @@ const SCREENS: Record<string, (visit: Visit) => Promise<unknown>> = {
     await openLiveTv(visit);
     await visit.page.getByRole('button', { name: /^3 Kestrel/ }).click();
     await visit.page.waitForFunction(() => (document.querySelector('video')?.currentTime ?? 0) > 0);
+  },
+  downloads: async ({ page, open, find }) => {
+    await open(`/item/${await find('Blue Kitchen', 'MusicAlbum')}`);
+    const button = page.getByRole('button', { name: 'Download', exact: true });
+    if (await button.isVisible()) await button.click();
+    await open('/downloads');
   },
   player: async ({ page, open, find }) => {
     await open(`/item/${await find('Arcadia Drowned', 'Movie')}`);
