@@ -2,19 +2,20 @@ import { mkdirSync } from 'node:fs';
 import type { Page } from '@playwright/test';
 import { startSandbox } from '../sandbox/start';
 import { FORMS, type Form, startAddress } from '../tests/browser/forms';
+import { ServerAccess } from '../tests/browser/serverAccess';
 import { browserApp } from './lib/browserApp';
 
 // npm run shots takes all; `npm run shots -- film player` the named ones. The pictures land in shots/.
 type Visit = {
   page: Page;
   open: (path: string) => Promise<unknown>;
-  find: (name: string, type: string) => Promise<string>;
+  server: ServerAccess;
 };
 
 const openItem =
   (name: string, type: string) =>
-  async ({ open, find }: Visit) =>
-    open(`/item/${await find(name, type)}`);
+  async ({ open, server }: Visit) =>
+    open(`/item/${await server.find(type, name)}`);
 
 let provider: ReturnType<typeof startSandbox> | undefined;
 
@@ -32,7 +33,7 @@ async function openLiveTv({ page, open }: Visit): Promise<void> {
 const SCREENS: Record<string, (visit: Visit) => Promise<unknown>> = {
   home: async () => {},
   libraries: ({ open }) => open('/libraries'),
-  films: async ({ open, find }) => open(`/library/${await find('Films', 'CollectionFolder')}`),
+  films: async ({ open, server }) => open(`/library/${await server.findLibrary('Films')}`),
   film: openItem('Arcadia Drowned', 'Movie'),
   series: openItem('The Tidewardens', 'Series'),
   music: ({ open }) => open('/music'),
@@ -40,8 +41,8 @@ const SCREENS: Record<string, (visit: Visit) => Promise<unknown>> = {
     await open('/music');
     await page.getByRole('tab', { name: 'Liked Songs' }).click();
   },
-  books: async ({ open, find }) =>
-    open(`/music/${await find('Audiobooks', 'CollectionFolder')}?kind=books&name=Audiobooks`),
+  books: async ({ open, server }) =>
+    open(`/music/${await server.findLibrary('Audiobooks')}?kind=books&name=Audiobooks`),
   search: async ({ page, open }) => {
     await open('/search');
     await page.getByRole('textbox', { name: 'Search' }).fill('harbour');
@@ -58,14 +59,14 @@ const SCREENS: Record<string, (visit: Visit) => Promise<unknown>> = {
     await visit.page.getByRole('button', { name: /^3 Kestrel/ }).click();
     await visit.page.waitForFunction(() => (document.querySelector('video')?.currentTime ?? 0) > 0);
   },
-  downloads: async ({ page, open, find }) => {
-    await open(`/item/${await find('Blue Kitchen', 'MusicAlbum')}`);
+  downloads: async ({ page, open, server }) => {
+    await open(`/item/${await server.find('MusicAlbum', 'Blue Kitchen')}`);
     const button = page.getByRole('button', { name: 'Download', exact: true });
     if (await button.isVisible()) await button.click();
     await open('/downloads');
   },
-  player: async ({ page, open, find }) => {
-    await open(`/item/${await find('Arcadia Drowned', 'Movie')}`);
+  player: async ({ page, open, server }) => {
+    await open(`/item/${await server.find('Movie', 'Arcadia Drowned')}`);
     await page
       .getByRole('button', { name: /^(Play|Resume)/ })
       .first()
@@ -78,8 +79,8 @@ const SCREENS: Record<string, (visit: Visit) => Promise<unknown>> = {
 };
 
 /** The music player with one of its panels. */
-async function openSong({ page, open, find }: Visit, panel?: string | RegExp) {
-  await open(`/item/${await find('Departures', 'MusicAlbum')}`);
+async function openSong({ page, open, server }: Visit, panel?: string | RegExp) {
+  await open(`/item/${await server.find('MusicAlbum', 'Departures')}`);
   await page.getByRole('button', { name: /^Eleven Oranges/ }).click();
   // On a TV the row of the song that plays leads to the player, also from the time before.
   const opener = page.getByRole('button', { name: /^Now playing: |^Eleven Oranges.*, playing$/ }).last();
@@ -91,30 +92,6 @@ async function openSong({ page, open, find }: Visit, panel?: string | RegExp) {
   if (panel) await page.getByRole('button', { name: panel }).last().click();
 }
 
-/** Asks the server for the id of a title. */
-async function finder(server: string) {
-  const client = 'MediaBrowser Client="Shots", Device="Shots", DeviceId="shots", Version="1"';
-  const ask = async (path: string, token = '', body?: object) => {
-    const response = await fetch(server + path, {
-      method: body ? 'POST' : 'GET',
-      headers: { 'content-type': 'application/json', authorization: `${client}, Token="${token}"` },
-      body: body && JSON.stringify(body),
-    });
-    return response.json();
-  };
-  const { AccessToken } = await ask('/Users/AuthenticateByName', '', { Username: 'admin', Pw: 'admin' });
-  return async (name: string, type: string): Promise<string> => {
-    const path =
-      type === 'CollectionFolder'
-        ? '/UserViews'
-        : `/Items?recursive=true&includeItemTypes=${type}&searchTerm=${encodeURIComponent(name)}`;
-    const { Items } = await ask(path, AccessToken);
-    const found = Items.find((item: { Name: string }) => item.Name === name);
-    if (!found) throw new Error(`${server} has no ${type} named ${name}.`);
-    return found.Id;
-  };
-}
-
 const named = process.argv.slice(2);
 const unknown = named.filter((name) => !(name in SCREENS));
 if (unknown.length) throw new Error(`No such screen: ${unknown}. There are: ${Object.keys(SCREENS)}.`);
@@ -122,7 +99,7 @@ if (unknown.length) throw new Error(`No such screen: ${unknown}. There are: ${Ob
 async function takeAll() {
   mkdirSync('shots', { recursive: true });
   const app = await browserApp();
-  const find = await finder(app.serverUrl);
+  const server = await ServerAccess.signIn(app.serverUrl);
   for (const form of Object.keys(FORMS) as Form[]) {
     const { page, context } = await app.signedIn(form);
     const open = async (path: string) => {
@@ -131,7 +108,7 @@ async function takeAll() {
     };
     for (const name of named.length ? named : Object.keys(SCREENS)) {
       await open('/');
-      await SCREENS[name]?.({ page, open, find });
+      await SCREENS[name]?.({ page, open, server });
       await page.waitForTimeout(1500);
       const file = `shots/${name}-${form}.png`;
       await page.screenshot({ path: file });

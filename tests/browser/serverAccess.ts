@@ -36,4 +36,11 @@ export class ServerAccess {
     if (!item) throw new Error(`The server has no ${type} ${name}.`);
     return item.Id;
   }
+
+  async findLibrary(name: string): Promise<string> {
+    const { Items } = await this.ask<{ Items: { Id: string; Name: string }[] }>('/UserViews');
+    const library = Items.find((it) => it.Name === name);
+    if (!library) throw new Error(`The server has no library ${name}.`);
+    return library.Id;
+  }
 }
