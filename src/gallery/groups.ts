@@ -1,6 +1,7 @@
 import type { ComponentType } from 'react';
 import { isTV } from '@/theme/flags';
 import { Buttons } from './groups/buttons';
+import { Downloads } from './groups/downloads';
 import { Grid } from './groups/grid';
 import { Icons } from './groups/icons';
 import { Inputs } from './groups/inputs';
@@ -31,7 +32,7 @@ export const groups: { name: string; Group: ComponentType /** Scrolls by itself.
         { name: 'TV controls', Group: TvControls },
         { name: 'Shelves', Group: Shelves },
       ]
-    : []),
+    : [{ name: 'Downloads', Group: Downloads }]),
   { name: 'Inputs', Group: Inputs },
   { name: 'Settings', Group: Settings },
   { name: 'Sheets', Group: Sheets },

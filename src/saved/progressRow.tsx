@@ -4,6 +4,7 @@ import { confirmDestructive } from '@/actions/confirm';
 import { SwipeRow } from '@/browse/swipeRow';
 import { downloads } from '@/downloader/downloads';
 import { type DownloadRecord, fraction, isExtensionRecord, isFileMissing } from '@/downloads/records';
+import { useLayout } from '@/theme/layout';
 import { scaled } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
 import { radius, sizes } from '@/theme/tokens';
@@ -28,6 +29,9 @@ export const ProgressRow = memo(function ProgressRow({ record, last }: ProgressR
   const failed = record.state === 'failed';
   const status = statusLine(record);
   const remove = () => cancel(record);
+  // Beside the reason of a failure a phone has no room for its button.
+  const isNarrow = useLayout().bp === 'compact';
+  const stateControl = <StateControl record={record} />;
   return (
     <SwipeRow label="Cancel" onSwipe={remove} ground={c.surface}>
       <DownloadRow
@@ -37,9 +41,10 @@ export const ProgressRow = memo(function ProgressRow({ record, last }: ProgressR
         onPress={openDetails && !isExtensionRecord(record) ? () => openDetails(item) : undefined}
         lead={<Thumb item={item} video={record.kind === 'video'} />}
         last={last}
+        below={failed && isNarrow && stateControl}
         controls={
           <>
-            <StateControl record={record} />
+            {!(failed && isNarrow) && stateControl}
             <RoundControl icon="xmark" label="Cancel download" onPress={() => void remove()} />
           </>
         }

@@ -70,6 +70,8 @@ export type DownloadRowProps = {
   lead: ReactNode;
   /** Under the title. */
   children?: ReactNode;
+  /** A button under the texts. */
+  below?: ReactNode;
   controls?: ReactNode;
   last: boolean;
   /** One of the items that a row above was opened to. */
@@ -87,6 +89,7 @@ export function DownloadRow({
   onLongPress,
   lead,
   children,
+  below,
   controls,
   last,
   isChild = false,
@@ -120,14 +123,17 @@ export function DownloadRow({
         {lead}
       </View>
       <View style={[styles.body, isChild && styles.childBody, !last && styles.line]}>
-        <View aria-hidden style={[styles.texts, styles.still]}>
-          <Text
-            numberOfLines={1}
-            style={[isChild ? styles.childTitle : styles.title, scriptStyle(title, styles.title)]}
-          >
-            {title}
-          </Text>
-          {children}
+        <View style={styles.column}>
+          <View aria-hidden style={[styles.texts, styles.still]}>
+            <Text
+              numberOfLines={1}
+              style={[isChild ? styles.childTitle : styles.title, scriptStyle(title, styles.title)]}
+            >
+              {title}
+            </Text>
+            {children}
+          </View>
+          {below}
         </View>
         {controls}
       </View>
@@ -176,7 +182,8 @@ const makeStyles = createStyles(({ c }) => ({
   line: { borderBottomWidth: sizes.hairline, borderBottomColor: c.separator },
   /** Presses go through to the row. */
   still: { pointerEvents: 'none' },
-  texts: { flex: 1, gap: 3 },
+  column: { flex: 1, alignItems: 'flex-start', gap: spacing.sm, pointerEvents: 'box-none' },
+  texts: { width: '100%', gap: 3 },
   title: { ...font(type.callout), fontWeight: '600', color: c.text },
   childTitle: { ...font(type.subheadline), color: c.text },
   status: { flexDirection: 'row', gap: spacing.xs },

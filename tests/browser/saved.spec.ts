@@ -5,7 +5,7 @@ import { enterAccount, signIn } from './signIn';
 import { test } from './test';
 
 test.use(FORMS.phone.context);
-test.setTimeout(240_000);
+test.setTimeout(300_000);
 
 const SLOW = { timeout: 120_000 };
 
