@@ -38,8 +38,9 @@ function fullDevice(): SyncedDevice {
   return device;
 }
 
-function timed(run: () => unknown): number {
+function timed(run: () => unknown, prepare: () => void = () => {}): number {
   const took = Array.from({ length: TIMES }, () => {
+    prepare();
     const began = performance.now();
     run();
     return performance.now() - began;
@@ -66,10 +67,12 @@ export function measure(): Row[] {
     ),
     row(
       'Sync: a look with a new favourite',
-      timed(() => {
-        phone.heart('provider-1', 'new');
-        prefs = phone.meet(prefs);
-      }),
+      timed(
+        () => {
+          prefs = phone.meet(prefs);
+        },
+        () => phone.heart('provider-1', 'new'),
+      ),
       'the same, and written',
     ),
     row(

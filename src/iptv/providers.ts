@@ -14,6 +14,7 @@ import { saveSnapshot, setActiveProvider } from './providerSet';
 import { ALL_PROVIDERS, dictionary, type IptvProvider, type ProviderSecrets, without } from './records';
 import { readSecrets, removeSecrets, writeSecrets } from './secrets';
 import { iptvState, providerById, removeLists, setEntry, setIptvState } from './store';
+import { dropCatalogue } from './vod/cacheFiles';
 import { removeVodData } from './vod/store';
 
 /** Where the programmes of a provider come from. */
@@ -42,7 +43,7 @@ export async function saveProvider(form: IptvProviderForm, knownId?: string | nu
   resetList(id);
   writeSecrets(id, kept);
   const isSameGuide = !existing || guideSourceOf(existing, stored) === guideSourceOf(provider, kept);
-  const dropped = isSameGuide ? null : dropProgrammeIndex(id);
+  const dropped = isSameGuide ? null : Promise.all([dropProgrammeIndex(id), dropCatalogue(id)]);
   const { providers, order } = iptvState().providers;
   const others = order.flatMap((other) => (other === id ? [] : (providers[other]?.name ?? [])));
   const record = {

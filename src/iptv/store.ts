@@ -1,6 +1,7 @@
 import { create } from 'zustand';
 import type { AccountScope } from '@/accounts/book';
-import { readJson, storage, writeJson } from '@/accounts/stores';
+import { storage, writeJson } from '@/accounts/stores';
+import { keep, keepText, kept } from '@/settings/keep';
 import { hashText } from '@/sync/stamped';
 import { migrateLists, migrateProviders } from './readers';
 import {
@@ -121,24 +122,22 @@ const listsKey = (id: string) => `iptv.lists.${placeOf(id)}`;
 const searchesKey = (id: string) => `iptv.searches.${placeOf(id)}`;
 
 export const loadProviders = (scope: AccountScope): ProviderSnapshot =>
-  migrateProviders(readJson<unknown>(providersKey(scope), null));
+  kept(providersKey(scope), migrateProviders);
 export const saveProviders = (scope: AccountScope, snapshot: ProviderSnapshot): void =>
   writeJson(providersKey(scope), snapshot);
 
 export const loadActive = (scope: AccountScope): string | null => storage.getString(activeKey(scope)) ?? null;
 export function saveActive(scope: AccountScope, id: string | null): void {
-  if (id) storage.set(activeKey(scope), id);
+  if (id) keepText(activeKey(scope), id);
   else storage.remove(activeKey(scope));
 }
 
-export const loadLists = (id: string): ChannelLists => migrateLists(readJson<unknown>(listsKey(id), null));
-export const saveLists = (id: string, lists: ChannelLists): void => writeJson(listsKey(id), lists);
+export const loadLists = (id: string): ChannelLists => kept(listsKey(id), migrateLists);
+export const saveLists = (id: string, lists: ChannelLists): void => keep(listsKey(id), lists);
 export function removeLists(id: string): void {
   storage.remove(listsKey(id));
   storage.remove(searchesKey(id));
 }
 
-export const loadSearches = (id: string): RecentSearches =>
-  migrateRecentSearches(readJson<unknown>(searchesKey(id), null));
-export const saveSearches = (id: string, searches: RecentSearches): void =>
-  writeJson(searchesKey(id), searches);
+export const loadSearches = (id: string): RecentSearches => kept(searchesKey(id), migrateRecentSearches);
+export const saveSearches = (id: string, searches: RecentSearches): void => keep(searchesKey(id), searches);

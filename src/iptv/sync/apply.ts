@@ -8,7 +8,8 @@ import { removeProvider } from '../providers';
 import { dictionary, type IptvProvider, type ProviderSecrets, without } from '../records';
 import { writeSecrets } from '../secrets';
 import { iptvState, saveLists, setEntry, setIptvState } from '../store';
-import { dropEntries, saveVodLists, setVodState, vodState } from '../vod/store';
+import { dropCatalogue } from '../vod/cacheFiles';
+import { saveVodLists, setVodState, vodState } from '../vod/store';
 import type { IptvSyncPlan } from './plan';
 
 // Carrying out what came from the server. Whatever is kept in the stores and keys changes at once, so that nothing the
@@ -73,6 +74,5 @@ async function dropSource(id: string): Promise<void> {
     guideNames: without(guideNames, id),
     guideStatus: without(guideStatus, id),
   });
-  dropEntries(id, ['categories', 'lists', 'all', 'info', 'm3u']);
-  await Promise.all([dropProgrammeIndex(id), iptvFiles.remove(id)]);
+  await Promise.all([dropProgrammeIndex(id), dropCatalogue(id), iptvFiles.remove(id)]);
 }

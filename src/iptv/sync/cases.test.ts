@@ -3,7 +3,7 @@ import { SyncedDevice, type SyncServer } from '../../../tests/unit/syncedDevice'
 import { ALL_PROVIDERS, dictionary } from '../records';
 import { toggleVodFavourite } from '../vod/lists';
 import type { SyncBlob } from './records';
-import { blobText, codec, decodeChunks, migrateBlob } from './text';
+import { blobText, codec, decodeBlob, isWritten, migrateBlob } from './text';
 
 const LOGIN = { username: 'me', password: 'secret' };
 
@@ -129,13 +129,16 @@ test('a record that is too long leaves out what the devices can do without, and 
   phone.heart('p', '1');
   phone.watch('p', 'f', 100);
   phone.sync(server);
-  const blob = decodeChunks(server.prefs) as SyncBlob;
-  const whole = JSON.stringify(blob).length;
-  const shorter = blobText(blob, whole - 1)?.blob;
-  expect([shorter?.positions, shorter?.favourites]).toEqual([{}, blob.favourites]);
-  const shortest = blobText(blob, (shorter ? JSON.stringify(shorter).length : 0) - 1)?.blob;
-  expect(shortest?.favourites).toEqual({ p: { 1: { at: expect.any(Number) } } });
-  expect(blobText(blob, 10)).toBeNull();
+  const blob = decodeBlob(codec.decode(server.prefs)) as SyncBlob;
+  const lessThan = (text: string) =>
+    migrateBlob(JSON.parse(blobText(blob, null, text.length - 1) ?? '')) as SyncBlob;
+  const shorter = lessThan(JSON.stringify(blob));
+  expect([shorter.positions, shorter.favourites]).toEqual([{}, blob.favourites]);
+  const shortest = lessThan(JSON.stringify(shorter));
+  expect(shortest.favourites).toEqual({ p: { 1: { at: expect.any(Number) } } });
+  for (const written of [blob, shorter, shortest]) expect(isWritten(blob, written)).toBe(true);
+  expect(isWritten(blob, { ...blob, positions: {} })).toBe(false);
+  expect(blobText(blob, shortest, 10)).toBeNull();
 });
 
 test('what doesn’t read is left out, and no id leads to another folder', () => {
@@ -156,5 +159,5 @@ test('what doesn’t read is left out, and no id leads to another folder', () =>
     1: { at: 1, val: { id: '1', name: 'One', group: '' } },
     2: { at: 2 },
   });
-  for (const text of ['{', '5', '{"schemaVersion":0}']) expect(decodeChunks(codec.encode(text))).toBeNull();
+  for (const text of ['{', '5', '{"schemaVersion":0}']) expect(decodeBlob(text)).toBeNull();
 });

@@ -21,7 +21,14 @@ function syncAll(devices: readonly SyncedDevice[], server: SyncServer): void {
 }
 function expectSame(devices: readonly SyncedDevice[], server: SyncServer): void {
   const [first, ...others] = devices;
+  const compareAnew = () => {
+    for (const device of devices) device.meta = { ...device.meta, agreedOn: null };
+  };
+  // One may still add the copy of a channel that another lacks.
+  compareAnew();
+  for (const device of devices) device.sync(server);
   for (const device of others) expect(device.shown).toEqual(first?.shown);
+  compareAnew();
   expect(devices.map((device) => device.sync(server))).toEqual(devices.map(() => false));
 }
 

@@ -21,6 +21,7 @@ const NOTHING: SyncBlob = {
   recents: dictionary(),
   positions: dictionary(),
   folded: dictionary(),
+  leftOut: 0,
 };
 
 /** On equal stamps the server's record wins. */
@@ -47,6 +48,7 @@ export function mergeBlobs(local: SyncBlob, known: SyncBlob | null, now: number)
     recents: merge(server.recents, local.recents, MAX_RECENTS),
     positions: merge(server.positions, local.positions, MAX_SYNC_POSITIONS),
     folded,
+    leftOut: 0,
   };
 }
 

@@ -57,6 +57,7 @@ export function observe(meta: SyncMeta, local: LocalSyncState, now: number): Syn
   return {
     ...meta,
     seeded: true,
+    agreedOn: null,
     providers: stamps,
     providerHashes: hashes,
     settings,
@@ -133,26 +134,35 @@ function withTimes(stamps: Stamps, ids: readonly string[], base: number): Dated[
 }
 
 function observeList(stamps: Stamps, entries: readonly Dated[], now: number, limit: number): Stamps {
-  const next = dictionary<Stamps[string]>(stamps);
-  let isChanged = false;
+  // Mostly nothing has changed, and thousands of entries are only looked at.
+  let next: Stamps | null = null;
+  const put = (key: string, stamp: Stamps[string]) => {
+    next ??= dictionary(stamps);
+    next[key] = stamp;
+  };
   let oldest = Number.POSITIVE_INFINITY;
+  let known = 0;
   for (const [key, at] of entries) {
     oldest = Math.min(oldest, at);
-    const known = stamps[key];
-    if (known && !known.del && known.at >= at) continue;
+    const before = stamps[key];
+    if (before && !before.del) known++;
+    if (before && !before.del && before.at >= at) continue;
     // What was removed elsewhere by a clock ahead of this one is there again all the same.
-    next[key] = { at: known?.del ? Math.max(at, known.at + 1) : at };
-    isChanged = true;
+    put(key, { at: before?.del ? Math.max(at, before.at + 1) : at });
   }
+  const live = Object.keys(stamps).filter((key) => !stamps[key]?.del);
+  if (live.length === known) return next ?? stamps;
+
   const listed = new Set(entries.map(([key]) => key));
-  for (const [key, { at, del }] of Object.entries(stamps)) {
-    if (del || listed.has(key)) continue;
+  const left = next ?? dictionary(stamps);
+  for (const key of live) {
+    if (listed.has(key)) continue;
+    const { at } = stamps[key] as Stamps[string];
     // A full list loses its oldest entry by itself: nobody removed that.
-    if (entries.length >= limit && at <= oldest) delete next[key];
-    else next[key] = { at: Math.max(now, at + 1), del: true };
-    isChanged = true;
+    if (entries.length >= limit && at <= oldest) delete left[key];
+    else left[key] = { at: Math.max(now, at + 1), del: true };
   }
-  return isChanged ? next : stamps;
+  return left;
 }
 
 /** The device's things with their stamps. */
@@ -189,5 +199,6 @@ export function localBlob(meta: SyncMeta, local: LocalSyncState): SyncBlob {
     recents: listsOf('recents', (id, key) => local.lists[id]?.snaps[key]),
     positions: listsOf('positions', (id, key) => local.vod[id]?.positions[key]),
     folded: dictionary(),
+    leftOut: 0,
   };
 }

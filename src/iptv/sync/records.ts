@@ -51,6 +51,8 @@ export type SyncBlob = {
   positions: ById<StampedMap<VodPosition>>;
   /** Removed providers whose login another one has: what was theirs is now the other one's. */
   folded: ById<string>;
+  /** How much of it stays on the devices because it is too long. */
+  leftOut: number;
 };
 export type ListKind = 'favourites' | 'recents' | 'positions';
 
@@ -63,6 +65,8 @@ export type SyncMeta = {
   seeded: boolean;
   /** Something here must still reach the server. */
   dirty: boolean;
+  /** The hash of the server's record when device and server last said the same. */
+  agreedOn: string | null;
   providers: Stamps;
   providerHashes: ById<string>;
   settings: SyncSettings;
@@ -80,6 +84,7 @@ export const EMPTY_META: SyncMeta = {
   schemaVersion: SYNC_META_SCHEMA_VERSION,
   seeded: false,
   dirty: false,
+  agreedOn: null,
   providers: dictionary(),
   providerHashes: dictionary(),
   settings: { at: 0, order: [], startAt: 0, startWith: null },

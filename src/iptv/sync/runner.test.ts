@@ -92,6 +92,17 @@ test('each device has what the other changed after its next look', async () => {
   expect(await asked()).toBe('GET');
   expect((await getCustomPrefs(family.api, family.userId, ...PREFS)).theme).toBe('dark');
 
+  // Behind other apps timers stop: what was just changed goes at once.
+  await den.forget();
+  heart(id, '10');
+  const see = (visibilityState: string) => {
+    Object.defineProperty(document, 'visibilityState', { value: visibilityState, configurable: true });
+    document.dispatchEvent(new Event('visibilitychange'));
+  };
+  see('hidden');
+  await soon(async () => expect(await asked()).toBe('GET POST'));
+  see('visible');
+
   // What the server refuses goes with the next change, and nobody else's device gets it.
   await den.forget();
   await den.fail({ path: 'quorvane-iptv$', method: 'POST', status: 403, times: 1 });

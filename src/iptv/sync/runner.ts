@@ -91,10 +91,11 @@ async function exchange(account: Session, isCurrent: () => boolean): Promise<boo
   await setCustomPrefs(getApi(serverUrl, token), userId, SYNC_PREFS_ID, PREFS_CLIENT, (prefs) => {
     if (!isCurrent()) return prefs;
     const local = readLocal();
-    const { plan, prefs: wanted, isTooLong } = meet(local, loadMeta(account), prefs, Date.now());
+    const { plan, meta, prefs: wanted, isTooLong } = meet(local, loadMeta(account), prefs, Date.now());
+    if (!plan) return prefs;
     if (!planIsEmpty(plan, local)) files = applySynced(plan);
     isChanged = wanted !== prefs;
-    saveMeta(account, { ...plan.meta, dirty: isChanged || isTooLong });
+    saveMeta(account, { ...meta, dirty: isChanged || isTooLong });
     if (isTooLong) throw new Error('too large');
     return wanted;
   });

@@ -1,4 +1,5 @@
 import { chunkCodec } from '@/sync/chunks';
+import { isSame } from '@/sync/same';
 import { isNum, isObject, readStampedMap, type StampedMap } from '@/sync/stamped';
 import { providerFrom, snapFrom } from '../readers';
 import { dictionary } from '../records';
@@ -40,32 +41,45 @@ const withoutCopies = (lists: SyncBlob['favourites']): SyncBlob['favourites'] =>
 };
 
 /** What stays on the devices when all is too much, one after the other. The devices themselves lose nothing. */
-const LESS: readonly ((blob: SyncBlob) => SyncBlob)[] = [
-  (blob) => blob,
-  (blob) => ({ ...blob, positions: dictionary() }),
-  (blob) => ({ ...blob, recents: dictionary() }),
-  (blob) => ({ ...blob, favourites: withoutCopies(blob.favourites) }),
+const LEAVE_OUT: readonly ((blob: SyncBlob) => Partial<SyncBlob>)[] = [
+  () => ({ positions: dictionary() }),
+  () => ({ recents: dictionary() }),
+  ({ favourites }) => ({ favourites: withoutCopies(favourites) }),
 ];
+function shortened(blob: SyncBlob, leftOut: number): SyncBlob {
+  const short = { ...blob, leftOut };
+  for (const less of LEAVE_OUT.slice(0, leftOut)) Object.assign(short, less(short));
+  return short;
+}
 
-/** As much of a record as the server is given, and its text. Null when even the least is too long. */
-export function blobText(whole: SyncBlob, limit = MAX_SYNC_CHARS): { blob: SyncBlob; text: string } | null {
-  let blob = whole;
-  for (const less of LESS) {
-    blob = less(blob);
-    const text = JSON.stringify(blob);
-    if (text.length <= limit) return { blob, text };
+const sizeOf = ({ favourites }: SyncBlob) =>
+  Object.values(favourites).reduce((size, list) => size + Object.keys(list).length, 0);
+
+/**
+ * As much of a record as the server is given. Null when even the least is too long. What didn't fit into the server's
+ * last one isn't tried again before there are fewer favourites: writing them all out takes longest.
+ */
+export function blobText(blob: SyncBlob, last: SyncBlob | null, limit = MAX_SYNC_CHARS): string | null {
+  const from = last?.leftOut && sizeOf(blob) >= sizeOf(last) ? last.leftOut : 0;
+  for (let leftOut = from; leftOut <= LEAVE_OUT.length; leftOut++) {
+    const text = JSON.stringify(shortened(blob, leftOut));
+    if (text.length <= limit) return text;
   }
   return null;
 }
+
+/** Has the server as much of this record as it would be given? */
+export const isWritten = (blob: SyncBlob, server: SyncBlob): boolean =>
+  isSame(shortened(blob, server.leftOut), server);
 
 export const isEmptyBlob = ({ providers, favourites, recents, positions }: SyncBlob): boolean =>
   [providers, favourites, recents, positions].every((part) => !Object.keys(part).length);
 
 // Reading
 
-export function decodeChunks(prefs: Readonly<Record<string, unknown>>): SyncBlob | null {
+export function decodeBlob(text: string | null): SyncBlob | null {
   try {
-    return migrateBlob(JSON.parse(codec.decode(prefs) ?? 'null'));
+    return migrateBlob(JSON.parse(text ?? 'null'));
   } catch {
     return null;
   }
@@ -117,6 +131,7 @@ export function migrateBlob(stored: unknown): SyncBlob | null {
     recents: readLists(stored.recents, snapFrom, MAX_READ.recents),
     positions: readLists(stored.positions, readPosition, MAX_READ.positions),
     folded,
+    leftOut: LEAVE_OUT[Number(stored.leftOut) - 1] ? Number(stored.leftOut) : 0,
   };
 }
 
@@ -146,6 +161,7 @@ export function migrateMeta(stored: unknown): SyncMeta {
     schemaVersion: SYNC_META_SCHEMA_VERSION,
     seeded: stored.seeded === true,
     dirty: stored.dirty === true,
+    agreedOn: isText(stored.agreedOn) ? stored.agreedOn : null,
     providers: readStamps(stored.providers),
     providerHashes: dictionary(
       Object.fromEntries(hashes.filter((hash): hash is [string, string] => isText(hash[1]))),

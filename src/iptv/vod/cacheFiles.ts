@@ -4,6 +4,7 @@ import { iptvFiles } from '../files';
 import { hashId } from '../m3u';
 import { providerById } from '../store';
 import type { VodKind } from './records';
+import { dropEntries } from './store';
 
 // Pieces of a catalogue, each in a file of its own.
 
@@ -40,6 +41,12 @@ export async function readVodCache(providerId: string, file: string, fits: (data
   } catch {
     return null;
   }
+}
+
+/** For a provider with another address or login: its films and series are others. */
+export function dropCatalogue(providerId: string): Promise<void> {
+  dropEntries(providerId, ['categories', 'lists', 'all', 'info', 'm3u']);
+  return iptvFiles.remove(providerId, 'vod');
 }
 
 export async function writeVodCache(providerId: string, file: string, data: unknown): Promise<void> {

@@ -1,5 +1,6 @@
 import { create } from 'zustand';
-import { readJson, storage, writeJson } from '@/accounts/stores';
+import { storage } from '@/accounts/stores';
+import { keep, kept } from '@/settings/keep';
 import { dictionary } from '../records';
 import { placeOf } from '../store';
 import { migrateVodLists } from './lists';
@@ -84,8 +85,8 @@ export function setM3uVod(id: string, vod: M3uVod | null): void {
 
 const listsKey = (id: string) => `iptv.vod.${placeOf(id)}`;
 
-export const loadVodLists = (id: string): VodLists => migrateVodLists(readJson<unknown>(listsKey(id), null));
-export const saveVodLists = (id: string, lists: VodLists): void => writeJson(listsKey(id), lists);
+export const loadVodLists = (id: string): VodLists => kept(listsKey(id), migrateVodLists);
+export const saveVodLists = (id: string, lists: VodLists): void => keep(listsKey(id), lists);
 
 /** Takes away the entries of a provider, or of one kind of its titles. */
 export function dropEntries(prefix: string, sections: readonly (keyof VodState)[]): void {
