@@ -122,3 +122,10 @@ test('films and episodes play, and go on where they were left', async () => {
   request.source.savePosition?.(item, 4000, 7200, false);
   expect(vodState().vodLists[xtream]).toBeUndefined();
 });
+
+test('with another login the films are asked for anew', async () => {
+  const id = await iptv.save(aerial.login());
+  await loadAll(id, 'film');
+  await iptv.save(aerial.login('busy'), id);
+  expect(await asked(() => loadAll(id, 'film'))).toContain('get_vod_streams');
+});
