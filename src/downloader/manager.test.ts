@@ -101,6 +101,19 @@ test.each<[string, (path: string) => Served, string]>([
   },
 );
 
+test('while the server is out of reach the queue waits for it', async () => {
+  const phone = new Phone(serveFile);
+  const app = await phone.start(account);
+  const { useOnlineStore } = await import('@/net/reachability');
+  useOnlineStore.setState({ reachable: false });
+  await app.downloads.download(await itemNamed('Driftwood'));
+  await app.downloads.resumeAll();
+  expect([stateOf(app), phone.requests]).toEqual([['queued'], []]);
+  useOnlineStore.setState({ reachable: true });
+  await app.downloads.resumeAll();
+  await untilAll(app, 'completed');
+});
+
 test('a full disk keeps what is there, and says so', async () => {
   const phone = new Phone(serveFile);
   const app = await phone.start(account);

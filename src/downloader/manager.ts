@@ -1,5 +1,5 @@
 import { describeError } from '@/accounts/errors';
-import { downloadsSupported } from '@/downloads/lookups';
+import { activeServer, downloadsSupported } from '@/downloads/lookups';
 import { pickToStart, reorder, stallAction } from '@/downloads/queue';
 import { type DownloadRecord, isExtensionRecord, isFileMissing } from '@/downloads/records';
 import { downloadsState, dropRecords, patchRecord, putRecords, showProgress } from '@/downloads/store';
@@ -21,6 +21,9 @@ const TICK_MS = 5000;
 
 const all = () => Object.values(downloadsState().records);
 const find = (id: string): DownloadRecord | undefined => downloadsState().records[id];
+
+/** On a long flight a whole queue would otherwise fail, one download after the other, until none is tried again. */
+const isCutOff = ({ serverId }: DownloadRecord) => isOffline() && serverId === activeServer();
 
 /** Moves a record on. False when the event meant nothing to it. */
 function apply(id: string, event: DownloadEvent, now = true): boolean {
@@ -102,11 +105,12 @@ export class DownloadManager {
   tick(): void {
     if (!this.isReady) return;
     const now = Date.now();
-    for (const { itemId } of dueForRetry(all(), now)) apply(itemId, { kind: 'autoRetry', now });
+    for (const record of dueForRetry(all(), now))
+      if (!isCutOff(record)) apply(record.itemId, { kind: 'autoRetry', now });
     for (const { itemId } of dueForPoll(all(), now)) apply(itemId, { kind: 'poll', now });
     const candidates = all().filter((record) =>
       record.state === 'queued'
-        ? !this.isBusy(record.itemId) && !isExtensionRecord(record) && ownerOf(record)
+        ? !this.isBusy(record.itemId) && !isExtensionRecord(record) && ownerOf(record) && !isCutOff(record)
         : !this.finishing.has(record.itemId),
     );
     for (const { itemId } of pickToStart(candidates, MAX_PARALLEL)) void this.begin(itemId);
