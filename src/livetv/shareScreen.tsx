@@ -1,13 +1,13 @@
 import { useEffect, useState } from 'react';
-import { View } from 'react-native';
+import { ActivityIndicator, View } from 'react-native';
 import { iptv } from '@/iptv/iptv';
 import type { ProviderShareChoice } from '@/iptv/sync/shares';
 import type { ShareTargets } from '@/iptv/sync/sharing';
 import { usePageParams } from '@/navigation/params';
 import { Checkmark } from '@/servers/rowParts';
 import { SettingsPage } from '@/servers/settingsPage';
+import { useTheme } from '@/theme/theme';
 import { Group, SettingsRow, type SettingsRowProps } from '@/ui/settingsRows';
-import { LoadingState } from '@/ui/skeletons';
 import { toast } from '@/ui/toast';
 
 const FAILED = 'Cannot load the users of the server. Check the connection and try again.';
@@ -23,6 +23,7 @@ export function ShareScreen() {
 }
 
 function Share({ id }: { id: string }) {
+  const { c } = useTheme();
   const [targets, setTargets] = useState<ShareTargets | 'failed' | null>(null);
   useEffect(() => {
     let isShown = true;
@@ -36,7 +37,7 @@ function Share({ id }: { id: string }) {
   }, []);
   return (
     <SettingsPage title="Share with">
-      {targets === null && <LoadingState rows={4} />}
+      {targets === null && <ActivityIndicator size="large" accessibilityLabel="Loading" color={c.text2} />}
       {targets === 'failed' && <Group footer={FAILED}>{null}</Group>}
       {targets && targets !== 'failed' && (
         <Choice id={id} users={targets.users} stored={targets.choices[id] ?? NOBODY} />
