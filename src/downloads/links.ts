@@ -1,6 +1,6 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { create } from 'zustand';
-import { readJson, writeJson } from '@/accounts/stores';
+import { keep, kept } from '@/settings/keep';
 import { isObject } from '@/sync/stamped';
 
 // A server can list songs that aren't in its library yet. Once such a catalog song was played or downloaded, the library
@@ -51,18 +51,14 @@ export const linkedId = <Id extends SongId>({ links }: CatalogLinks, id: Id): Id
 export const sameSong = (links: CatalogLinks, a: SongId, b: SongId): boolean =>
   !!a && !!b && (a === b || linkedId(links, a) === linkedId(links, b));
 
-export const useCatalogLinks = create<CatalogLinks>(() => parseLinks(readJson<unknown>(KEY, null)));
+export const useCatalogLinks = create<CatalogLinks>(() => kept(KEY, parseLinks));
 
 export function linkCatalogSong(catalogId: string, savedId: string): void {
   const known = useCatalogLinks.getState();
   const links = addLink(known, catalogId, savedId);
   if (links === known) return;
   useCatalogLinks.setState(links, true);
-  try {
-    writeJson(KEY, links);
-  } catch {
-    // They hold for this run.
-  }
+  keep(KEY, links);
 }
 
 export const savedId = <Id extends SongId>(id: Id): Id | string => linkedId(useCatalogLinks.getState(), id);

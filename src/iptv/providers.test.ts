@@ -188,6 +188,10 @@ test('a channel plays with the login of the moment, even while its list is still
   await vi.waitFor(() => expect(releaseChannels()).toBe(true));
   void channelsWhenLoaded(m3u);
   expect((await source.resolve(second.key)).userAgent).toBe('Box/2');
+  // Also on a device without room for what was watched.
+  vi.spyOn(storage, 'set').mockImplementationOnce(() => {
+    throw new Error('The device is full');
+  });
   source.onStart?.(second.key);
   expect(iptvState().lists[m3u]?.recents[0]?.id).toBe(second.channel.id);
 
