@@ -105,8 +105,11 @@ test('an administrator shares a provider with everyone, and takes it from one', 
     body: JSON.stringify({ method: 'POST', path: 'iptv-shared', status: 403, times: 1 }),
   });
   await choice('family').click();
-  await expect(page.getByText('The sharing was not saved.')).toBeVisible();
+  const toast = page.getByText('The sharing was not saved.');
+  await expect(toast).toBeVisible();
   await expect(choice('Everyone')).toBeChecked();
+  // A row takes no second press at once.
+  await expect(toast).toBeHidden();
   await choice('family').click();
   await expect(choice('guest')).toBeChecked();
   for (const name of ['Everyone', 'family']) await expect(choice(name)).not.toBeChecked();

@@ -96,7 +96,8 @@ export class SyncedDevice {
   }
   /** Gives the texts that it would write; the same ones when it has nothing to write. */
   meet(prefs: CustomPrefs): CustomPrefs {
-    const { plan, prefs: wanted } = meet(this.local, this.meta, prefs, this.now());
+    const { plan, meta, prefs: wanted } = meet(this.local, this.meta, prefs, this.now());
+    if (!plan) return wanted;
     for (const id of plan.removed) this.#forget(id);
     this.local = {
       providers: plan.providers,
@@ -104,7 +105,7 @@ export class SyncedDevice {
       lists: dictionary(this.local.lists, plan.lists),
       vod: dictionary(this.local.vod, plan.vod),
     };
-    this.meta = plan.meta;
+    this.meta = meta;
     return wanted;
   }
   /** Tells whether it wrote anything. */
