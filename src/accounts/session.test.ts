@@ -128,6 +128,15 @@ test('a store that refuses the write leaves everything as it was', async () => {
   expect((await start()).store().session?.userId).toBe('mara');
 });
 
+test('a server is followed to its other address on a full device, too', async () => {
+  const { store } = await start();
+  store().signIn(account('mara'));
+  store().updateServer('den', { addresses: [HOME, AWAY].map((url) => ({ url, kind: 'external' })) });
+  kept.refuses = 'accounts';
+  store().setServerUrl('den', AWAY);
+  expect(store().session?.serverUrl).toBe(AWAY);
+});
+
 test('the single account of an earlier version is taken over with its cache', async () => {
   const { token, ...legacy } = account('mara');
   kept.values.set('quorvane/session.active', JSON.stringify(legacy));

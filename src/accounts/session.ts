@@ -107,13 +107,19 @@ const isAccount = (session: Session | null, scope: AccountScope | null) =>
   !!session && session.serverId === scope?.serverId && session.userId === scope.userId;
 
 export const useSessionStore = create<SessionState & SessionActions>()((set, get) => {
-  function commit(accounts: AccountBook, session: Session | null): void {
+  function save(accounts: AccountBook, session: Session | null): void {
     writeJson(BOOK_KEY, accounts);
     if (session) writeJson(SESSION_KEY, { ...session, token: undefined });
     else storage.remove(SESSION_KEY);
+  }
+  function publish(accounts: AccountBook, session: Session | null): void {
     // What is under way at an address that was left ends now, not when a screen next asks.
     if (session) getApi(session.serverUrl, session.token);
     set({ accounts, session });
+  }
+  function commit(accounts: AccountBook, session: Session | null): void {
+    save(accounts, session);
+    publish(accounts, session);
   }
 
   return {
@@ -188,10 +194,14 @@ export const useSessionStore = create<SessionState & SessionActions>()((set, get
       const book = probing.markReached(accounts, serverId, url, Date.now());
       const moves = session?.serverId === serverId && session.serverUrl !== url;
       if (server.lastUrl === url && book === accounts && !moves) return;
-      commit(
-        books.updateServer(book, serverId, { lastUrl: url }),
-        moves ? { ...session, serverUrl: url } : session,
-      );
+      const next = books.updateServer(book, serverId, { lastUrl: url });
+      const moved = moves ? { ...session, serverUrl: url } : session;
+      try {
+        save(next, moved);
+      } catch {
+        // It is found anew at each start: a full device must not cut its user off.
+      }
+      publish(next, moved);
     },
 
     learnAddresses(found) {
