@@ -85,7 +85,6 @@ object KeepGoing {
   fun stops() {
     host = null
   }
-
 }
 
 @RequiresApi(34)
