@@ -220,8 +220,10 @@ const makeStyles = createStyles(({ c }) => ({
     gap: spacing.md,
     paddingTop: 8,
     paddingBottom: 12,
-    paddingHorizontal: 4,
-    ...(isTvModern && { paddingHorizontal: 0, marginBottom: u(16), minHeight: u(tvm.size.actionHeight) }),
+    // The titles begin where the rows' texts do.
+    paddingLeft: isTvModern ? u(24) : spacing.lg,
+    paddingRight: isTvModern ? 0 : 4,
+    ...(isTvModern && { marginBottom: u(16), minHeight: u(tvm.size.actionHeight) }),
   },
   art: { borderRadius: radius.sm, overflow: 'hidden' },
   titles: { flex: 1, minWidth: 0, gap: 2 },
