@@ -23,7 +23,8 @@ export function pickGroup<G extends TabGroup>(
   return among(current) ?? among(candidates.find(among));
 }
 
-type RouteState = { index?: number; routes: readonly { name: string; state?: RouteState }[] };
+type Route = { name: string; params?: object; state?: RouteState };
+type RouteState = { index?: number; routes: readonly Route[] };
 
 function segmentsOf(state: RouteState | undefined): string[] {
   const route = state?.routes[state.index ?? 0];
@@ -41,6 +42,26 @@ export function useGroupAmong<G extends TabGroup>(allowed: readonly G[], otherwi
     pickGroup(own, [], allowed) ??
     pickGroup(null, navigation.isReady() ? segmentsOf(navigation.getRootState()) : [], allowed) ??
     otherwise;
+  return useSyncExternalStore((changed) => navigation.addListener('state', changed), answer, answer);
+}
+
+const pathOf = ({ name, params }: Route): string =>
+  `/${name.replace(/\[(\w+)\]/g, (_, key: string) => String((params as Record<string, unknown>)?.[key]))}`;
+
+/** The paths of the page in front and of those it was opened from, from the tab's first one on. */
+export function pathsOf(state: RouteState | undefined): string[] {
+  const at = state?.index ?? 0;
+  const inner = state?.routes[at]?.state;
+  return inner ? pathsOf(inner) : (state?.routes.slice(0, at + 1).map(pathOf) ?? []);
+}
+
+/** Which of these pages is in front, or was the last on the way there. */
+export function useOpenPage(paths: readonly string[]): string | undefined {
+  const navigation = useNavigationContainerRef();
+  const answer = () =>
+    navigation.isReady()
+      ? pathsOf(navigation.getRootState()).findLast((path) => paths.includes(path))
+      : undefined;
   return useSyncExternalStore((changed) => navigation.addListener('state', changed), answer, answer);
 }
 

@@ -3,7 +3,7 @@ import { useTabTrigger } from 'expo-router/ui';
 import { type RefObject, useEffect, useRef, useState } from 'react';
 import { StyleSheet, type View } from 'react-native';
 import Animated, { useAnimatedStyle } from 'react-native-reanimated';
-import { useOpenInTab } from '@/navigation/groups';
+import { useOpenInTab, useOpenPage } from '@/navigation/groups';
 import { activePlayback, openFullPlayer } from '@/playback/player';
 import { usePlayerStore } from '@/playback/store';
 import type { MenuDestination } from '@/registry/faces';
@@ -29,9 +29,8 @@ export function SideMenu({
 }) {
   const menu = useMenu(content);
   const { progress, wide } = menu;
-  const pathname = usePathname();
   const [current, setCurrent] = useState<View | null>(null);
-  const pageOpen = destinations.some(({ path }) => path === pathname);
+  const openPage = useOpenPage(destinations.flatMap(({ path }) => path ?? []));
 
   // The visible part widens while the icons stay where they are.
   const panel = useAnimatedStyle(() => ({ transform: [{ translateX: (progress.get() - 1) * SLIDE }] }));
@@ -42,7 +41,7 @@ export function SideMenu({
       key={destination.path ?? destination.group}
       destination={destination}
       menu={menu}
-      isCurrent={destination.path ? destination.path === pathname : !pageOpen}
+      isCurrent={destination.path === openPage}
       onSelected={setCurrent}
     />
   );
@@ -77,6 +76,7 @@ function MenuItem({
   const view = useRef<View>(null);
   const [focused, setFocused] = useState(false);
   const open = useOpenInTab();
+  const pathname = usePathname();
   const { trigger, switchTab } = useTabTrigger({ name: group });
   const tab = trigger?.type === 'internal' ? trigger : null;
   const selected = isCurrent && (!!path || !!tab?.isFocused);
@@ -86,7 +86,8 @@ function MenuItem({
 
   const pick = () => {
     const hasPushed = (tab?.route.state?.index ?? 0) > 0;
-    if (path) open(group, href, 'navigate');
+    if (path && selected && path !== pathname) router.dismissTo(href);
+    else if (path) open(group, href, 'navigate');
     else if (!tab?.isFocused) switchTab(group, { resetOnFocus: hasPushed });
     else if (hasPushed) router.dismissTo(href);
     menu.doneSoon();
