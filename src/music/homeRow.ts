@@ -2,7 +2,7 @@ import { createContext, use, useEffect } from 'react';
 import { isTV } from '@/theme/flags';
 
 export type MusicHomeRows = {
-  /** A section tells whether it shows anything. */
+  /** A section tells whether it shows anything, or may soon: the focus waits for it. */
   report(section: string, filled: boolean): void;
   /** The first section that does. */
   first: string | undefined;

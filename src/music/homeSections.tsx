@@ -28,9 +28,9 @@ type SectionProps = { libraryId: string };
 const nothing = () => null;
 
 function PlayedSongs({ libraryId, order, title }: SectionProps & { order: PlayedOrder; title: string }) {
-  const { data, isPending } = usePlayedSongs(libraryId, order);
+  const { data, isPending, isLoading } = usePlayedSongs(libraryId, order);
   const play = usePlayAmong(data ?? []);
-  const row = useMusicHomeRow(!!data?.length);
+  const row = useMusicHomeRow(!!data?.length || isLoading);
   return (
     <ItemRow
       {...row}
@@ -50,8 +50,8 @@ const RecentlyPlayed = (section: SectionProps) => (
 const TopSongs = (section: SectionProps) => <PlayedSongs {...section} order="most" title="Your top songs" />;
 
 function RecentlyAdded({ libraryId }: SectionProps) {
-  const { data, isPending, error, refetch } = useLatest(libraryId);
-  const row = useMusicHomeRow(!!data?.length);
+  const { data, isPending, isLoading, error, refetch } = useLatest(libraryId);
+  const row = useMusicHomeRow(!!data?.length || isLoading);
   return (
     <ItemRow
       {...row}
@@ -75,7 +75,7 @@ function Mixes({ libraryId }: SectionProps) {
   const ids = mixSeeds(pool.data).map(({ id }) => id);
   const seeds = useMusicItemsByIds(libraryId, 'mixes', ids, online);
   const items = online ? orderByIds(seeds.data, ids) : [];
-  const row = useMusicHomeRow(items.length > 0);
+  const row = useMusicHomeRow(items.length > 0 || pool.isLoading || seeds.isLoading);
   return (
     <ItemRow
       {...row}

@@ -52,6 +52,7 @@ function ClassicTabStrip({ tabs, index, position, onPress }: TabStripProps) {
           <Touchable
             key={tab.key}
             radius={6}
+            firstFocus={at === index}
             accessibilityRole="tab"
             accessibilityLabel={tab.title}
             accessibilityState={{ selected: at === index }}
@@ -101,7 +102,13 @@ function ModernTabStrip({ tabs, index, onPress }: TabStripProps) {
     <View accessibilityRole="tablist" style={{ paddingHorizontal: gutter }}>
       <TvToolbarRow inset={gutter} tabs>
         {tabs.map((tab, at) => (
-          <TvTab key={tab.key} label={tab.title} selected={at === index} onPress={() => onPress(at)} />
+          <TvTab
+            key={tab.key}
+            label={tab.title}
+            selected={at === index}
+            firstFocus={at === index}
+            onPress={() => onPress(at)}
+          />
         ))}
       </TvToolbarRow>
     </View>
