@@ -219,7 +219,13 @@ const styles = StyleSheet.create({
   name: font(type.callout),
   second: { flexDirection: 'row', alignItems: 'center', gap: spacing.xs },
   artists: { ...font(type.footnote), flexShrink: 1 },
-  duration: { ...font(type.footnote, { tabular: true }), minWidth: scaled(38), textAlign: 'right' },
+  // Hours reach into the gap, so that what stands before them is in line in all rows.
+  duration: {
+    ...font(type.footnote, { tabular: true }),
+    minWidth: scaled(46),
+    marginLeft: scaled(-8),
+    textAlign: 'right',
+  },
   veil: {
     ...StyleSheet.absoluteFill,
     alignItems: 'center',

@@ -6,7 +6,8 @@ style.textContent = `
 /* Controls draw their focus themselves. */
 :focus { outline: none; }
 /* Tight letter spacing would cut the last letter of a line. */
-div[dir="auto"] { overflow: clip !important; overflow-clip-margin: .1em; min-width: 0; }
+div[dir="auto"] { overflow: clip !important; overflow-clip-margin: .1em; }
+:where(div[dir="auto"]) { min-width: 0; }
 /* The router gives its titles another font than all other texts have. */
 h1[role="heading"] { font-family: ${FONT} !important; }
 /* A page beneath another keeps its size, as on a device: a list that had none would forget where it was. */
