@@ -7,10 +7,13 @@ import { formatBytes } from '@/ui/format';
 import { toast } from '@/ui/toast';
 import { RoundControl, RowStatus, SAVED_ICON, Thumb } from './rowParts';
 import { SavedRow } from './savedRow';
+import { SoftRow } from './softRow';
 import { itemQuestion, joined } from './texts';
 
+type ExtensionRowProps = { record: DownloadRecord; last: boolean; moves: boolean };
+
 /** Something that an extension brought onto this device. */
-export function ExtensionRow({ record, last }: { record: DownloadRecord; last: boolean }) {
+export function ExtensionRow({ record, last, moves }: ExtensionRowProps) {
   const player = usePlayer();
   const { itemId, item, source, bytesDone, kind } = record;
   if (source.kind !== 'extension') return null;
@@ -27,17 +30,19 @@ export function ExtensionRow({ record, last }: { record: DownloadRecord; last: b
     return confirmed;
   };
   return (
-    <SavedRow
-      onRemove={remove}
-      title={title}
-      label={`${title}. ${line}. Downloaded`}
-      hint="Plays it"
-      onPress={play}
-      lead={<Thumb item={item} video={kind === 'video'} />}
-      last={last}
-      controls={<RoundControl icon="play.fill" label={`Play ${title}`} onPress={play} />}
-    >
-      <RowStatus icon={SAVED_ICON} text={line} />
-    </SavedRow>
+    <SoftRow moves={moves}>
+      <SavedRow
+        onRemove={remove}
+        title={title}
+        label={`${title}. ${line}. Downloaded`}
+        hint="Plays it"
+        onPress={play}
+        lead={<Thumb item={item} video={kind === 'video'} />}
+        last={last}
+        controls={<RoundControl icon="play.fill" label={`Play ${title}`} onPress={play} />}
+      >
+        <RowStatus icon={SAVED_ICON} text={line} />
+      </SavedRow>
+    </SoftRow>
   );
 }

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { memo, useState } from 'react';
 import { confirmDestructive } from '@/actions/confirm';
 import { downloads } from '@/downloader/downloads';
 import type { DownloadedGroup } from '@/downloads/lists';
@@ -13,6 +13,7 @@ import { Icon } from '@/ui/icon';
 import { groupRequest, memberRequest } from './playing';
 import { RoundControl, RowNumber, RowStatus, SAVED_ICON, Thumb } from './rowParts';
 import { SavedRow } from './savedRow';
+import { SoftRow } from './softRow';
 import { groupLine, groupQuestion, isSingle, itemQuestion } from './texts';
 
 async function removeGroup(group: DownloadedGroup): Promise<boolean> {
@@ -29,10 +30,11 @@ async function removeRecord({ itemId, item, bytesDone }: DownloadRecord): Promis
   return confirmed;
 }
 
-type GroupRowProps = { group: DownloadedGroup; last: boolean };
+type GroupRowProps = { group: DownloadedGroup; last: boolean; moves: boolean };
 
 /** A film or a song, or the downloads of one show or album, which open below it. */
-export function GroupRow({ group, last }: GroupRowProps) {
+// A long list is drawn in pieces: those that are there stay as they are.
+export const GroupRow = memo(function GroupRow({ group, last, moves }: GroupRowProps) {
   const { c } = useTheme();
   const player = usePlayer();
   const [isOpen, setOpen] = useState(false);
@@ -41,7 +43,7 @@ export function GroupRow({ group, last }: GroupRowProps) {
   const single = isSingle(group) ? group.records[0] : undefined;
   const item = single?.item ?? group.item;
   return (
-    <>
+    <SoftRow moves={moves}>
       <SavedRow
         item={item}
         record={single}
@@ -70,14 +72,14 @@ export function GroupRow({ group, last }: GroupRowProps) {
         <RowStatus icon={SAVED_ICON} text={line} />
       </SavedRow>
       {isOpen && <Members group={group} last={last} />}
-    </>
+    </SoftRow>
   );
-}
+});
 
 /** They fill the screen. */
 const FIRST_MEMBERS = 12;
 
-function Members({ group, last }: GroupRowProps) {
+function Members({ group, last }: Omit<GroupRowProps, 'moves'>) {
   const player = usePlayer();
   const { records } = group;
   const shown = useIsDrawn() ? records : records.slice(0, FIRST_MEMBERS);

@@ -11,9 +11,10 @@ import { radius, sizes } from '@/theme/tokens';
 import { Button } from '@/ui/button';
 import { useOpenDetails } from './openDetails';
 import { DownloadRow, RoundControl, RowStatus, Thumb } from './rowParts';
+import { SoftRow } from './softRow';
 import { cancelQuestion, statusLine, unbroken } from './texts';
 
-type ProgressRowProps = { record: DownloadRecord; last: boolean };
+type ProgressRowProps = { record: DownloadRecord; last: boolean; moves: boolean };
 
 async function cancel(record: DownloadRecord): Promise<boolean> {
   const confirmed = await confirmDestructive(...cancelQuestion(record));
@@ -22,7 +23,7 @@ async function cancel(record: DownloadRecord): Promise<boolean> {
 }
 
 // Of a long queue two are under way: the others must not be drawn with each of their bytes.
-export const ProgressRow = memo(function ProgressRow({ record, last }: ProgressRowProps) {
+export const ProgressRow = memo(function ProgressRow({ record, last, moves }: ProgressRowProps) {
   const { c } = useTheme();
   const openDetails = useOpenDetails();
   const { item } = record;
@@ -33,31 +34,33 @@ export const ProgressRow = memo(function ProgressRow({ record, last }: ProgressR
   const isNarrow = useLayout().bp === 'compact';
   const stateControl = <StateControl record={record} />;
   return (
-    <SwipeRow label="Cancel" onSwipe={remove} ground={c.surface}>
-      <DownloadRow
-        title={item.Name ?? ''}
-        label={`${item.Name || 'Download'}. ${status}`}
-        actions={[{ name: 'cancel', label: 'Cancel download', run: remove }]}
-        onPress={openDetails && !isExtensionRecord(record) ? () => openDetails(item) : undefined}
-        lead={<Thumb item={item} video={record.kind === 'video'} />}
-        last={last}
-        below={failed && isNarrow && stateControl}
-        controls={
-          <>
-            {!(failed && isNarrow) && stateControl}
-            <RoundControl icon="xmark" label="Cancel download" onPress={() => void remove()} />
-          </>
-        }
-      >
-        <RowStatus
-          icon={failed ? 'exclamationmark.triangle' : undefined}
-          text={record.state === 'downloading' ? unbroken(status) : status}
-          failed={failed}
-          lines={2}
-        />
-        {!failed && <Track record={record} />}
-      </DownloadRow>
-    </SwipeRow>
+    <SoftRow moves={moves}>
+      <SwipeRow label="Cancel" onSwipe={remove} ground={c.surface}>
+        <DownloadRow
+          title={item.Name ?? ''}
+          label={`${item.Name || 'Download'}. ${status}`}
+          actions={[{ name: 'cancel', label: 'Cancel download', run: remove }]}
+          onPress={openDetails && !isExtensionRecord(record) ? () => openDetails(item) : undefined}
+          lead={<Thumb item={item} video={record.kind === 'video'} />}
+          last={last}
+          below={failed && isNarrow && stateControl}
+          controls={
+            <>
+              {!(failed && isNarrow) && stateControl}
+              <RoundControl icon="xmark" label="Cancel download" onPress={() => void remove()} />
+            </>
+          }
+        >
+          <RowStatus
+            icon={failed ? 'exclamationmark.triangle' : undefined}
+            text={record.state === 'downloading' ? unbroken(status) : status}
+            failed={failed}
+            lines={2}
+          />
+          {!failed && <Track record={record} />}
+        </DownloadRow>
+      </SwipeRow>
+    </SoftRow>
   );
 });
 

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
-import Animated, { FadeIn, FadeOut, LinearTransition } from 'react-native-reanimated';
+import Animated from 'react-native-reanimated';
 import { confirmDestructive } from '@/actions/confirm';
 import { downloads, removeServerDownloads } from '@/downloader/downloads';
 import type { ExtensionSection, ServerSection } from '@/downloads/lists';
@@ -9,11 +9,12 @@ import { useExtensions } from '@/extensions/port';
 import { useServerNames } from '@/home/serverNames';
 import { font } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
-import { motion, radius, spacing, type } from '@/theme/tokens';
+import { radius, spacing, type } from '@/theme/tokens';
 import { Touchable } from '@/ui/touchable';
 import { ExtensionRow } from './extensionRow';
 import { GroupRow } from './groupRow';
 import { ProgressRow } from './progressRow';
+import { MOVE } from './softRow';
 import { serverQuestion } from './texts';
 
 type Link = { text: string; label?: string; danger?: boolean; onPress(): void };
@@ -45,20 +46,8 @@ function Section({ title, link, children }: SectionProps) {
   );
 }
 
-/** Comes and goes softly. */
-function Row({ leaveMs = motion.duration.fast, children }: { leaveMs?: number; children: ReactNode }) {
-  return (
-    <Animated.View
-      entering={FadeIn.duration(motion.duration.base)}
-      exiting={FadeOut.duration(leaveMs)}
-      layout={MOVE}
-    >
-      {children}
-    </Animated.View>
-  );
-}
-
-const MOVE = LinearTransition.duration(motion.duration.base);
+/** In a longer list hundreds of rows would move whenever one goes. */
+const MOST_MOVING = 30;
 
 /** `shown`: how many of the rows to draw for now. */
 type Shown = { shown: number };
@@ -71,9 +60,12 @@ export function InProgress({ records, shown }: { records: readonly DownloadRecor
   return (
     <Section title={`IN PROGRESS · ${records.length}`} link={link}>
       {records.slice(0, shown).map((record, at) => (
-        <Row key={record.itemId} leaveMs={motion.duration.base}>
-          <ProgressRow record={record} last={at === records.length - 1} />
-        </Row>
+        <ProgressRow
+          key={record.itemId}
+          record={record}
+          last={at === records.length - 1}
+          moves={records.length <= MOST_MOVING}
+        />
       ))}
     </Section>
   );
@@ -104,9 +96,12 @@ export function ServerDownloads({
       }
     >
       {groups.slice(0, shown).map((group, at) => (
-        <Row key={group.id}>
-          <GroupRow group={group} last={at === groups.length - 1} />
-        </Row>
+        <GroupRow
+          key={group.id}
+          group={group}
+          last={at === groups.length - 1}
+          moves={groups.length <= MOST_MOVING}
+        />
       ))}
     </Section>
   );
@@ -119,9 +114,12 @@ export function ExtensionDownloads({ section, shown }: { section: ExtensionSecti
   return (
     <Section title={`${name.toUpperCase()} · ${count}`}>
       {records.slice(0, shown).map((record, at) => (
-        <Row key={record.itemId}>
-          <ExtensionRow record={record} last={at === records.length - 1} />
-        </Row>
+        <ExtensionRow
+          key={record.itemId}
+          record={record}
+          last={at === records.length - 1}
+          moves={records.length <= MOST_MOVING}
+        />
       ))}
     </Section>
   );
