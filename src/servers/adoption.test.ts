@@ -1,5 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { useSessionStore } from '@/accounts/session';
+import { writeJson } from '@/accounts/stores';
+import { loadProviders } from '@/iptv/store';
 import { showAlert } from '@/platform/alert';
 import { useToastStore } from '@/ui/toast';
 import { askIfReinstalled, finishReinstall } from './adoption';
@@ -84,6 +86,26 @@ test('only a server that the user confirmed is replaced, once', async () => {
       addresses: [{ url: 'https://10.0.0.9' }, { url: 'http://den.lan:8096' }],
     },
   ]);
+});
+
+test('the Live TV providers that the user added go along, those that the old server shared do not', async () => {
+  const provider = (id: string) => ({ id, kind: 'm3u' as const, name: id, createdAt: 1, updatedAt: 1 });
+  const stored = {
+    schemaVersion: 1,
+    providers: { mine: provider('mine'), sh_theirs: provider('sh_theirs') },
+    order: ['sh_theirs', 'mine'],
+    startWith: 'mine',
+  };
+  writeJson('iptv.providers.old.sam-old', stored);
+  answer('Yes');
+  const fresh = session('new', 'https://10.0.0.9', 'Den');
+  await askIfReinstalled({ id: 'new', name: 'Den', url: fresh.serverUrl });
+  useSessionStore.getState().signIn(fresh);
+  await finishReinstall('old', fresh);
+  expect(loadProviders({ serverId: 'new', userId: 'sam-new' })).toMatchObject({
+    order: ['mine'],
+    startWith: 'mine',
+  });
 });
 
 test('without an answer the downloads keep their old server', async () => {

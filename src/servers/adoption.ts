@@ -59,8 +59,19 @@ export async function finishReinstall(oldId: string, session: Session): Promise<
     moved: 0,
     total: downloadsOf(oldId),
   }));
+  const former = formerUser(oldId, { serverId, userId });
+  if (former) await moveLiveTv({ serverId: oldId, userId: former }, { serverId, userId });
   useSessionStore.getState().adoptServer(oldId, serverId, total > moved);
   if (total) toast(`Moved ${moved} of ${total} downloads`, { icon: 'arrow.down.circle' });
+}
+
+async function moveLiveTv(from: AccountScope, to: AccountScope): Promise<void> {
+  try {
+    const { moveProviders } = await import('@/iptv/adopt');
+    moveProviders(from, to);
+  } catch (failure) {
+    console.warn('[iptv] providers stayed behind', failure instanceof Error ? failure.name : 'error');
+  }
 }
 
 export async function moveDownloadsToServer(
