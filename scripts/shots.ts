@@ -59,6 +59,16 @@ const SCREENS: Record<string, (visit: Visit) => Promise<unknown>> = {
     await visit.page.getByRole('button', { name: /^3 Kestrel/ }).click();
     await visit.page.waitForFunction(() => (document.querySelector('video')?.currentTime ?? 0) > 0);
   },
+  providerFilms: async (visit) => {
+    await openLiveTv(visit);
+    await visit.open('/live-tv/films/*');
+    await visit.page.getByRole('button', { name: /^Wintering/ }).waitFor();
+  },
+  providerSeries: async (visit) => {
+    await openLiveTv(visit);
+    await visit.open('/live-tv/show/701');
+    await visit.page.getByRole('button', { name: /^First Gate/ }).waitFor();
+  },
   downloads: async ({ page, open, server }) => {
     await open(`/item/${await server.find('MusicAlbum', 'Blue Kitchen')}`);
     const button = page.getByRole('button', { name: 'Download', exact: true });

@@ -13,6 +13,7 @@ import { Pager } from './groups/pager';
 import { Pictures } from './groups/pictures';
 import { PlainPage } from './groups/plainPage';
 import { Player } from './groups/player';
+import { ProviderTitles } from './groups/providerTitles';
 import { Rows } from './groups/rows';
 import { Settings } from './groups/settings';
 import { Sheets } from './groups/sheets';
@@ -50,5 +51,6 @@ export const groups: { name: string; Group: ComponentType /** Scrolls by itself.
   { name: 'Player', Group: Player },
   { name: 'Music player', Group: MusicPlayer },
   { name: 'Live TV', Group: LiveTv },
+  { name: 'Films and series', Group: ProviderTitles },
   { name: 'Plain page', Group: PlainPage, fills: true },
 ];

@@ -204,7 +204,7 @@ async function askInfo(id: string, kind: VodKind, titleId: string): Promise<VodI
 const playlistInfo = ({ episodes, poster, year, ext }: VodTitle): VodInfo =>
   episodes ? given({ seasons: seasonsFromEpisodes(episodes), poster, year }) : given({ ext });
 
-/** Asks for everything of a kind again that was loaded. */
+/** Asks for everything of a kind again that was loaded, or should have been. */
 export async function refreshCatalogue(id: string, kind: VodKind): Promise<void> {
   const key = catalogueKey(id, kind);
   if (!isXtream(id)) {
@@ -217,7 +217,7 @@ export async function refreshCatalogue(id: string, kind: VodKind): Promise<void>
   );
   await Promise.all([
     loadCategories(id, kind, true),
-    vodState().all[key]?.status === 'ready' && loadAll(id, kind, true),
+    ['ready', 'error'].includes(vodState().all[key]?.status ?? '') && loadAll(id, kind, true),
     ...categories.map((category) => loadCategory(id, kind, category, true)),
   ]);
 }

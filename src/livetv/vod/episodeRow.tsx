@@ -12,11 +12,11 @@ type VodEpisodeRowProps = {
   poster: string | undefined;
   saved: VodPosition | null;
   /** The play button of the page plays it. */
-  isNext: boolean;
+  isNext?: boolean;
   onPress(): void;
 };
 
-export function VodEpisodeRow({ episode, poster, saved, isNext, onPress }: VodEpisodeRowProps) {
+export function VodEpisodeRow({ episode, poster, saved, isNext = false, onPress }: VodEpisodeRowProps) {
   const { id, title, still, plot } = episode;
   const facts = episodeLine(episode);
   const fraction = playedFractionOf(saved);
