@@ -5,13 +5,18 @@ import { getAdditionalParts } from '@/api/playback';
 import { accountRights } from '@/api/rights';
 import { groupFor, isContainer, mediaKindOf, sortFor } from '@/downloads/items';
 import { collectionFolder, folderOf } from '@/downloads/paths';
-import { DOWNLOAD_SCHEMA_VERSION, type DownloadGroup, type DownloadRecord } from '@/downloads/records';
+import {
+  DOWNLOAD_SCHEMA_VERSION,
+  type DownloadCollection,
+  type DownloadGroup,
+  type DownloadRecord,
+} from '@/downloads/records';
 import { downloadsState, putCollection, putRecords } from '@/downloads/store';
 import { transition } from '@/downloads/transition';
 import { usePlaybackSettings } from '@/settings/playback';
 import { toast } from '@/ui/toast';
 import { contextFor, type DownloadContext } from './accounts';
-import { fetchImages } from './extras';
+import { saveCollectionArt } from './collectionArt';
 import { slimForDownload } from './slimItem';
 
 const ONLY_ORIGINALS = 'Your account can only download originals. Choose "Original" in the settings.';
@@ -123,7 +128,7 @@ function addCollection(item: BaseItemDto, members: readonly BaseItemDto[], conte
   if (!dir) return;
   const known = downloadsState().collections[id];
   const itemIds = [...(known?.itemIds ?? []), ...members.flatMap(({ Id }) => Id ?? [])];
-  putCollection({
+  const collection: DownloadCollection = {
     id,
     serverId: context.serverId,
     type: item.Type ?? 'Folder',
@@ -133,9 +138,7 @@ function addCollection(item: BaseItemDto, members: readonly BaseItemDto[], conte
     images: known?.images ?? {},
     dir: known?.dir || dir,
     createdAt: known?.createdAt ?? Date.now(),
-  });
-  void fetchImages(item, dir, context).then((images) => {
-    const latest = downloadsState().collections[id];
-    if (latest && images.primary) putCollection({ ...latest, images });
-  });
+  };
+  putCollection(collection);
+  void saveCollectionArt(collection, context);
 }

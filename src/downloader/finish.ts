@@ -5,6 +5,7 @@ import { makeSeekable } from '@/downloads/seekableMp4';
 import { type OpenFile, openFile, remove, sizeOf } from '@/platform/files';
 import { ticksToSeconds } from '@/ui/format';
 import { contextFor } from './accounts';
+import { completeCollectionArt } from './collectionArt';
 import { saveExtras } from './extras';
 
 // What is left to do once all bytes of a file are there. After a restart it is all done again.
@@ -25,7 +26,9 @@ export async function finish(
     throw new Error(TOO_SHORT);
   }
   try {
-    return { bytesDone: await sizeOf(path), ...(await saveExtras(record, contextFor(record))) };
+    const context = contextFor(record);
+    completeCollectionArt(record, context);
+    return { bytesDone: await sizeOf(path), ...(await saveExtras(record, context)) };
   } catch (error) {
     console.warn('[downloads] extras failed:', describeError(error).title);
     return { bytesDone: await sizeOf(path) };

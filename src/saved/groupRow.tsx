@@ -1,6 +1,7 @@
 import { memo, useState } from 'react';
 import { confirmDestructive } from '@/actions/confirm';
 import { downloads } from '@/downloader/downloads';
+import { useLocalImage } from '@/downloads/hooks';
 import type { DownloadedGroup } from '@/downloads/lists';
 import type { DownloadRecord } from '@/downloads/records';
 import { usePlayer } from '@/playback/player';
@@ -42,6 +43,8 @@ export const GroupRow = memo(function GroupRow({ group, last, moves }: GroupRowP
   const play = () => player.play(groupRequest(group));
   const single = isSingle(group) ? group.records[0] : undefined;
   const item = single?.item ?? group.item;
+  // Of an album or a show that wasn't taken as a whole only its members' pictures are on the device.
+  const picture = useLocalImage(group.id) ? item : (group.records[0]?.item ?? item);
   return (
     <SoftRow moves={moves}>
       <SavedRow
@@ -53,7 +56,7 @@ export const GroupRow = memo(function GroupRow({ group, last, moves }: GroupRowP
         hint={single ? 'Plays it' : isOpen ? 'Hides the items' : 'Shows the items'}
         expanded={single ? undefined : isOpen}
         onPress={single ? play : () => setOpen(!isOpen)}
-        lead={<Thumb item={item} video={single?.kind === 'video'} />}
+        lead={<Thumb item={picture} video={single?.kind === 'video'} />}
         last={last && !isOpen}
         controls={
           <>

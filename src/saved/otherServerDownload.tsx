@@ -154,7 +154,7 @@ const makeStyles = createStyles(({ c }) => {
       color: c.text2,
       padding: spacing.lg,
       borderRadius: radius.lg,
-      backgroundColor: c.surface,
+      backgroundColor: c.surface2,
     },
     buttons: { gap: spacing.md },
     overview: { ...font(type.body), color: c.text2 },
