@@ -5,7 +5,11 @@ import { test } from './test';
 
 const focused = (page: Page) => page.locator(':focus');
 
+/** No thumb is faster (ms). A key in the very moment in which the focus moves would still count for the old place. */
+const THUMB_MS = 100;
+
 async function press(page: Page, key: string, label: string | RegExp) {
+  await page.waitForTimeout(THUMB_MS);
   await page.keyboard.press(key);
   await expect(focused(page)).toHaveAccessibleName(label, { timeout: 15_000 });
 }
@@ -60,7 +64,11 @@ for (const look of ['tv', 'tv-classic'] as const)
       }).toPass();
       await expect(focused(page)).toHaveAccessibleName(/^88 Steps to the Sea/);
       await expect(focused(page)).toBeInViewport({ ratio: 0.9 });
-      await press(page, 'ArrowLeft', 'Home');
+      // Its place in the row changes when the server's answer is there.
+      await expect(async () => {
+        await page.keyboard.press('ArrowLeft');
+        await expect(focused(page)).toHaveAccessibleName('Home', { timeout: 1000 });
+      }).toPass({ timeout: 15_000 });
     });
 
     test('a row that goes with its only title leaves the focus to the next row', async ({ page }) => {
@@ -77,5 +85,37 @@ for (const look of ['tv', 'tv-classic'] as const)
       await page.getByRole('button', { name: 'Mark as played' }).focus();
       await press(page, 'Enter', /^Black Spruce/);
       await expect(focused(page)).toBeInViewport({ ratio: 0.9 });
+    });
+
+    test('Music waits for its first row where Enter does no harm; a page of Settings stays in Settings', async ({
+      page,
+    }) => {
+      await signIn(page, look);
+      await expect(focused(page)).toHaveAccessibleName('Resume');
+      let answer = () => {};
+      const held = new Promise<void>((resolve) => {
+        answer = resolve;
+      });
+      await page.route(/\/Items\?.*sortBy=DatePlayed/i, async (route) => {
+        await held;
+        await route.continue();
+      });
+      await page.getByRole('menuitem', { name: 'Music' }).focus();
+      await press(page, 'Enter', 'Home');
+      await expect(focused(page)).toHaveRole('tab');
+      const later = page.getByRole('heading', { name: 'Recently added', exact: true });
+      await expect(
+        later.locator('xpath=following::*[starts-with(@aria-label, "Out of Office")][1]'),
+      ).toBeVisible();
+      await expect(focused(page)).toHaveRole('tab');
+      answer();
+      await expect(focused(page)).toHaveAccessibleName(/^Undercurrent/);
+
+      await page.getByRole('menuitem', { name: 'Settings' }).focus();
+      await page.keyboard.press('Enter');
+      await page.getByRole('button', { name: /^Den: / }).focus();
+      await press(page, 'Enter', 'Check again');
+      await press(page, 'ArrowLeft', 'Settings');
+      await press(page, 'Enter', /^Den: /);
     });
   });
