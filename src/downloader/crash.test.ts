@@ -31,14 +31,19 @@ const CONVERTED = convertedFilm(203);
 
 type App = Awaited<ReturnType<Phone['start']>>;
 const records = (app: App) => Object.values(app.downloadsState().records);
-const settled = (app: App) =>
-  vi.waitFor(
-    () => {
-      const states = records(app).map(({ state }) => state);
-      if (states.some((state) => state !== 'completed')) throw new Error(states.join());
-    },
-    { timeout: 5000, interval: 5 },
-  );
+/** Ends with the app, too: a check that went on by itself would move the stopped clocks of other tests. */
+async function settled(app: App): Promise<void> {
+  let isOff = false;
+  void app.off.then(() => {
+    isOff = true;
+  });
+  for (const until = Date.now() + 5000; !isOff; ) {
+    const open = records(app).filter(({ state }) => state !== 'completed');
+    if (!open.length) return;
+    if (Date.now() > until) throw new Error(open.map(({ state }) => state).join());
+    await new Promise((resolve) => setTimeout(resolve, 5));
+  }
+}
 const mediaIn = (phone: Phone) => [...phone.disk].filter(([path]) => /\/media\.\w+$/.test(path));
 
 const cases: [string, string, { quality?: number }, (request: Parameters<typeof servedFile>[0]) => Served][] =
