@@ -81,7 +81,11 @@ for (const form of ['tv', 'tv-classic'] as const) {
       await button(page, 'One choice').focus();
       await press(page, 'Enter');
       await expect(page.getByRole('radio', { name: 'Name' })).toBeFocused();
-      await press(page, 'ArrowDown', 'ArrowDown', 'Enter');
+      await press(page, 'ArrowDown');
+      await expect(page.getByRole('radio', { name: 'Name' })).not.toBeFocused();
+      await press(page, 'ArrowDown');
+      await expect(page.getByRole('radio', { name: 'Release date' })).toBeFocused();
+      await press(page, 'Enter');
       await expect(dialogs(page)).toHaveCount(0);
       await expect(button(page, 'One choice')).toBeFocused();
 

@@ -173,9 +173,11 @@ for (const form of ['tv', 'tv-classic'] as const) {
       await page.keyboard.press('Enter');
       await expect(focused).toHaveAccessibleName('Up to 240× (4 min a second)');
       await page.keyboard.press('ArrowDown');
+      await expect(focused).toHaveAccessibleName(/^Up to 480×/);
       await page.keyboard.press('Enter');
       await expect(focused).toHaveAccessibleName('Hold to seek: Up to 480×');
       await page.keyboard.press('ArrowDown');
+      await expect(focused).not.toHaveAccessibleName('Hold to seek: Up to 480×');
       await page.keyboard.press('Enter');
       await expect(focused).not.toBeChecked();
     });
