@@ -31,13 +31,16 @@ export async function pressAt(page: Page, form: Form, { x, y }: Control): Promis
 
 /** Whether something on the screen says that it is still loading. */
 export const isLoading = (page: Page): Promise<boolean> =>
-  page.evaluate(() =>
-    [...document.querySelectorAll('[role="progressbar"]')].some((element) => {
-      const { left, top, width, height } = element.getBoundingClientRect();
-      const hit = document.elementFromPoint(left + width / 2, top + height / 2);
-      return !!hit && (element.contains(hit) || hit.contains(element));
-    }),
-  );
+  page
+    .evaluate(() =>
+      [...document.querySelectorAll('[role="progressbar"]')].some((element) => {
+        const { left, top, width, height } = element.getBoundingClientRect();
+        const hit = document.elementFromPoint(left + width / 2, top + height / 2);
+        return !!hit && (element.contains(hit) || hit.contains(element));
+      }),
+    )
+    // Asked while the page itself is changing.
+    .catch(() => true);
 
 /** Who is signed in, as the app keeps it on this device. */
 export const signedInUser = (page: Page): Promise<string | null> =>
