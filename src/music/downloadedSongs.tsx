@@ -1,12 +1,9 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { openItemMenu } from '@/actions/itemMenu';
-import { RowList } from '@/browse/rowList';
-import { TrackRow } from '@/browse/trackRow';
 import { useDownloadedSongs } from '@/downloads/hooks';
 import { downloadsSupported } from '@/downloads/lookups';
 import { isTV } from '@/theme/flags';
 import { EmptyState } from '@/ui/states';
-import { usePlayAmong } from './playAmong';
+import { SongList } from './songList';
 import { SongsHeader } from './songsHeader';
 
 const DOWNLOADED: BaseItemDto = { Name: 'Downloaded' };
@@ -25,7 +22,6 @@ export function DownloadedSongs() {
 
 function DownloadedList() {
   const songs = useDownloadedSongs().map(({ item }) => item);
-  const play = usePlayAmong(songs, DOWNLOADED);
   if (!songs.length)
     return (
       <EmptyState
@@ -35,21 +31,10 @@ function DownloadedList() {
       />
     );
   return (
-    <RowList
+    <SongList
       items={songs}
-      keyOf={({ Id }, index) => Id ?? String(index)}
       header={<SongsHeader count={songs.length} songs={async () => songs} context={DOWNLOADED} />}
-      renderRow={(song, index) => (
-        <TrackRow
-          item={song}
-          index={index}
-          showArt
-          queue="both"
-          last={index === songs.length - 1}
-          onPress={play}
-          onLongPress={openItemMenu}
-        />
-      )}
+      context={DOWNLOADED}
     />
   );
 }

@@ -11,7 +11,6 @@ import { loadRest } from '@/api/pages';
 import { ArtistRow } from '@/browse/artistRow';
 import { ItemGrid } from '@/browse/itemGrid';
 import { RowList } from '@/browse/rowList';
-import { TrackRow } from '@/browse/trackRow';
 import { useOpenInTab, useTabGroup } from '@/navigation/groups';
 import { musicGenreHref, useOpenItem } from '@/navigation/openItem';
 import { isTV } from '@/theme/flags';
@@ -20,7 +19,7 @@ import { GridSkeleton, LoadingState } from '@/ui/skeletons';
 import { EmptyState, ErrorState } from '@/ui/states';
 import { wholeBooks } from './books';
 import { useMusicOptions } from './options';
-import { usePlayAmong } from './playAmong';
+import { SongList } from './songList';
 import { SongsHeader } from './songsHeader';
 import { SortBar } from './sortBar';
 import { EMPTY_TITLES } from './tabs';
@@ -59,7 +58,7 @@ export function MusicPage({ libraryId, tab }: PageProps) {
     case 'liked':
       return <LikedSongs {...list} query={query} options={options} />;
     case 'songs':
-      return <Songs {...list} />;
+      return <SongList {...list} header={list.bar} />;
     case 'artists':
     case 'authors':
       return <Artists {...list} />;
@@ -79,31 +78,6 @@ type ListProps = PageProps & {
 
 const keyOf = ({ Id }: BaseItemDto, index: number) => Id ?? String(index);
 
-type SongsProps = ListProps & { context?: BaseItemDto };
-
-function Songs({ items, bar, context, ...list }: SongsProps) {
-  const play = usePlayAmong(items, context);
-  return (
-    <RowList
-      {...list}
-      items={items}
-      keyOf={keyOf}
-      header={bar}
-      renderRow={(song, index) => (
-        <TrackRow
-          item={song}
-          index={index}
-          showArt
-          queue="both"
-          last={index === items.length - 1}
-          onPress={play}
-          onLongPress={openItemMenu}
-        />
-      )}
-    />
-  );
-}
-
 type LikedSongsProps = ListProps & { query: ReturnType<typeof useMusicTab>; options: MusicOptions };
 
 function LikedSongs({ query, options, ...list }: LikedSongsProps) {
@@ -111,10 +85,10 @@ function LikedSongs({ query, options, ...list }: LikedSongsProps) {
   const { libraryId, tab, items, bar } = list;
   const queryKey = queryKeys.music(scope, libraryId, tab, options);
   return (
-    <Songs
+    <SongList
       {...list}
       context={LIKED_SONGS}
-      bar={
+      header={
         <>
           {items.length > 0 && (
             <SongsHeader
