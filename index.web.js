@@ -3,6 +3,7 @@ import './src/platform/history';
 import { kvReady } from './src/platform/kv';
 import { secureReady } from './src/platform/secure';
 import './src/platform/web/draggedMouse';
+import './src/platform/web/letters';
 import './src/platform/web/pageStyle';
 
 Promise.all([kvReady, secureReady]).then(() => require('expo-router/entry'));
