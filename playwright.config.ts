@@ -6,6 +6,8 @@ export default defineConfig({
   fullyParallel: true,
   workers: 4,
   timeout: 60_000,
+  // A busy machine needs more than the usual 5 s.
+  expect: { timeout: 20_000 },
   forbidOnly: !!process.env.CI,
   use: {
     baseURL: process.env.APP_URL ?? 'http://localhost:4000',

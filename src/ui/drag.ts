@@ -29,6 +29,7 @@ export type Drag = {
   dropping: SharedValue<boolean>;
   target: SharedValue<number>;
   rowHeight: number;
+  total: number;
   /** Moves a row without dragging it. */
   move(from: number, to: number): void;
 };
@@ -66,7 +67,7 @@ export function useDrag(keys: readonly string[], rowHeight: number, onMove: OnMo
   // biome-ignore lint/correctness/useExhaustiveDependencies: another order ends what was dragged in the old one
   useLayoutEffect(rest, [order, rest]);
   useHeldTouch(list, () => active.get() >= 0);
-  return { list, active, dragY, dropping, target, rowHeight, move };
+  return { list, active, dragY, dropping, target, rowHeight, total, move };
 }
 
 const LONG_PRESS_MS = 350;
@@ -101,7 +102,8 @@ export function useRowStyle(position: number, { active, dragY, target, rowHeight
 }
 
 /** A handle picks its row up at once, the row itself after a long press. */
-export function useRowGestures(position: number, { active, dragY, dropping, target, rowHeight, move }: Drag) {
+export function useRowGestures(position: number, drag: Drag) {
+  const { active, dragY, dropping, rowHeight, total, move } = drag;
   const pickUp = () => {
     'worklet';
     if (dropping.get()) return;
@@ -113,11 +115,12 @@ export function useRowGestures(position: number, { active, dragY, dropping, targ
     'worklet';
     if (active.get() === position && !dropping.get()) dragY.set(translationY);
   };
-  const drop = () => {
+  const drop = ({ translationY }: { translationY: number }) => {
     'worklet';
     if (active.get() !== position || dropping.get()) return;
     dropping.set(true);
-    const to = target.get();
+    // `target` lags a frame behind the finger.
+    const to = dropTarget(position, translationY, rowHeight, total);
     dragY.set(
       withSpring((to - position) * rowHeight, SETTLE, (landed) => {
         // It doesn't land in a list that has another order by now.

@@ -17,14 +17,13 @@ async function openAlbum(page: Page, form: Form, server: string) {
   await page.goto(startAddress(form, `/item/${album}`));
 }
 
-/** Names of the queue's rows, from top to bottom. */
+/** Names of the queue's rows, from top to bottom; none while a row is still on its way to its place. */
 const upcoming = (page: Page) =>
-  page.getByRole('button', { name: /, The Night Ferry$/ }).evaluateAll((rows) =>
-    rows
-      .map((row) => ({ top: row.getBoundingClientRect().top, name: row.getAttribute('aria-label') ?? '' }))
-      .sort((a, b) => a.top - b.top)
-      .map(({ name }) => name.replace(', The Night Ferry', '')),
-  );
+  page.getByRole('button', { name: /, The Night Ferry$/ }).evaluateAll((rows) => {
+    const tops = rows.map((row) => row.getBoundingClientRect().top);
+    if (tops.some((top, at) => top < (tops[at - 1] ?? 0))) return [];
+    return rows.map((row) => (row.getAttribute('aria-label') ?? '').replace(', The Night Ferry', ''));
+  });
 
 const title = (page: Page, name: string) => page.getByRole('heading', { name, exact: true });
 
@@ -121,7 +120,7 @@ test.describe('tv', () => {
     await press('ArrowDown', 'Move to the bottom');
     await press('Enter', `More for ${second}`);
     await expect(focused).toBeInViewport({ ratio: 1 });
-    expect((await upcoming(page)).at(-1)).toBe(second);
+    await expect.poll(async () => (await upcoming(page)).at(-1)).toBe(second);
     // The list still brings the focus along.
     await expect(() => press('ArrowLeft', `${second}, The Night Ferry`)).toPass();
     // It plays at once. As the last one it leaves no row for the focus.
