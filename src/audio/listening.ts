@@ -18,7 +18,7 @@ export class Listening {
   /** Set while a group's queue plays, which isn't this device's to keep. */
   shared: { reports: boolean } | null = null;
   private readonly reports = new TitleReports(() => this.snapshot(), 'audio');
-  private heard: { entry: QueueEntry; longForm: boolean } | null = null;
+  private heard: { entry: QueueEntry; longForm: boolean; owner: string | undefined } | null = null;
   private keptAt = 0;
 
   constructor(private readonly position: () => number) {}
@@ -30,7 +30,7 @@ export class Listening {
 
   begin(entry: QueueEntry, { plan }: NowPlaying): void {
     const { item, key } = entry;
-    this.heard = { entry, longForm: audioState().longForm };
+    this.heard = { entry, longForm: audioState().longForm, owner: positions.owner() };
     if (!this.shared) keepPlace(key, this.position());
     else if (!this.shared.reports) return;
     const download = isOtherServerDownload(item.Id) ? findDownload(item.Id) : null;
@@ -57,11 +57,12 @@ export class Listening {
   keep(at = this.position()): void {
     const { heard, shared } = this;
     if (!heard) return;
-    const { entry, longForm } = heard;
+    const { entry, longForm, owner } = heard;
     this.keptAt = Date.now();
     if (!shared) keepPlace(entry.key, at);
     const duration = playerState().duration || ticksToSecondsExact(entry.item.RunTimeTicks);
-    if (longForm) positions.save(entry.item.Id, at, duration);
+    // Another account may have come in: its own place in the book is elsewhere.
+    if (longForm && owner === positions.owner()) positions.save(entry.item.Id, at, duration);
   }
 
   /** For every position that the player tells. */

@@ -34,7 +34,7 @@ export class PositionStore {
 
   constructor(
     private readonly store: TextStore,
-    private readonly owner: () => string | undefined,
+    readonly owner: () => string | undefined,
   ) {}
 
   all(): Map<string, PositionEntry> {

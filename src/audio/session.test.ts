@@ -307,6 +307,20 @@ test('nobody else gets to hear of what an account played', async () => {
   expect(stop?.token).toBe(user.token);
 });
 
+test('an account that comes in finds no place of the one before in a book', async () => {
+  const [book] = await itemsOf({ includeItemTypes: ['AudioBook'], searchTerm: 'Part' });
+  const id = book?.Id ?? '';
+  await session.play({ item: book as BaseItemDto, startPositionTicks: 900 * 1e7 });
+  player().duration = 4440;
+  player().load();
+  session.pause();
+  expect(positions.get(id)?.seconds).toBe(900);
+  useSessionStore.setState({ session: await server.account('admin') });
+  expect(positions.get(id)).toBeNull();
+  useSessionStore.setState({ session: user });
+  expect(positions.get(id)?.seconds).toBe(900);
+});
+
 test('a group is asked before each step, and steers by itself', async () => {
   await session.play({ item: album });
   player().load();

@@ -26,6 +26,7 @@ import {
 } from './queue';
 import { forgetQueue, readLastQueue } from './savedQueue';
 import { type SleepTimer, sleepOff } from './sleepTimer';
+import { firstRate } from './starting';
 import { audioState, initialAudioState, setAudioState } from './store';
 
 const REFRESH_LATER_MS = 1500;
@@ -181,7 +182,7 @@ export class AudioSession extends AudioPicking implements AudioControls {
     if (!entry || playerState().owner || !this.starts.current(start)) return;
     const { queue, longForm, position } = last;
     setAudioState({ ...initialAudioState, queue, longForm });
-    setPlayerState(initialPlayerState);
+    setPlayerState({ ...initialPlayerState, rate: firstRate(longForm) });
     this.publish(entry, position, 'ready');
     log('restored', { item: shortId(entry.item.Id), position, length: queue.entries.length });
   }

@@ -13,6 +13,9 @@ import { loadLyrics, lockScreenInfo, showFormat, withFileFacts } from './songDet
 import { audioState, setAudioState } from './store';
 
 export const LONG_FORM_RATE = 'audio.longFormRate';
+/** The speed that a queue begins with: audiobooks keep theirs. */
+export const firstRate = (longForm: boolean): number =>
+  (longForm && Number(storage.getString(LONG_FORM_RATE))) || 1;
 const NOT_HERE = 'This track is not on this device. Sign in to its server to play it.';
 
 /** `startSeconds`: absent for where a long recording was left. */
@@ -89,7 +92,7 @@ export abstract class AudioStarting extends AudioFollowing {
     setPlayerState({ now: this.nowPlaying(entry) });
     setAudioState({ resumedAt: resumes && at > 0 ? Date.now() : null });
     if (!controlGate.active) {
-      const rate = (longForm && Number(storage.getString(LONG_FORM_RATE))) || 1;
+      const rate = firstRate(longForm);
       this.engine.setRate(rate);
       setPlayerState({ rate });
     }

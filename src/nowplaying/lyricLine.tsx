@@ -3,10 +3,12 @@ import { StyleSheet, Text, type TextStyle, View } from 'react-native';
 import Animated, { type SharedValue, useAnimatedStyle } from 'react-native-reanimated';
 import type { LyricLine } from '@/audio/lyrics';
 import { c } from '@/player/tokens';
+import { isTV } from '@/theme/flags';
 import { font, scaled, scriptStyle } from '@/theme/text';
 import { radius, spacing, type } from '@/theme/tokens';
 import { Touchable } from '@/ui/touchable';
 import { fillDirection, type TimedWord, wordProgress } from './lyricFill';
+import { ROW_INSET } from './queueRow';
 
 export type LineState = 'past' | 'active' | 'future';
 
@@ -57,22 +59,24 @@ export const SyncedLine = memo(function SyncedLine({
           alignRight && { justifyContent: isRtl ? 'flex-start' : 'flex-end' },
         ]}
       >
-        {words.map((word, at) =>
-          isFilling ? (
-            <FillingWord
-              key={at}
-              word={word}
-              direction={direction}
-              clock={clock}
-              dim={[styles.dim, script]}
-              lit={[styles.lit, script]}
-            />
-          ) : (
-            <Text key={at} style={[look, script]}>
-              {word.text}
-            </Text>
-          ),
-        )}
+        {({ focused }) =>
+          words.map((word, at) =>
+            isFilling ? (
+              <FillingWord
+                key={at}
+                word={word}
+                direction={direction}
+                clock={clock}
+                dim={[styles.dim, script]}
+                lit={[styles.lit, script]}
+              />
+            ) : (
+              <Text key={at} style={[isTV && focused ? styles.lit : look, script]}>
+                {word.text}
+              </Text>
+            ),
+          )
+        }
       </Touchable>
     </View>
   );
@@ -120,6 +124,8 @@ const styles = StyleSheet.create({
     flexWrap: 'wrap',
     columnGap: WORD_GAP,
     paddingVertical: scaled(spacing.xs),
+    // On a TV a line lights up as the queue's rows do.
+    paddingHorizontal: isTV ? ROW_INSET : 0,
   },
   fromRight: { flexDirection: 'row-reverse' },
   dim: { ...line, color: 'rgba(255,255,255,0.45)' },

@@ -1,5 +1,5 @@
-import type { ReactNode } from 'react';
-import { Text, View } from 'react-native';
+import { type ReactNode, type Ref, useRef } from 'react';
+import { type ScrollView, Text, View } from 'react-native';
 import { isTV } from '@/theme/flags';
 import { font, scaled } from '@/theme/text';
 import { createStyles, darkTheme, ThemeContext, useStyles } from '@/theme/theme';
@@ -56,6 +56,23 @@ export function PlayerSheet({ visible, title, subtitle, art, onClose, ...content
   );
 }
 
+/** Rows that stay in sight above the chosen one. */
+const ROWS_ABOVE = 3;
+
+/** A long list opens at the choice in force. On a TV the focus sees to that. */
+function useChosenInView() {
+  const list = useRef<ScrollView>(null);
+  const chosen = useRef<View>(null);
+  const show = () => {
+    const content = (list.current as { getInnerViewRef?(): View | null } | null)?.getInnerViewRef?.();
+    if (!content) return;
+    chosen.current?.measureLayout(content, (_x, top, _width, height) =>
+      list.current?.scrollTo({ y: Math.max(0, top - ROWS_ABOVE * height), animated: false }),
+    );
+  };
+  return { chosen, scrolling: isTV ? {} : { ref: list, onContentSizeChange: show } };
+}
+
 type ContentProps = Pick<PlayerSheetProps, 'sections' | 'info' | 'aside' | 'onFocusKey' | 'onClose'>;
 
 function Content({ sections, info = [], aside, onFocusKey, onClose }: ContentProps) {
@@ -63,6 +80,7 @@ function Content({ sections, info = [], aside, onFocusKey, onClose }: ContentPro
   const styles = useStyles(makeStyles);
   const rows = sections.flatMap((section) => section.rows);
   const preferred = (rows.find((row) => row.selected) ?? sections[0]?.rows[0])?.key;
+  const { chosen, scrolling } = useChosenInView();
   const pick = (row: PlayerSheetRow) => {
     onClose();
     if (!row.selected) afterSheets(row.onPress);
@@ -86,7 +104,7 @@ function Content({ sections, info = [], aside, onFocusKey, onClose }: ContentPro
         </View>
       )}
       {aside && <View style={styles.info}>{aside}</View>}
-      <TvScrollView centred style={styles.list} contentContainerStyle={styles.sections}>
+      <TvScrollView {...scrolling} centred style={styles.list} contentContainerStyle={styles.sections}>
         {sections.map((section) => (
           <View key={section.title} style={styles.section}>
             {!!section.title && <Text style={styles.heading}>{section.title}</Text>}
@@ -96,6 +114,7 @@ function Content({ sections, info = [], aside, onFocusKey, onClose }: ContentPro
                 <OptionRow
                   key={row.key}
                   row={row}
+                  chosen={row.selected ? chosen : undefined}
                   last={at === section.rows.length - 1}
                   preferredFocus={isTV && row.key === preferred}
                   onFocus={isTV && onFocusKey ? () => onFocusKey(row.key) : undefined}
@@ -112,13 +131,14 @@ function Content({ sections, info = [], aside, onFocusKey, onClose }: ContentPro
 
 type OptionRowProps = {
   row: PlayerSheetRow;
+  chosen?: Ref<View>;
   last: boolean;
   preferredFocus: boolean;
   onFocus?: () => void;
   onPress: () => void;
 };
 
-function OptionRow({ row, ...control }: OptionRowProps) {
+function OptionRow({ row, chosen, ...control }: OptionRowProps) {
   const styles = useStyles(makeStyles);
   const { label, detail, icon, selected = false, destructive } = row;
   const glyph = isTvModern ? u(30) : scaled(iconSize.md);
@@ -130,7 +150,7 @@ function OptionRow({ row, ...control }: OptionRowProps) {
       {...control}
     >
       {icon && <Icon name={icon} size={glyph} color={destructive ? c.danger : c.text2} />}
-      <View style={styles.texts}>
+      <View ref={chosen} style={styles.texts}>
         <Text
           numberOfLines={2}
           style={[styles.label, selected && styles.selected, destructive && styles.destructive]}
