@@ -6,9 +6,8 @@ import { menuKeyFor } from '@/actions/itemMenu';
 import { useDownloadStatus } from '@/downloads/hooks';
 import { savedName, useSavedId } from '@/downloads/links';
 import { isTV } from '@/theme/flags';
-import { scaled } from '@/theme/text';
-import { radius, sizes } from '@/theme/tokens';
-import { isTvModern } from '@/theme/tvLook';
+import { titleLines } from '@/theme/layout';
+import { radius } from '@/theme/tokens';
 import { playedFraction, remainingLabel, subtitleFor } from '@/ui/format';
 import { SHAPES, shapeFor, shapeForList, type TileShape } from '@/ui/imageRules';
 import { ItemImage } from '@/ui/itemImage';
@@ -17,14 +16,7 @@ import { tvFocusRest } from './billboard';
 import { CircleCaption, CircleFocus } from './circleTile';
 import { downloadLabel, useSongMark } from './marks';
 import { ProgressBar, TileBadge, TitleOnArt } from './tileMarks';
-import {
-  TileCaption,
-  TileFocusFill,
-  TV_CAPTION_PAD,
-  TvArtRing,
-  tvModernCaptionHeight,
-  tvTileRadius,
-} from './tvCaption';
+import { captionHeight, TileCaption, TileFocusFill, TvArtRing, tvTileRadius } from './tvCaption';
 
 export { shapeFor, shapeForList, type TileShape };
 
@@ -33,9 +25,7 @@ export const tileAspect = (shape: TileShape): number => SHAPES[shape].aspect;
 /** How high a tile will be, for lists that leave room for it. */
 export function tileHeight(shape: TileShape, width: number, withCaption = true): number {
   const art = width / tileAspect(shape);
-  if (!withCaption) return art;
-  if (isTvModern) return art + tvModernCaptionHeight();
-  return art + sizes.tileTitleGap + scaled(18) + sizes.tileMetaGap + scaled(16) + TV_CAPTION_PAD;
+  return withCaption ? art + captionHeight() : art;
 }
 
 export type TileProps = {
@@ -59,9 +49,6 @@ export type TileProps = {
 };
 
 const NEVER_PLAYED = new Set<string | undefined>(['MusicAlbum', 'Audio', 'Series']);
-
-/** With large letters of the system's a title may take two lines. */
-export const titleLines = (fontScale: number): number => (fontScale >= 1.5 ? 2 : 1);
 
 /** What is written on an item's tile, without what the caller sets. */
 function useOwnTitle(item: BaseItemDto): string {

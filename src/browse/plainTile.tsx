@@ -1,13 +1,13 @@
 import { memo } from 'react';
 import { StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { isTV } from '@/theme/flags';
+import { titleLines } from '@/theme/layout';
 import { font, scaled } from '@/theme/text';
 import { mediaColors, radius, type } from '@/theme/tokens';
 import { lengthLabel } from '@/ui/format';
 import { Touchable } from '@/ui/touchable';
 import { tvFocusRest } from './billboard';
 import { LengthPill } from './lengthPill';
-import { titleLines } from './mediaTile';
 import { PlainArt, type PlainKind } from './plainArt';
 import { ProgressBar } from './tileMarks';
 import { TileCaption, TileFocusFill, TvArtRing, tvTileRadius } from './tvCaption';

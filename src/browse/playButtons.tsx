@@ -1,15 +1,12 @@
 import { StyleSheet, View } from 'react-native';
 import { isTV } from '@/theme/flags';
-import { useLayout } from '@/theme/layout';
+import { LARGE_TEXT, useLayout } from '@/theme/layout';
 import { spacing } from '@/theme/tokens';
 import { u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
 import { Button } from '@/ui/button';
 import type { IconName } from '@/ui/icon';
 import { TvButton } from '@/ui/tvButtons';
-
-/** From this size of the system's letters on, buttons stand one above the other. */
-export const LARGE_TEXT = 1.5;
 
 export type PlayButton = { label: string; icon: IconName; accessibilityLabel?: string; onPress(): void };
 

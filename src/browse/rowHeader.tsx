@@ -1,6 +1,6 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { isTV } from '@/theme/flags';
-import { useLayout } from '@/theme/layout';
+import { titleLines, useLayout } from '@/theme/layout';
 import { font, scaled, scriptStyle } from '@/theme/text';
 import { useTheme } from '@/theme/theme';
 import { iconSize, radius, sizes, type } from '@/theme/tokens';
@@ -23,12 +23,12 @@ export const MODERN_HEADER_GAP = u(24);
 /** The title line of a row. */
 export function RowHeader({ title, onSeeAll, gapBelow = MODERN_HEADER_GAP }: RowHeaderProps) {
   const { c } = useTheme();
-  const { gutter } = useLayout();
+  const { gutter, fontScale } = useLayout();
   const line = (
     <>
       <Text
         accessibilityRole="header"
-        numberOfLines={1}
+        numberOfLines={titleLines(fontScale)}
         style={[styles.title, scriptStyle(title, styles.title), { color: c.text }]}
       >
         {title}

@@ -1,7 +1,8 @@
 import { use } from 'react';
-import { StyleSheet, Text, type TextStyle, View } from 'react-native';
+import { PixelRatio, StyleSheet, Text, type TextStyle, View } from 'react-native';
 import Animated, { type SharedValue, useAnimatedStyle } from 'react-native-reanimated';
 import { isTV } from '@/theme/flags';
+import { titleLines } from '@/theme/layout';
 import { font, scaled, scriptStyle } from '@/theme/text';
 import { useTheme } from '@/theme/theme';
 import { sizes, spacing, tvCaption, type } from '@/theme/tokens';
@@ -29,11 +30,12 @@ const PLAIN = {
   meta: { ...font(type.caption1), marginTop: sizes.tileMetaGap },
 };
 
-/** The height of a caption in the modern TV look; 0 in the others. */
-export function tvModernCaptionHeight(lines = 1): number {
-  if (!isTvModern) return 0;
-  const { tileTitle, tileMeta } = tvm.type;
-  return u(12) + u(tileTitle.lineHeight) * lines + u(2) + u(tileMeta.lineHeight);
+/** How much room a caption takes at the size that the system's letters have. */
+export function captionHeight(): number {
+  const letters = PixelRatio.getFontScale();
+  const { title, meta } = isTvModern ? MODERN : PLAIN;
+  const lines = (title.lineHeight ?? 0) * titleLines(letters) + (meta.lineHeight ?? 0);
+  return title.marginTop + meta.marginTop + letters * lines + TV_CAPTION_PAD;
 }
 
 export type TileCaptionProps = {

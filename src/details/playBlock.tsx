@@ -1,6 +1,5 @@
 import { StyleSheet, View } from 'react-native';
-import { LARGE_TEXT } from '@/browse/playButtons';
-import { useLayout } from '@/theme/layout';
+import { LARGE_TEXT, useLayout } from '@/theme/layout';
 import { createStyles, useStyles } from '@/theme/theme';
 import { sizes, spacing } from '@/theme/tokens';
 import { Button } from '@/ui/button';

@@ -6,6 +6,8 @@ import { useRoomLabel } from '@/together/port';
 // What stands at the bottom of the tabs on a phone, and how far a page must scroll clear of it.
 
 export const TAB_BAR_HEIGHT = 80;
+/** How far the bar's labels grow with the system's letters: beyond that they wouldn't fit beside each other. */
+export const TAB_LABEL_GROWTH = 1.15;
 export const FLOATING_MINI_HEIGHT = 52;
 export const ROOM_BAR_HEIGHT = 40;
 

@@ -1,4 +1,6 @@
 import { NativeTabs } from 'expo-router/unstable-native-tabs';
+import { PixelRatio } from 'react-native';
+import { TAB_LABEL_GROWTH } from '@/navigation/tabBar';
 import type { PhoneTab } from '@/registry/faces';
 import { useTheme } from '@/theme/theme';
 import { type } from '@/theme/tokens';
@@ -16,6 +18,12 @@ const ICONS = {
   },
 };
 
+/** The bar enlarges its labels itself, without an end to it. */
+const labelSize = () => {
+  const letters = PixelRatio.getFontScale();
+  return (type.caption1.fontSize * Math.min(letters, TAB_LABEL_GROWTH)) / letters;
+};
+
 const { Trigger } = NativeTabs;
 const icon = (name: IconName) => <Trigger.VectorIcon family={ICONS} name={name} />;
 
@@ -28,8 +36,8 @@ export function TabBar({ tabs }: { tabs: PhoneTab[] }) {
       backBehavior="initialRoute"
       labelVisibilityMode="labeled"
       labelStyle={{
-        default: { fontSize: type.caption1.fontSize, color: c.text2 },
-        selected: { fontSize: type.caption1.fontSize, color: c.accent },
+        default: { fontSize: labelSize(), color: c.text2 },
+        selected: { fontSize: labelSize(), color: c.accent },
       }}
       iconColor={{ default: c.text2, selected: c.accent }}
       tintColor={c.accent}

@@ -2,7 +2,7 @@ import { TabList, TabSlot, Tabs, TabTrigger } from 'expo-router/ui';
 import { StyleSheet, Text, View } from 'react-native';
 import Animated from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { TAB_BAR_HEIGHT } from '@/navigation/tabBar';
+import { TAB_BAR_HEIGHT, TAB_LABEL_GROWTH } from '@/navigation/tabBar';
 import { Pressable } from '@/platform/tv';
 import type { PhoneTab } from '@/registry/faces';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
@@ -53,11 +53,13 @@ function BarItem({ tab, isFocused = false, ...press }: { tab: PhoneTab; isFocuse
             <Icon name={(isFocused && tab.selectedIcon) || tab.icon} size={24} color={color} />
             {tab.badge && (
               <View style={styles.badge}>
-                <Text style={styles.badgeText}>{tab.badge}</Text>
+                <Text allowFontScaling={false} style={styles.badgeText}>
+                  {tab.badge}
+                </Text>
               </View>
             )}
           </View>
-          <Text numberOfLines={1} style={[styles.label, { color }]}>
+          <Text numberOfLines={1} maxFontSizeMultiplier={TAB_LABEL_GROWTH} style={[styles.label, { color }]}>
             {tab.label}
           </Text>
         </>

@@ -11,6 +11,12 @@ export type Size = { width: number; height: number };
 /** The width from which each breakpoint holds. */
 export const breakpoints: Record<Breakpoint, number> = { compact: 0, medium: 600, expanded: 900, wide: 1280 };
 
+/** From this size of the system's letters on, titles take more lines and buttons stand one above the other. */
+export const LARGE_TEXT = 1.5;
+
+/** How many lines a title has that takes a single one in letters of the usual size. */
+export const titleLines = (fontScale: number): number => (fontScale >= LARGE_TEXT ? 2 : 1);
+
 /** Measures of phones and tablets. */
 export const layout = {
   gutter: { compact: 16, medium: 24, expanded: 32, wide: 40 },
