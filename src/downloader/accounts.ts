@@ -1,8 +1,9 @@
-import { sameServerId } from '@/accounts/addresses';
+import { isUnder, sameServerId } from '@/accounts/addresses';
 import { type AccountScope, findServer, findUser, startUrl } from '@/accounts/book';
 import { type ApiClient, getApi } from '@/accounts/client';
 import { clientIdentity } from '@/accounts/identity';
 import { tokenFor, useSessionStore } from '@/accounts/session';
+import { isForeign } from '@/accounts/wrongServer';
 import type { DownloadRecord } from '@/downloads/records';
 
 // Downloads of every signed-in account go on side by side, each with its own server and token.
@@ -42,4 +43,14 @@ export function contextFor(record?: Owned): DownloadContext {
   const { serverId, userId } = owner;
   const { deviceId } = clientIdentity();
   return { api: getApi(baseUrl, token), userId, serverId, server: { baseUrl, token, deviceId, serverId } };
+}
+
+/** Whether a download may go on at an address: its server may answer elsewhere by now, and a stranger's there. */
+export function isServerAt(url: string, record: Owned): boolean {
+  try {
+    const { baseUrl, token } = contextFor(record).server;
+    return isUnder(url, baseUrl) && !isForeign(baseUrl, token);
+  } catch {
+    return false; // nobody is signed in there any more
+  }
 }

@@ -1,6 +1,15 @@
+import { describeError, unreadableError } from '@/accounts/errors';
 import { move, remove, sizeOf } from '@/platform/files';
 import { type TransferEvents, transfers } from '@/platform/transfers';
-import { type Headers, lengthOf, type ResumeHint, rangeAnswer, rangeHeaders, validatorOf } from './ranges';
+import {
+  type Headers,
+  isNoMedia,
+  lengthOf,
+  type ResumeHint,
+  rangeAnswer,
+  rangeHeaders,
+  validatorOf,
+} from './ranges';
 
 export type EngineStart = {
   id: string;
@@ -45,7 +54,11 @@ export class DownloadEngine {
   private tasks = new Map<string, Task>();
   private count = 0;
 
-  constructor(private readonly listener: EngineListener) {
+  /** `isTheirs`: whether an address is still that of the download's server. */
+  constructor(
+    private readonly listener: EngineListener,
+    private readonly isTheirs: (id: string, url: string) => boolean,
+  ) {
     transfers?.addListener('answered', (it) => this.onTask(it.id, (id, task) => this.answered(id, task, it)));
     transfers?.addListener('progress', ({ id: transfer, bytes }) =>
       this.onTask(transfer, (id, { offset, total }) => listener.onProgress(id, offset + bytes, total)),
@@ -81,8 +94,9 @@ export class DownloadEngine {
   /** False when the download has to be started anew. */
   resume(id: string): boolean {
     const task = this.tasks.get(id);
-    if (task && !task.transfer) void this.launch(id, task);
-    return !!task;
+    if (!task || !this.isTheirs(id, task.request.url)) return false;
+    if (!task.transfer) void this.launch(id, task);
+    return true;
   }
 
   /** Forgets the download. */
@@ -95,7 +109,8 @@ export class DownloadEngine {
   /** Asks the server again for a download from which nothing more comes. */
   async nudge(id: string): Promise<void> {
     await this.pause(id);
-    this.resume(id);
+    const task = this.tasks.get(id);
+    if (task && !this.resume(id)) this.fail(id, task, 'The connection was lost');
   }
 
   private async close(task: Task): Promise<void> {
@@ -148,6 +163,7 @@ export class DownloadEngine {
     const part = partOf(task.request.path);
     if (status === 416 && task.offset) return this.restart(id, task);
     if (status < 200 || status > 299) return this.fail(id, task, `HTTP ${status}`, status);
+    if (isNoMedia(headers)) return this.fail(id, task, describeError(unreadableError()).title);
     if (task.offset) {
       const found = rangeAnswer(answer, task.offset, task.total);
       if (found.kind === 'mismatch') return this.restart(id, task);

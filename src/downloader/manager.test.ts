@@ -84,6 +84,11 @@ test.each<[string, (path: string) => Served, string]>([
   ['a file that is gone', () => ({ status: 404 }), 'The server does not have this file any more'],
   ['an expired token', () => ({ status: 401 }), 'The server did not allow the download'],
   ['a broken server', () => ({ status: 502 }), 'Server error (HTTP 502)'],
+  [
+    "a hotel's page",
+    () => ({ headers: { 'content-type': 'text/html; charset=utf-8' }, bytes: FILE.slice(0, 60) }),
+    'The answer makes no sense',
+  ],
   ['an empty file', () => ({ headers: {}, bytes: new Uint8Array() }), 'The file is empty'],
 ])(
   '%s fails the download with a text of its own, and a retry brings the rest',
@@ -125,6 +130,33 @@ test('a full disk keeps what is there, and says so', async () => {
   app.downloads.retry(records(app)[0]?.itemId ?? '');
   await untilAll(app, 'completed');
   expect(phone.requests.at(-1)?.headers).toEqual({ Range: 'bytes=500-', 'If-Range': 'yesterday' });
+});
+
+test("a paused film goes on at its server's new address, and keeps its bytes when a hotel's page comes in its place", async () => {
+  let isHotel = false;
+  const phone = new Phone((request) =>
+    isHotel ? { headers: { 'Content-Type': 'text/html' }, bytes: FILE.slice(0, 60) } : serveFile(request),
+  );
+  const app = await phone.start(account);
+  await app.downloads.download(await itemNamed('Driftwood'));
+  await vi.waitFor(() => expect(records(app)[0]?.bytesDone).toBeGreaterThan(0), { interval: 1 });
+  await app.downloads.pauseAll();
+  const bytes = records(app)[0]?.bytesDone;
+
+  const { useSessionStore } = await import('@/accounts/session');
+  const url = server.url.replace('localhost', '127.0.0.1');
+  useSessionStore.getState().learnAddresses([{ serverId: account.serverId, url }]);
+  useSessionStore.getState().setServerUrl(account.serverId, url);
+  isHotel = true;
+  await app.downloads.resumeAll();
+  await untilAll(app, 'failed');
+  isHotel = false;
+  await app.downloads.resumeAll();
+  await untilAll(app, 'completed');
+  const [, ...later] = phone.requests;
+  expect(later.map((it) => [it.url.startsWith(url), it.headers.Range])).toEqual(
+    Array(2).fill([true, `bytes=${bytes}-`]),
+  );
 });
 
 test('a conversion that breaks on the server is no film, and begins anew', async () => {

@@ -4,11 +4,11 @@ import { pickToStart, reorder, stallAction } from '@/downloads/queue';
 import { type DownloadRecord, isExtensionRecord, isFileMissing } from '@/downloads/records';
 import { downloadsState, dropRecords, patchRecord, putRecords, showProgress } from '@/downloads/store';
 import { type DownloadEvent, dueForPoll, dueForRetry, transition } from '@/downloads/transition';
-import { isOffline } from '@/net/reachability';
+import { isOffline, reportNetworkError } from '@/net/reachability';
 import { currentAppState } from '@/platform/appState';
 import { filesReady } from '@/platform/files';
 import { toast } from '@/ui/toast';
-import { ownerOf } from './accounts';
+import { isServerAt, ownerOf } from './accounts';
 import { beginTransfer } from './begin';
 import { DownloadEngine } from './engine';
 import { failureText, safeText } from './failureText';
@@ -51,29 +51,36 @@ export class DownloadManager {
   private readonly finishing = new Set<string>();
   private readonly nudgedAt = new Map<string, number>();
 
-  private readonly engine = new DownloadEngine({
-    onBegin: (id, total, validator) => {
-      const note = (record: DownloadRecord) => {
-        const bytesTotal = total || record.bytesTotal;
-        const isKnown = record.bytesTotal === bytesTotal && record.validator === validator;
-        return isKnown ? record : { ...record, bytesTotal, validator };
-      };
-      // What replaces the bytes of another file must be known by its own marks before there is any of it.
-      patchRecord(id, note, !!find(id)?.bytesDone);
+  private readonly engine = new DownloadEngine(
+    {
+      onBegin: (id, total, validator) => {
+        const note = (record: DownloadRecord) => {
+          const bytesTotal = total || record.bytesTotal;
+          const isKnown = record.bytesTotal === bytesTotal && record.validator === validator;
+          return isKnown ? record : { ...record, bytesTotal, validator };
+        };
+        // What replaces the bytes of another file must be known by its own marks before there is any of it.
+        patchRecord(id, note, !!find(id)?.bytesDone);
+      },
+      onProgress: (id, bytesDone, bytesTotal) =>
+        showProgress(id, (record) =>
+          transition(record, { kind: 'progress', bytesDone, bytesTotal, now: Date.now() }),
+        ),
+      onWhole: (id, bytes) => {
+        patchRecord(id, (record) => ({ ...record, bytesDone: bytes, bytesTotal: bytes }));
+      },
+      onDone: (id) => void this.finalize(id),
+      onError: (id, message, status) => {
+        apply(id, { kind: 'fail', error: failureText(message, status), now: Date.now() });
+        if (!status) reportNetworkError();
+        this.tick();
+      },
     },
-    onProgress: (id, bytesDone, bytesTotal) =>
-      showProgress(id, (record) =>
-        transition(record, { kind: 'progress', bytesDone, bytesTotal, now: Date.now() }),
-      ),
-    onWhole: (id, bytes) => {
-      patchRecord(id, (record) => ({ ...record, bytesDone: bytes, bytesTotal: bytes }));
+    (id, url) => {
+      const record = find(id);
+      return !!record && isServerAt(url, record);
     },
-    onDone: (id) => void this.finalize(id),
-    onError: (id, message, status) => {
-      apply(id, { kind: 'fail', error: failureText(message, status), now: Date.now() });
-      this.tick();
-    },
-  });
+  );
 
   /** Starts the downloads once. */
   init(): Promise<void> {

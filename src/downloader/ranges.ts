@@ -40,6 +40,10 @@ export function parseContentRange(text: string | null): { start: number; total: 
 export const lengthOf = (headers: Headers): number | null =>
   Number(headerValue(headers, 'Content-Length')) || null;
 
+/** Films and songs never come as one of these: somebody else answered, such as a hotel that wants a room number first. */
+export const isNoMedia = (headers: Headers): boolean =>
+  /\b(html|json)\b/i.test(headerValue(headers, 'Content-Type') ?? '');
+
 /**
  * Browsers show a page the length of another server's answer, but its range only if that server lets them: with the total
  * known, the length says as much.
