@@ -5,6 +5,7 @@ import { M3uParser, parseM3u } from '@/iptv/m3u';
 import type { IptvChannel } from '@/iptv/records';
 import { buildSearchIndexInSteps, searchChannels } from '@/iptv/search';
 import { createPauses, textChunks } from '@/iptv/transport';
+import { M3uSplitter } from '@/iptv/vod/m3uTitles';
 import { parseXmltv, XmltvWindowParser } from '@/iptv/xmltv';
 import type { Row } from './row';
 
@@ -86,7 +87,17 @@ const ENDLESS: Record<string, (text: string) => unknown> = {
   '="': (text) => readBy(new M3uParser(), `#EXTINF:-1 ${text}`),
   '<channel id="a">': (text) => readBy(new XmltvWindowParser({ from: 0, to: 1 }), text),
   '<programme ': (text) => readBy(new XmltvWindowParser({ from: 0, to: 1 }), text),
+  '?': splitLong,
+  '-': splitLong,
 };
+/** Films and episodes whose names and addresses are as long as a line may be. */
+function splitLong(text: string): void {
+  const splitter = new M3uSplitter();
+  for (let at = 0; at < text.length; at += 1e6) {
+    const part = text.slice(at, at + 1e6);
+    splitter.add([{ id: '', name: `a${part}b S1E1`, group: '', url: `http://tv/series/${part}\rb` }]);
+  }
+}
 function readBy(parser: { push(text: string): void; end(): unknown }, text: string): void {
   for (let at = 0; at < text.length; at += 524_288) parser.push(text.slice(at, at + 524_288));
   parser.end();
@@ -110,7 +121,7 @@ async function growthRow(): Promise<Row> {
     'Damaged lists, 40 MB beside 20 MB',
     worst,
     'times',
-    'as long, the worst of four; wished: about 2',
+    'as long, the worst of six; wished: about 2',
   );
 }
 

@@ -2,6 +2,9 @@ const MAX_USER_AGENT = 256;
 
 export const isHttpUrl = (text: string): boolean => /^https?:\/\/[^\s/?#]/i.test(text.trim());
 
+/** What stands before the query. */
+export const pathOfUrl = (url: string): string => url.replace(/[?#].*/s, '');
+
 /**
  * The name that the app goes by in a request; null for one that is too long, or that no header can carry: a line
  * break in it would begin a header of its own.

@@ -102,10 +102,10 @@ export const writeChannels = (id: string, channels: readonly IptvChannel[]): Pro
 
 // Loading
 
-/** Loads a list once. A failure that shows is not tried again here. */
+/** Loads a list once, or waits for it. A failure that shows is not tried again here. */
 export async function ensureLoaded(id: string): Promise<void> {
   if (!iptvState().lists[id]) setEntry('lists', id, loadLists(id));
-  if ((iptvState().data[id] ?? EMPTY_DATA).status !== 'idle') return;
+  if ((iptvState().data[id] ?? EMPTY_DATA).status !== 'idle') return reading.get(id);
   patchData(id, { status: 'loading', error: null });
   await during(reading, id, readSaved(id));
 }
@@ -113,16 +113,18 @@ export async function ensureLoaded(id: string): Promise<void> {
 async function readSaved(id: string): Promise<void> {
   const token = gate.begin(id);
   const began = performance.now();
-  const file = await readChannels(iptvFiles.pieces(id, CHANNELS_FILE), id);
-  const provider = providerById(id);
-  const list = provider && file?.channels.length ? await prepareList(provider, file.channels) : null;
-  if (!gate.current(id, token) || !providerById(id)) return;
-  const size = file?.channels.length ?? 0;
-  host.diag('iptv', 'list-read', { ms: performance.now() - began, size });
-  if (!list || !file) return refresh(id);
+  const isCurrent = () => gate.current(id, token) && !!providerById(id);
+  // On a TV a long list takes seconds. Its first channels are there to be watched meanwhile.
+  const list = await readChannels(iptvFiles.pieces(id, CHANNELS_FILE), id, (channels) => {
+    if (isCurrent()) patchData(id, { channels });
+  });
+  if (!isCurrent()) return;
+  host.diag('iptv', 'list-read', { ms: performance.now() - began, size: list?.live.length ?? 0 });
+  if (!list) return refresh(id);
   showChannels(id, list);
   void loadGuide(id, false);
-  if (Date.now() - file.savedAt > LIST_MAX_AGE_MS) void refresh(id);
+  // A clock that was set back makes it old as well.
+  if (Math.abs(Date.now() - list.savedAt) > LIST_MAX_AGE_MS) void refresh(id);
 }
 
 /** Downloads the list again, whatever there is. Never fails: the outcome shows in the provider's data. */
@@ -155,9 +157,11 @@ async function download(id: string): Promise<void> {
     void loadGuide(id, true);
   } catch (failure) {
     if (!isCurrent()) return;
-    const hasList = !!iptvState().data[id]?.channels.length;
+    const { status, channels } = iptvState().data[id] ?? EMPTY_DATA;
     const error = iptvErrorText(failure);
-    patchData(id, { status: hasList ? 'ready' : 'error', error, refreshing: false });
+    // Of a saved list that didn't come to its end nothing stays.
+    if (status === 'ready' && channels.length) patchData(id, { error, refreshing: false });
+    else patchData(id, { status: 'error', channels: [], error, refreshing: false });
   }
 }
 

@@ -1,46 +1,38 @@
+import { linesOf, partsOf } from './longFiles';
 import { migrateChannelsFile } from './readers';
-import { CHANNELS_SCHEMA_VERSION, type ChannelsFile, type IptvChannel } from './records';
+import { CHANNELS_SCHEMA_VERSION, type IptvChannel } from './records';
+import { M3uSplitter } from './vod/m3uTitles';
+import type { M3uVod } from './vod/records';
 
-// A list of 200,000 channels is 40 MB of JSON: written and read at once, it would hold up the screen. It is one JSON text
-// with a line end here and there, where it can be cut.
+export const channelsLines = (providerId: string, channels: readonly IptvChannel[]): Generator<string> =>
+  linesOf({ schemaVersion: CHANNELS_SCHEMA_VERSION, providerId, savedAt: Date.now() }, 'channels', channels);
 
-const PER_LINE = 2000;
+export type SavedList = { live: readonly IptvChannel[]; vod: M3uVod | null; savedAt: number };
 
-export function* channelsLines(providerId: string, channels: readonly IptvChannel[]): Generator<string> {
-  const head = { schemaVersion: CHANNELS_SCHEMA_VERSION, providerId, savedAt: Date.now(), channels: [] };
-  yield `${JSON.stringify(head).slice(0, -2)}\n`;
-  for (let at = 0; at < channels.length; at += PER_LINE) {
-    const line = JSON.stringify(channels.slice(at, at + PER_LINE)).slice(1, -1);
-    yield at + PER_LINE < channels.length ? `${line},\n` : `${line}\n`;
-  }
-  yield ']}';
-}
-
-/** Null for a text that is damaged, of another provider or of a newer version. */
+/**
+ * Null for a text that is damaged, empty, of another provider or of a newer version. `begun` gets the list as soon as
+ * its first channels are there: it goes on growing until the end.
+ */
 export async function readChannels(
   texts: AsyncIterable<string>,
   providerId: string,
-): Promise<ChannelsFile | null> {
-  let head: object | null = null;
-  let file: ChannelsFile | null = null;
-  let rest = '';
+  begun: (live: readonly IptvChannel[]) => void = () => {},
+): Promise<SavedList | null> {
+  const splitter = new M3uSplitter();
+  let savedAt = 0;
   try {
-    for await (const text of texts) {
-      const lines = text.split('\n');
-      lines[0] = rest + lines[0];
-      rest = lines.pop() ?? '';
-      for (const line of lines) {
-        const part = head ? { ...head, channels: JSON.parse(`[${line.replace(/,$/, '')}]`) } : null;
-        head ??= JSON.parse(`${line}]}`) as object;
-        const read = migrateChannelsFile(part ?? head, providerId);
-        if (!read) return null;
-        file ??= read;
-        for (const channel of part ? read.channels : []) file.channels.push(channel);
-      }
+    for await (const part of partsOf(texts)) {
+      const file = migrateChannelsFile(part, providerId);
+      if (!file) return null;
+      savedAt = file.savedAt;
+      const isFirst = !splitter.live.length;
+      splitter.add(file.channels);
+      if (isFirst && splitter.live.length) begun(splitter.live);
     }
-    if (!head) return migrateChannelsFile(JSON.parse(rest), providerId);
-    return rest === ']}' ? file : null;
   } catch {
     return null;
   }
+  const live = splitter.live.slice();
+  const vod = splitter.vod();
+  return live.length || vod ? { live, vod, savedAt } : null;
 }

@@ -1,11 +1,12 @@
 import { IptvError, iptvErrorText } from './errors';
 import { iptvFiles } from './files';
 import { createGuideOwner, type GuideClaim } from './guideOwner';
+import { linesOf, wholeOf } from './longFiles';
 import { guideName } from './nowNext';
 import { migrateGuide, migrateGuideNames } from './readers';
 import { dictionary, type IptvChannel, type IptvProvider, type ProviderSecrets } from './records';
 import { readSecrets } from './secrets';
-import { iptvState, providerById, setEntry } from './store';
+import { EMPTY_DATA, iptvState, providerById, setEntry } from './store';
 import { MAX_LIST_BYTES, transport } from './transport';
 import { parseXmltv, type XmltvOptions, type XmltvResult } from './xmltv';
 
@@ -47,8 +48,9 @@ export const guideWindowOptions = (now: number): Pick<XmltvOptions, 'from' | 'to
   maxPerChannel: PER_CHANNEL,
 });
 
-const reachesOn = (guide: { to: number } | null | undefined): boolean =>
-  !!guide && guide.to - Date.now() > GOOD_AHEAD_MS;
+/** One from the future was loaded before the clock was set back. */
+const reachesOn = (guide: { from: number; to: number } | null | undefined): boolean =>
+  !!guide && guide.from <= Date.now() && guide.to - Date.now() > GOOD_AHEAD_MS;
 
 /** Takes over the guide of a provider. The programme index does so: its download holds the guide, too. */
 export function claimGuide(id: string, url: string): { current(): boolean; end(failed: boolean): void } {
@@ -85,8 +87,9 @@ export async function saveGuideResult(
   setEntry('guideNames', id, guideNames);
   setEntry('guideStatus', id, 'ready');
   // A guide that wasn't saved is downloaded again at the next start.
+  const { channels, ...window } = guide;
   await Promise.allSettled([
-    iptvFiles.write(id, GUIDE_FILE, JSON.stringify(guide)),
+    iptvFiles.writePieces(id, GUIDE_FILE, linesOf(window, 'channels', channels)),
     iptvFiles.write(id, NAMES_FILE, JSON.stringify(guideNames)),
   ]);
 }
@@ -116,14 +119,16 @@ async function startGuide(id: string, url: string, forced: boolean, claim: Guide
 }
 
 async function showSavedGuide(id: string, isCurrent: () => boolean): Promise<boolean> {
-  const texts = await Promise.all([iptvFiles.read(id, GUIDE_FILE), iptvFiles.read(id, NAMES_FILE)]);
-  if (!isCurrent()) return false;
+  const [guide, names] = await Promise.all([
+    wholeOf(iptvFiles.pieces(id, GUIDE_FILE)),
+    iptvFiles.read(id, NAMES_FILE),
+  ]);
+  const saved = migrateGuide(guide);
+  if (!isCurrent() || !saved || !reachesOn(saved)) return false;
   try {
-    const [guide, names] = texts.map((text) => JSON.parse(text ?? 'null'));
-    const saved = migrateGuide(guide);
-    if (!saved || !reachesOn(saved)) return false;
+    const guideNames = migrateGuideNames(JSON.parse(names ?? 'null'));
     setEntry('guides', id, saved);
-    setEntry('guideNames', id, migrateGuideNames(names));
+    setEntry('guideNames', id, guideNames);
     setEntry('guideStatus', id, 'ready');
     return true;
   } catch {
@@ -132,7 +137,8 @@ async function showSavedGuide(id: string, isCurrent: () => boolean): Promise<boo
 }
 
 async function downloadGuide(id: string, url: string, isCurrent: () => boolean): Promise<void> {
-  const { keep, matchNames } = guideKeepFor(iptvState().data[id]?.channels ?? []);
+  const { status, channels } = iptvState().data[id] ?? EMPTY_DATA;
+  const { keep, matchNames } = guideKeepFor(status === 'ready' ? channels : []);
   const userAgent = providerById(id)?.userAgent;
   const result = await parseXmltv(transport.text(url, { userAgent, maxBytes: MAX_LIST_BYTES }), {
     ...guideWindowOptions(Date.now()),

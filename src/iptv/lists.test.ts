@@ -62,6 +62,8 @@ test('groups stand in the order of the list, behind the three that are always th
     'g:__proto__ __proto__ 1',
   ]);
   expect(channelsInGroup(channels, lists, FAVOURITES_GROUP).map(({ id }) => id)).toEqual(['3', '1']);
+  // While a saved list is being read, what it may still bring shows as it was.
+  expect(channelsInGroup([], lists, FAVOURITES_GROUP, false).map(({ id }) => id)).toEqual(['3', 'gone', '1']);
   expect(channelsInGroup(channels, lists, 'g:').map(({ id }) => id)).toEqual(['2']);
   expect(defaultGroup(groups)).toBe(FAVOURITES_GROUP);
 

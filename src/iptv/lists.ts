@@ -137,17 +137,21 @@ function groupsOf(channels: readonly IptvChannel[]): ReadonlyMap<string, readonl
   return groups;
 }
 
-export function buildGroups(channels: readonly IptvChannel[], lists: ChannelLists): ChannelGroup[] {
+export function buildGroups(
+  channels: readonly IptvChannel[],
+  lists: ChannelLists,
+  isWhole = true,
+): ChannelGroup[] {
   return [
     {
       key: FAVOURITES_GROUP,
       label: 'Favourites',
-      count: channelsInGroup(channels, lists, FAVOURITES_GROUP).length,
+      count: channelsInGroup(channels, lists, FAVOURITES_GROUP, isWhole).length,
     },
     {
       key: RECENTS_GROUP,
       label: 'Recently watched',
-      count: channelsInGroup(channels, lists, RECENTS_GROUP).length,
+      count: channelsInGroup(channels, lists, RECENTS_GROUP, isWhole).length,
     },
     { key: ALL_GROUP, label: 'All channels', count: channels.length },
     ...Array.from(groupsOf(channels), ([name, { length }]) => ({
@@ -160,13 +164,16 @@ export function buildGroups(channels: readonly IptvChannel[], lists: ChannelList
 
 const NONE: readonly IptvChannel[] = [];
 
+/** Favourites and recents that a list lacks are left out, unless more of it is to come. */
 export function channelsInGroup(
   channels: readonly IptvChannel[],
-  lists: ChannelLists,
+  { favourites, recents, snaps }: ChannelLists,
   key: string,
+  isWhole = true,
 ): readonly IptvChannel[] {
+  const find = (id: string) => channelById(channels, id) ?? (isWhole ? undefined : snaps[id]) ?? [];
   if (key === ALL_GROUP) return channels;
-  if (key === FAVOURITES_GROUP) return lists.favourites.flatMap((id) => channelById(channels, id) ?? []);
-  if (key === RECENTS_GROUP) return lists.recents.flatMap(({ id }) => channelById(channels, id) ?? []);
+  if (key === FAVOURITES_GROUP) return favourites.flatMap(find);
+  if (key === RECENTS_GROUP) return recents.flatMap(({ id }) => find(id));
   return groupsOf(channels).get(key.replace(/^g:/, '')) ?? NONE;
 }

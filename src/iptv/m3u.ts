@@ -1,3 +1,4 @@
+import { pathOfUrl } from './addresses';
 import type { IptvChannel } from './records';
 
 // Playlists: up to 200,000 entries, written by anybody.
@@ -78,11 +79,7 @@ function splitExtinf(text: string): { attributes: string; title: string } {
 }
 
 function nameFromUrl(url: string): string {
-  const segment = url
-    .replace(/[?#].*$/, '')
-    .split('/')
-    .filter(Boolean)
-    .at(-1);
+  const segment = pathOfUrl(url).split('/').filter(Boolean).at(-1);
   try {
     return decodeURIComponent(segment ?? url);
   } catch {

@@ -53,7 +53,7 @@ function programmesIn(slice: ProgrammeSlice, guideId: string): Programme[] | und
   return byId.get(guideId);
 }
 
-/** When the few programmes of a guide are over, the programme index knows how it goes on. */
+/** Where the few programmes of a guide end, the programme index knows how it goes on. */
 export function nowNextOf(providerId: string, channel: GuideChannel, time: number): NowNext {
   const { guides, guideNames, programmeSlices } = iptvState();
   const isXtream = providerById(providerId)?.kind === 'xtream';
@@ -61,7 +61,9 @@ export function nowNextOf(providerId: string, channel: GuideChannel, time: numbe
   if (!guideId) return EMPTY_NOW_NEXT;
   const told = nowNext(guides[providerId]?.channels[guideId], time);
   const slice = programmeSlices[providerId];
-  return told !== EMPTY_NOW_NEXT || isXtream || !slice ? told : nowNext(programmesIn(slice, guideId), time);
+  if (told.next || isXtream || !slice) return told;
+  const further = nowNext(programmesIn(slice, guideId), time);
+  return told.now ? { now: told.now, next: further.next } : further;
 }
 
 // Guides that grow channel by channel

@@ -34,8 +34,8 @@ export function saveSnapshot(change: Change): void {
     order: [...order],
     startWith: canStartWith(startWith, { providers, order }) ? startWith : null,
   };
-  setIptvState({ providers: snapshot });
   saveProviders(account, snapshot);
+  setIptvState({ providers: snapshot });
 }
 
 export function updateRecord(id: string, changes: Partial<IptvProvider>): void {

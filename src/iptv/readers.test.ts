@@ -53,37 +53,37 @@ test('damaged lists and guides lose what is damaged', () => {
 });
 
 test('a long channel list is written and read in pieces, as one JSON text', async () => {
+  const begun: number[] = [];
   const read = (text: string, piece = text.length) =>
     readChannels(
       (async function* () {
         for (let at = 0; at < text.length; at += piece) yield text.slice(at, at + piece);
       })(),
       'p',
+      ({ length }) => begun.push(length),
     );
-  const channels = Array.from({ length: 4500 }, (_, n) => ({ id: `${n}`, name: `a\n],"${n}`, group: '' }));
+  const channels = Array.from({ length: 1300 }, (_, n) => ({ id: `${n}`, name: `a\n],"${n}`, group: '' }));
   const lines = [...channelsLines('p', channels)];
   const text = lines.join('');
   expect(lines).toHaveLength(5);
   expect(JSON.parse(text)).toMatchObject({ schemaVersion: 1, providerId: 'p', channels });
-  expect((await read(text, 1013))?.channels).toEqual(channels);
+  expect((await read(text, 1013))?.live).toEqual(channels);
+  expect(begun).toEqual([500]);
 
-  const one = {
-    schemaVersion: 1,
-    providerId: 'p',
-    channels: [
-      { id: '1', name: 'A' },
-      { id: 2, name: 'B' },
-    ],
-  };
-  expect(await read(JSON.stringify(one))).toEqual({
-    ...one,
-    savedAt: 0,
-    channels: [{ id: '1', name: 'A', group: '' }],
+  const damaged = [
+    { id: '1', name: 'A' },
+    { id: 2, name: 'B' },
+  ] as typeof channels;
+  expect(await read([...channelsLines('p', damaged)].join(''))).toEqual({
+    live: [{ id: '1', name: 'A', group: '' }],
+    vod: null,
+    savedAt: expect.any(Number),
   });
   const others = [
-    { ...one, schemaVersion: 2 },
-    { ...one, providerId: 'q' },
-  ].map((file) => JSON.stringify(file));
+    text.replace('"schemaVersion":1', '"schemaVersion":2'),
+    [...channelsLines('q', channels)].join(''),
+    [...channelsLines('p', [])].join(''),
+  ];
   for (const useless of [text.slice(0, -1), text.slice(0, -9), '', '{}', ...others])
     expect(await read(useless)).toBeNull();
 });

@@ -1,12 +1,11 @@
-import { userAgentOf } from './addresses';
+import { pathOfUrl, userAgentOf } from './addresses';
 import type { StreamChoice } from './playRequests';
 import type { IptvChannel, IptvProvider } from './records';
 import { type XtreamLogin, xtreamLiveUrl } from './xtream';
 
 /** Does the address name an HLS playlist? */
 const isHlsUrl = (url: string): boolean =>
-  /\.m3u8?$/i.test(url.replace(/[?#].*$/, '')) ||
-  /[?&](?:extension|output|type|format)=(?:m3u8|hls)(?:&|$)/i.test(url);
+  /\.m3u8?$/i.test(pathOfUrl(url)) || /[?&](?:extension|output|type|format)=(?:m3u8|hls)(?:&|$)/i.test(url);
 
 /** One address to try, or the reason why there is none. */
 export const choiceOf = (

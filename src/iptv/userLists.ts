@@ -2,11 +2,21 @@ import { listsOf } from './channels';
 import { addRecent, channelById, isFavourite, snapOf, toggleFavourite } from './lists';
 import type { ChannelLists, ChannelSnap, IptvChannel, RecentSearches } from './records';
 import { EMPTY_RECENT_SEARCHES, rememberSearch } from './search';
-import { EMPTY_DATA, iptvState, loadSearches, saveLists, saveSearches, setEntry } from './store';
+import {
+  EMPTY_DATA,
+  iptvState,
+  loadSearches,
+  providerById,
+  saveLists,
+  saveSearches,
+  setEntry,
+} from './store';
 
 // What the user does with channels: favourites, what was watched, what was searched for.
 
 function keepLists(id: string, lists: ChannelLists): void {
+  // What still plays from a provider that was removed, or for a user who has left, is nobody's.
+  if (!providerById(id)) return;
   setEntry('lists', id, lists);
   saveLists(id, lists);
 }

@@ -9,6 +9,7 @@ import { IptvError, iptvErrorText } from '../errors';
 import { iptvFiles } from '../files';
 import { claimGuide, guideKeepFor, guideWindowOptions, m3uGuideUrl, saveGuideResult } from '../guides';
 import { channelHolds } from '../holds';
+import { linesOf } from '../longFiles';
 import { readSecrets, xtreamLogin } from '../secrets';
 import { iptvState, placeOf, providerById, useIptvStore } from '../store';
 import { MAX_LIST_BYTES, transport, yieldToEventLoop } from '../transport';
@@ -16,7 +17,7 @@ import { parseXmltv } from '../xmltv';
 import { xtreamGuideUrl } from '../xtream';
 import { INDEX_FILE, type IndexLedger, noFile, readLedger, writeLedger } from './ledger';
 import { ProgrammeIndexBuilder } from './programmeIndex';
-import { programmeIndexEnabled, setSlice } from './slices';
+import { loadSlice, programmeIndexEnabled } from './slices';
 
 // Builds the programme index of each provider about once a day, when nothing else is going on.
 
@@ -89,20 +90,18 @@ async function buildIndex(id: string, url: string, now: number): Promise<void> {
     const result = await parseXmltv(transport.text(url, options), { ...shown, keep, matchNames, collect });
     if (!result.looksLikeXmltv) throw new IptvError('notXmltv');
     await yieldToEventLoop();
-    const index = collect.build(now);
-    if (!Object.keys(index.channels).length) throw new IptvError('empty');
+    const { channels: programmes, ...index } = collect.build(now);
+    if (!Object.keys(programmes).length) throw new IptvError('empty');
     await yieldToEventLoop();
-    const text = isCurrent() && JSON.stringify(index);
-    await yieldToEventLoop();
-    if (!text || !isCurrent()) return;
+    if (!isCurrent()) return;
     if (claim?.current()) await saveGuideResult(id, result, matchNames);
     if (!isCurrent()) return;
-    await iptvFiles.write(id, INDEX_FILE, text);
+    await iptvFiles.writePieces(id, INDEX_FILE, linesOf(index, 'channels', programmes));
     if (!isCurrent()) return;
     isSaved = true;
     writeLedger(id, { builtAt: now, to: index.to, failedAt: null });
     noFile.delete(placeOf(id));
-    setSlice(id, index, now);
+    await loadSlice(id, now);
   } catch (failure) {
     failed = isCurrent();
     if (failed) console.warn('[iptv] programme index failed:', iptvErrorText(failure));
@@ -117,6 +116,7 @@ function takeBack(id: string, attempt: IndexLedger, prior: IndexLedger | null): 
   if (JSON.stringify(readLedger(id)) === JSON.stringify(attempt)) writeLedger(id, prior);
 }
 
+/** By a clock that nobody sets. */
 let startedAt: number | null = null;
 let isPlanned = false;
 
@@ -132,14 +132,14 @@ function refreshSoon(): void {
         isPlanned = false;
         void runner.request();
       }),
-    Math.max(0, startedAt + LAUNCH_DELAY_MS - Date.now()),
+    Math.max(0, startedAt + LAUNCH_DELAY_MS - performance.now()),
   );
 }
 
 /** Starts once and for good. */
 export function startProgrammeIndex(): void {
   if (startedAt !== null || !programmeIndexEnabled()) return;
-  startedAt = Date.now();
+  startedAt = performance.now();
   refreshSoon();
   onAppState((state) => {
     if (state === 'active') refreshSoon();

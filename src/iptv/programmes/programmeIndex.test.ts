@@ -28,6 +28,7 @@ test('two days of programmes go into minutes and titles, and come back as they w
   builder.add('a', 60 * MINUTE, 90 * MINUTE, 'News');
   builder.add('a', 60 * MINUTE + 20_000, 95 * MINUTE, 'Same minute');
   builder.add('a', -10 * MINUTE, 60 * MINUTE, 'Film');
+  builder.add('a', 60 * MINUTE, 99 * MINUTE, 'News');
   builder.add('constructor', 0, 200 * MINUTE, 'News');
   const index = migrateProgrammeIndex(JSON.parse(JSON.stringify(builder.build(5))));
   expect(index).toMatchObject({

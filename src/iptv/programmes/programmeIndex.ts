@@ -39,8 +39,7 @@ export class ProgrammeIndexBuilder implements ProgrammeCollector {
     this.channels[guideId] ??= [];
     const channel = this.channels[guideId];
     const minute = this.minuteOf(start);
-    // The first one of a minute stays. Guides are in order, so the end is looked at first.
-    for (let at = channel.length - 3; at >= 0; at -= 3) if (channel[at] === minute) return;
+    if (channel.at(-3) === minute) return;
     let place = this.titles.get(title);
     if (place === undefined) {
       place = this.titles.size;
@@ -67,11 +66,19 @@ export class ProgrammeIndexBuilder implements ProgrammeCollector {
   private minuteOf = (time: number) => Math.round((time - this.from) / MINUTE);
 }
 
-function inOrder(flat: readonly number[]): number[] {
+/** Guides mostly are in order. The first one of a minute stays. */
+function inOrder(flat: number[]): number[] {
   const starts: number[] = [];
-  for (let at = 0; at < flat.length; at += 3) starts.push(at);
+  let isOrdered = true;
+  for (let at = 0; at < flat.length; at += 3) {
+    starts.push(at);
+    isOrdered &&= at === 0 || (flat[at] ?? 0) > (flat[at - 3] ?? 0);
+  }
+  if (isOrdered) return flat;
   starts.sort((a, b) => (flat[a] ?? 0) - (flat[b] ?? 0));
-  return starts.flatMap((at) => flat.slice(at, at + 3));
+  const ordered: number[] = [];
+  for (const at of starts) if (flat[at] !== ordered.at(-3)) ordered.push(...flat.slice(at, at + 3));
+  return ordered;
 }
 
 const isNumber = (value: unknown) => typeof value === 'number';
@@ -92,17 +99,21 @@ export function migrateProgrammeIndex(stored: unknown): ProgrammeIndex | null {
   return stored as ProgrammeIndex;
 }
 
-/** The programmes that touch a window, ready for searching. */
-export function sliceIndex(index: ProgrammeIndex, from: number, to: number): SlicedProgramme[] {
+/** The programmes that touch a window, ready for searching. `folded` keeps the titles for the next part of an index. */
+export function sliceIndex(
+  index: ProgrammeIndex,
+  from: number,
+  to: number,
+  folded: string[] = [],
+): SlicedProgramme[] {
   const found: SlicedProgramme[] = [];
-  const folded: string[] = [];
   for (const [guideId, flat] of Object.entries(index.channels))
     for (let at = 0; at < flat.length; at += 3) {
-      const [start = 0, stop = 0, place = 0] = flat.slice(at, at + 3);
-      const begins = index.from + start * MINUTE;
+      const begins = index.from + (flat[at] ?? 0) * MINUTE;
       if (begins >= to) break;
-      const ends = index.from + stop * MINUTE;
+      const ends = index.from + (flat[at + 1] ?? 0) * MINUTE;
       if (ends <= from) continue;
+      const place = flat[at + 2] ?? 0;
       const title = index.titles[place] ?? '';
       folded[place] ??= ` ${foldText(title)} `;
       found.push({ guideId, start: begins, stop: ends, title, folded: folded[place] ?? '' });

@@ -1,7 +1,9 @@
 import { iptvFiles } from '../files';
+import { partsOf } from '../longFiles';
+import type { ProgrammeSlice, SlicedProgramme } from '../records';
 import { iptvState, placeOf, providerById, setEntry } from '../store';
 import { INDEX_FILE, noFile } from './ledger';
-import { migrateProgrammeIndex, type ProgrammeIndex, sliceIndex } from './programmeIndex';
+import { migrateProgrammeIndex, sliceIndex } from './programmeIndex';
 import { ON_NOW_AHEAD_MS } from './search';
 
 // The next hours of each index are kept in the memory for searching.
@@ -10,11 +12,6 @@ const SLICE_MS = 3 * 3_600_000;
 const SLICE_RENEW_MS = ON_NOW_AHEAD_MS + 10 * 60_000;
 
 export const programmeIndexEnabled = (): boolean => iptvFiles.persistent();
-
-export function setSlice(id: string, index: ProgrammeIndex, time: number): void {
-  const to = time + SLICE_MS;
-  setEntry('programmeSlices', id, { from: time, to, programmes: sliceIndex(index, time, to) });
-}
 
 let loading: Promise<void> | null = null;
 
@@ -28,22 +25,34 @@ export function ensureSlices(time = Date.now()): Promise<void> {
 
 async function loadSlices(time: number): Promise<void> {
   if (!programmeIndexEnabled()) return;
-  const { scope, providers } = iptvState();
-  for (const id of providers.order) {
+  for (const id of iptvState().providers.order) {
     const slice = iptvState().programmeSlices[id];
     const isGood = slice && slice.from <= time && slice.to - time > SLICE_RENEW_MS;
-    if (isGood || noFile.has(placeOf(id))) continue;
-    const index = await readIndex(id);
-    if (scope !== iptvState().scope) return;
-    if (!index) noFile.add(placeOf(id));
-    else if (providerById(id)) setSlice(id, index, time);
+    if (!isGood && !noFile.has(placeOf(id))) await loadSlice(id, time);
   }
 }
 
-async function readIndex(id: string): Promise<ProgrammeIndex | null> {
+/** Cuts a provider's slice anew. */
+export async function loadSlice(id: string, time: number): Promise<void> {
+  const { scope } = iptvState();
+  const slice = await readSlice(id, time, time + SLICE_MS);
+  if (scope !== iptvState().scope) return;
+  if (!slice) noFile.add(placeOf(id));
+  else if (providerById(id)) setEntry('programmeSlices', id, slice);
+}
+
+/** Null when there is no index, or a damaged one. */
+async function readSlice(id: string, from: number, to: number): Promise<ProgrammeSlice | null> {
+  const programmes: SlicedProgramme[] = [];
+  const folded: string[] = [];
   try {
-    return migrateProgrammeIndex(JSON.parse((await iptvFiles.read(id, INDEX_FILE)) ?? 'null'));
+    for await (const part of partsOf(iptvFiles.pieces(id, INDEX_FILE))) {
+      const index = migrateProgrammeIndex(part);
+      if (!index) return null;
+      for (const programme of sliceIndex(index, from, to, folded)) programmes.push(programme);
+    }
   } catch {
     return null;
   }
+  return { from, to, programmes };
 }

@@ -1,6 +1,7 @@
 import { isNum, isObject } from '@/sync/stamped';
 import { warn } from '../errors';
 import { iptvFiles } from '../files';
+import { type Entries, linesOf, wholeOf } from '../longFiles';
 import { hashId } from '../m3u';
 import { providerById } from '../store';
 import type { VodKind } from './records';
@@ -35,12 +36,7 @@ function migrateVodCache(
 }
 
 export async function readVodCache(providerId: string, file: string, fits: (data: unknown) => boolean) {
-  try {
-    const text = await iptvFiles.read(providerId, file);
-    return migrateVodCache(JSON.parse(text ?? 'null'), providerId, fits);
-  } catch {
-    return null;
-  }
+  return migrateVodCache(await wholeOf(iptvFiles.pieces(providerId, file)), providerId, fits);
 }
 
 /** For a provider with another address or login: its films and series are others. */
@@ -49,10 +45,10 @@ export function dropCatalogue(providerId: string): Promise<void> {
   return iptvFiles.remove(providerId, 'vod');
 }
 
-export async function writeVodCache(providerId: string, file: string, data: unknown): Promise<void> {
+export async function writeVodCache(providerId: string, file: string, data: Entries): Promise<void> {
   if (!providerById(providerId)) return;
-  const content = { schemaVersion: VOD_CACHE_SCHEMA_VERSION, providerId, savedAt: Date.now(), data };
+  const head = { schemaVersion: VOD_CACHE_SCHEMA_VERSION, providerId, savedAt: Date.now() };
   await iptvFiles
-    .write(providerId, file, JSON.stringify(content))
+    .writePieces(providerId, file, linesOf(head, 'data', data))
     .catch((failure) => warn('the catalogue was not saved', failure));
 }

@@ -30,7 +30,7 @@ export function parseEpisodeName(name: string): EpisodeName | null {
   const series = text
     .slice(0, parts.index)
     .replace(/[._]+/g, ' ')
-    .replace(/[ -]+$/, '')
+    .replace(/(?<![ -])[ -]+$/, '')
     .trim();
   if (!series) return null;
   const number = Number(parts[2] ?? parts[4]);

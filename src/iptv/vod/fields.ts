@@ -1,3 +1,4 @@
+import { pathOfUrl } from '../addresses';
 import { num, obj, shortened, str } from '../xtream';
 
 // Single facts about films and series, as providers write them.
@@ -70,7 +71,7 @@ export function splitTitleYear(written: string): { name: string; year?: number }
 }
 
 export const extOfUrl = (url: string): string | undefined =>
-  cleanExt(/\.([a-z\d]{2,5})$/i.exec(url.replace(/[?#].*$/, ''))?.[1]);
+  cleanExt(/\.([a-z\d]{2,5})$/i.exec(pathOfUrl(url))?.[1]);
 
 /** Only the fields that have a value. */
 export function given<T extends object>(fields: T): T {

@@ -1,3 +1,4 @@
+import { pathOfUrl } from '../addresses';
 import { hashId } from '../m3u';
 import type { IptvChannel } from '../records';
 import { parseEpisodeName } from './episodes';
@@ -9,7 +10,7 @@ import type { M3uVod, VodCategory, VodEpisode, VodTitle } from './records';
 const FILM_FILES = new Set('mp4 mkv avi mov m4v wmv flv webm mpg mpeg divx'.split(' '));
 
 function classifyM3uUrl(url: string | undefined): 'live' | 'film' | 'episode' {
-  const path = url?.replace(/[?#].*$/, '').toLowerCase() ?? '';
+  const path = pathOfUrl(url ?? '').toLowerCase();
   if (path.includes('/series/')) return 'episode';
   return path.includes('/movie/') || FILM_FILES.has(path.slice(path.lastIndexOf('.') + 1)) ? 'film' : 'live';
 }

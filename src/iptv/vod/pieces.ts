@@ -1,4 +1,5 @@
 import { iptvErrorText } from '../errors';
+import type { Entries } from '../longFiles';
 import { iptvState, providerById } from '../store';
 import { readVodCache, writeVodCache } from './cacheFiles';
 import type { VodEntry } from './store';
@@ -22,7 +23,7 @@ export function once(key: string, forced: boolean, load: () => Promise<void>): P
   return job.done;
 }
 
-export type Piece<Stored, Shown = Stored> = {
+export type Piece<Stored extends Entries, Shown = Stored> = {
   file: string;
   staleMs: number;
   /** Is that what the file should hold? */
@@ -34,14 +35,15 @@ export type Piece<Stored, Shown = Stored> = {
 };
 
 /** Never fails: what goes wrong stands in the entry. */
-export async function loadPiece<Stored, Shown>(
+export async function loadPiece<Stored extends Entries, Shown>(
   providerId: string,
   { file, staleMs, fits, ask, toShow, entry, patch }: Piece<Stored, Shown>,
   forced: boolean,
 ): Promise<void> {
   const { scope } = iptvState();
   const isGone = () => scope !== iptvState().scope || !providerById(providerId);
-  const isFresh = (savedAt: number) => Date.now() - savedAt <= staleMs;
+  // A clock that was set back makes it old as well.
+  const isFresh = (savedAt: number) => Math.abs(Date.now() - savedAt) <= staleMs;
   const { status = 'idle', refreshing = false, savedAt = 0 } = entry() ?? {};
   if (!forced && (status === 'loading' || (status === 'ready' && (refreshing || isFresh(savedAt))))) return;
   try {
