@@ -6,13 +6,16 @@ import { u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
 import { player, playerTvModern, pt } from './tokens';
 
+/** A phone on its side has no room for all that an upright one shows below each other. */
+const LOW_WINDOW = 520;
+
 /** How far the controls stay from the edges of the screen. */
 export function usePlayerInsets() {
   const { top, right, bottom, left } = useSafeAreaInsets();
-  const { width } = useWindowFrame();
+  const { width, height } = useWindowFrame();
   if (isTvModern) {
     const { safeX, safeTop, safeBottom } = playerTvModern;
-    return { side: u(safeX), top: u(safeTop), bottom: u(safeBottom), narrow: false };
+    return { side: u(safeX), top: u(safeTop), bottom: u(safeBottom), narrow: false, low: false };
   }
   const gutter = layout.gutter[breakpointFor(width)];
   return {
@@ -20,6 +23,7 @@ export function usePlayerInsets() {
     top: top + spacing.sm,
     bottom: Math.max(bottom, spacing.md),
     narrow: !isTV && width < breakpoints.medium,
+    low: !isTV && height < LOW_WINDOW,
   };
 }
 

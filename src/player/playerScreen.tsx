@@ -73,7 +73,6 @@ export function PlayerScreen() {
 
 /** Toasts stand below the top bar, which has a row more in a narrow window. */
 const TOAST_OFFSET = player.closeSize + 2 * spacing.sm + spacing.xxxl;
-const LOW_WINDOW = 520;
 const MOUSE_WAKES_EVERY_MS = 400;
 
 /** Follows a finger that pulls the player down, and hears keys, remote and mouse. */
@@ -117,7 +116,7 @@ function Picture() {
 
 /** What lies over the picture, from the subtitles up to an error. */
 function Overlays({ turn }: { turn: SharedValue<number> }) {
-  const { side, bottom, narrow } = usePlayerInsets();
+  const { side, bottom, narrow, low } = usePlayerInsets();
   const controlsVisible = usePlayerScreen((state) => state.controlsVisible);
   const promptFocused = usePlayerScreen((state) => state.promptFocused);
   const scrubbing = usePlayerScreen((state) => state.scrubbing);
@@ -129,10 +128,9 @@ function Overlays({ turn }: { turn: SharedValue<number> }) {
   const turning = useAnimatedStyle(() => ({ opacity: turn.get() }));
   const raised = useRaised();
   const { height } = useWindowFrame();
-  // On a phone that lies on its side the next-up card needs the place of the transport buttons.
-  const isLow = height < LOW_WINDOW;
-  const crowded = isLow && prompt?.type === 'next';
-  const controlsHeight = isTvModern ? u(playerTvModern.controlsHeight) : pt(isLow ? 96 : 132);
+  // The next-up card needs the place of the transport buttons.
+  const crowded = low && prompt?.type === 'next';
+  const controlsHeight = isTvModern ? u(playerTvModern.controlsHeight) : pt(low ? 96 : 132);
   const [promptTop, setPromptTop] = useState(height);
   const clearOfControls = bottom + (raised ? controlsHeight : spacing.xl);
   const clearOfPrompt = prompt?.type === 'next' || narrow ? height - promptTop + spacing.sm : 0;

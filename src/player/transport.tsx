@@ -4,18 +4,22 @@ import { isLive, usePlayerStore } from '@/playback/store';
 import { SKIP_OPTIONS, usePlaybackSettings } from '@/settings/playback';
 import { isTvModern } from '@/theme/tvLook';
 import { zapNow } from './live';
-import { transportSizes as sizes } from './metrics';
+import { transportSizes as sizes, usePlayerInsets } from './metrics';
 import { RoundButton } from './roundButton';
 import { holdPlayButton, noteButtonFocus, skip, togglePlay, usePlayerScreen } from './screenState';
 import { c } from './tokens';
 
 const noteFocus = noteButtonFocus('center');
 
+/** In a low window the card of a channel reaches up to the middle. */
+const CARD_ROOM = 100;
+
 /** Play and the skips, in the middle of the picture. `takesFocus`: the remote's focus begins here. */
 export function Transport({ takesFocus }: { takesFocus: boolean }) {
   const showsPause = useShowsPause();
   const seeks = usePlayerStore(({ now }) => !isLive(now));
   const hasChannels = usePlayerStore(({ now }) => !!now?.live);
+  const { low } = usePlayerInsets();
   const busy = useBusy();
   const below = usePlayerScreen(({ bar, card }) => bar ?? card);
   const scrubbing = usePlayerScreen((state) => state.scrubbing);
@@ -23,7 +27,10 @@ export function Transport({ takesFocus }: { takesFocus: boolean }) {
   const forward = usePlaybackSettings((state) => state.skipForwardSeconds);
   return (
     // Out of sight only: a button that went away would take the remote's focus with it.
-    <View aria-hidden={scrubbing} style={[styles.room, scrubbing && styles.unseen]}>
+    <View
+      aria-hidden={scrubbing}
+      style={[styles.room, low && hasChannels && styles.raised, scrubbing && styles.unseen]}
+    >
       <View style={styles.row}>
         {seeks && <SkipButton direction="back" seconds={back} />}
         {hasChannels && <ChannelButton step={-1} />}
@@ -110,6 +117,7 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     pointerEvents: 'box-none',
   },
+  raised: { bottom: CARD_ROOM },
   untouched: { pointerEvents: 'none' },
   unseen: { opacity: 0 },
   row: { flexDirection: 'row', alignItems: 'center', gap: sizes.gap, pointerEvents: 'box-none' },
