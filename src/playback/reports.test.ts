@@ -99,10 +99,11 @@ test('the body for the server', () => {
 });
 
 test('what the server does not hear waits on the device until it does', async () => {
+  const told: string[] = [];
   const answers = {
-    start: vi.fn(async () => {}),
-    progress: vi.fn(async () => {}),
-    stopped: vi.fn(async () => {}),
+    start: async () => void told.push('start'),
+    progress: vi.fn(async () => void told.push('progress')),
+    stopped: async () => void told.push('stop'),
   };
   const transport = withOutbox(answers, { serverId: 's', userId: 'u', runTimeTicks: 1000 });
   const report = { ...fields, ...snapshot, positionTicks: 300 };
@@ -112,7 +113,7 @@ test('what the server does not hear waits on the device until it does', async ()
   await transport.start(report);
   expect(outboxSize()).toBe(0);
   await transport.progress(report, 'TimeUpdate');
-  expect(answers.progress).not.toHaveBeenCalled();
+  expect(told).toEqual([]);
   expect(waiting()).toBe(300);
 
   useOnlineStore.setState({ reachable: true });
@@ -121,6 +122,7 @@ test('what the server does not hear waits on the device until it does', async ()
   expect(waiting()).toBe(400);
   await transport.stopped(report);
   expect(waiting()).toBeNull();
+  expect(told).toEqual(['start', 'stop']);
 });
 
 test.each([

@@ -165,18 +165,33 @@ export function withOutbox(server: ReportTransport, account: ReportAccount): Rep
     }
     clearOutboxFor(account.serverId, account.userId, report.itemId);
   }
+  let isStarted = false;
+  /** Only the start makes a song a played one, and takes that mark from a film: one that was lost comes later. */
+  async function start(report: PlaybackReport) {
+    if (isStarted) return;
+    await server.start(report);
+    isStarted = true;
+  }
   return {
     async start(report) {
       if (isOffline()) return;
       try {
-        await server.start(report);
+        await start(report);
       } catch (failure) {
         reportNetworkError();
         throw failure;
       }
     },
-    progress: (report, event) => deliver(report, () => server.progress(report, event)),
-    stopped: (report) => deliver(report, () => server.stopped(report)),
+    progress: (report, event) =>
+      deliver(report, async () => {
+        await start(report);
+        await server.progress(report, event);
+      }),
+    stopped: (report) =>
+      deliver(report, async () => {
+        await start(report);
+        await server.stopped(report);
+      }),
   };
 }
 
