@@ -29,10 +29,12 @@ test('arrow keys move by what lies next, guides remember, and a trapped side hol
   expect(await walk(page, 'Left')).toBe('menu2');
 });
 
-test('the focus passes by what is hidden or covered, and leaves a text at its ends', async ({ page }) => {
+test('the focus passes by what is hidden or covered but not by what fades in, and leaves a text at its ends', async ({
+  page,
+}) => {
   await open(page, 'obstacles');
   expect(await focused(page)).toBe('start');
-  expect(await walk(page, 'Down Left Down Up')).toBe('INPUT INPUT end INPUT');
+  expect(await walk(page, 'Down Down Left Down Up')).toBe('fading INPUT INPUT end INPUT');
   await page.keyboard.type('x y');
   await expect(page.getByRole('textbox')).toHaveValue(/x y/);
 });

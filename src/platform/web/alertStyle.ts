@@ -21,8 +21,7 @@ export const alertStyle = `
 .alert button.destructive { color: var(--danger); }
 .alert button:active { opacity: .75; }
 .alert button:focus-visible { outline: .16em solid var(--ring); outline-offset: .16em; }
-/* From the first frame on: what cannot be seen takes no focus. */
-@keyframes alert-in { from { opacity: .01; transform: scale(.96); } }
+@keyframes alert-in { from { opacity: 0; transform: scale(.96); } }
 @keyframes alert-shade { from { opacity: 0; } }
 @media (prefers-reduced-motion: reduce) { .alert, .alert::backdrop { animation: none; } }
 `;

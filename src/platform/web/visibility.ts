@@ -38,7 +38,10 @@ function visiblePart(start: number, end: number, size: number): [number, number]
   return from < to ? [from, to] : [start, end];
 }
 
-/** Can the user see this control, or scroll to it? One point that nothing covers is enough. */
+/**
+ * Can the user see this control, or scroll to it? One point that nothing covers is enough. As on a device, what is still
+ * fading in counts too.
+ */
 export function isReachable(element: Element): boolean {
   if (!isPresent(element)) return false;
   const box = element.getBoundingClientRect();
@@ -49,8 +52,6 @@ export function isReachable(element: Element): boolean {
   const clip = clipping(element, ...at(0.5, 0.5));
   if (clip === 'hidden') return false;
   if (clip !== 'shown') return isReachable(clip);
-  // Only here: what fades as it is scrolled away is there again once it is scrolled back.
-  if (!element.checkVisibility({ opacityProperty: true })) return false;
   return [at(0.5, 0.5), at(0.1, 0.1), at(0.9, 0.1), at(0.1, 0.9), at(0.9, 0.9)].some(([x, y]) => {
     const hit = document.elementFromPoint(x, y);
     return hit !== null && (element.contains(hit) || hit.contains(element));

@@ -69,7 +69,7 @@ function Obstacles() {
   return (
     <View>
       <Key name="start" hasTVPreferredFocus />
-      <Key name="invisible" style={{ opacity: 0 }} />
+      <Key name="fading" style={{ opacity: 0 }} />
       <View>
         <Key name="covered" />
         <View style={{ position: 'absolute', inset: 0, backgroundColor: 'navy' }} />
