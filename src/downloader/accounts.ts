@@ -4,7 +4,9 @@ import { type ApiClient, getApi } from '@/accounts/client';
 import { clientIdentity } from '@/accounts/identity';
 import { tokenFor, useSessionStore } from '@/accounts/session';
 import { isForeign } from '@/accounts/wrongServer';
+import { activeServer } from '@/downloads/lookups';
 import type { DownloadRecord } from '@/downloads/records';
+import { isOffline } from '@/net/reachability';
 
 // Downloads of every signed-in account go on side by side, each with its own server and token.
 
@@ -29,6 +31,9 @@ export function ownerOf({ serverId, userId }: Owned): AccountScope | null {
     active ?? server.users.find((it) => tokenFor({ serverId: server.id, userId: it.userId }))?.userId;
   return owner ? { serverId: server.id, userId: owner } : null;
 }
+
+/** On a long flight a whole queue would otherwise fail, one download after the other, until none is tried again. */
+export const isCutOff = ({ serverId }: Owned): boolean => isOffline() && serverId === activeServer();
 
 /** Of a download's account, else of the active one. */
 export function contextFor(record?: Owned): DownloadContext {

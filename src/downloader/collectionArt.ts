@@ -4,11 +4,11 @@ import type { DownloadContext } from './accounts';
 import { fetchImages } from './extras';
 
 export async function saveCollectionArt(
-  { id, item, dir }: DownloadCollection,
+  collection: DownloadCollection,
   context: DownloadContext,
 ): Promise<void> {
-  const images = await fetchImages(item, dir, context);
-  const latest = downloadsState().collections[id];
+  const images = await fetchImages(collection, context);
+  const latest = downloadsState().collections[collection.id];
   if (latest && images.primary) putCollection({ ...latest, images });
 }
 

@@ -23,7 +23,11 @@ beforeAll(async () => {
     items.set(name, await getItem(account.api, account.userId, Id));
   }
 });
-beforeEach(() => server.heal());
+beforeEach(async () => {
+  await server.heal();
+  // The sandbox would paint each of their pictures.
+  await server.fail({ path: '/Trickplay/', status: 404 });
+});
 afterAll(() => server.close());
 
 const FILE = Uint8Array.from({ length: 1000 }, (_, at) => at % 251);

@@ -6,6 +6,8 @@ import { saveExtras } from './extras';
 
 const files = vi.hoisted(() => new Map<string, string>());
 vi.mock('@/platform/files', () => ({
+  filesSupported: () => true,
+  sizeOf: async () => 0,
   writeText: async (path: string, text: string) => void files.set(path, text),
   writeBytes: async (path: string) => void files.set(path, ''),
 }));
@@ -24,12 +26,21 @@ afterAll(() => {
 test('subtitles are asked for again while the server still looks for them; what it lacks is left out', async () => {
   const query = { searchTerm: 'Umbra', includeItemTypes: 'Movie', recursive: true, fields: ['MediaSources'] };
   const { Items } = await account.api.get<{ Items: DownloadRecord['item'][] }>('/Items', query);
-  const record = savedRecord(Items[0] ?? {}, { dir: 'd' });
+  const sheet = {
+    Width: 320,
+    Height: 180,
+    TileWidth: 10,
+    TileHeight: 10,
+    ThumbnailCount: 150,
+    Interval: 1000,
+  };
+  const record = savedRecord({ ...Items[0], Trickplay: { any: { 320: sheet } } }, { dir: 'd' });
   await server.fail({ path: 'Subtitles/2/', status: 504, times: 2 });
   await server.fail({ path: 'Subtitles/3/', html: true });
   await server.fail({ path: 'Images/Backdrop', status: 404 });
   // To paint one takes longer than the hurried clock allows.
-  await server.fail({ path: 'Images/Primary', json: 'a picture' });
+  await server.fail({ path: 'Images/Primary|Trickplay/320/0', json: 'a picture' });
+  await server.fail({ path: 'Trickplay/320/1', status: 404 });
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
   const { serverUrl: baseUrl, token, serverId, userId, api } = account;
   let extras: Awaited<ReturnType<typeof saveExtras>> | undefined;
@@ -48,7 +59,9 @@ test('subtitles are asked for again while the server still looks for them; what 
   expect(extras).toMatchObject({
     images: { primary: 'primary.jpg' },
     subtitles: [{ index: 2, language: 'eng' }],
+    // A hotel's page came in place of the other subtitle.
+    incomplete: true,
   });
-  expect([...files.keys()]).toEqual(['d/primary.jpg', 'd/subtitle-2.vtt']);
+  expect([...files.keys()]).toEqual(['d/primary.jpg', 'd/subtitle-2.vtt', 'd/trickplay-0.jpg']);
   expect((await server.requests(/Subtitles.2/)).map(({ status }) => status)).toEqual([504, 504, 200]);
 });

@@ -4,9 +4,7 @@ import type { DownloadRecord } from '@/downloads/records';
 import { makeSeekable } from '@/downloads/seekableMp4';
 import { type OpenFile, openFile, remove, sizeOf } from '@/platform/files';
 import { ticksToSeconds } from '@/ui/format';
-import { contextFor } from './accounts';
-import { completeCollectionArt } from './collectionArt';
-import { saveExtras } from './extras';
+import { extrasOf } from './late';
 
 // What is left to do once all bytes of a file are there. After a restart it is all done again.
 
@@ -25,14 +23,8 @@ export async function finish(
     await remove(path);
     throw new Error(TOO_SHORT);
   }
-  try {
-    const context = contextFor(record);
-    completeCollectionArt(record, context);
-    return { bytesDone: await sizeOf(path), ...(await saveExtras(record, context)) };
-  } catch (error) {
-    console.warn('[downloads] extras failed:', describeError(error).title);
-    return { bytesDone: await sizeOf(path) };
-  }
+  const extras = await extrasOf({ ...record, images: {}, subtitles: [], hasLyrics: false });
+  return { ...extras, bytesDone: await sizeOf(path) };
 }
 
 /** A server whose conversion breaks ends its answer as if that were all of the film. */

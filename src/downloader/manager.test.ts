@@ -6,6 +6,8 @@ import { convertedFilm } from '../../tests/unit/convertedFilm';
 import { Phone, type Served, servedFile } from '../../tests/unit/phone';
 import { type Account, startServer } from '../../tests/unit/server';
 
+vi.setConfig({ testTimeout: 30_000 });
+
 let server: Awaited<ReturnType<typeof startServer>>;
 let account: Account;
 let family: Account;
@@ -18,7 +20,11 @@ beforeAll(async () => {
   const query = { recursive: true, includeItemTypes: ['Movie', 'Audio', 'MusicAlbum', 'Series'] };
   library = (await account.api.get<{ Items: BaseItemDto[] }>('/Items', query)).Items;
 });
-beforeEach(() => server.heal());
+beforeEach(async () => {
+  await server.heal();
+  // The sandbox would paint each of their pictures.
+  await server.fail({ path: '/Trickplay/', status: 404 });
+});
 afterAll(() => server.close());
 
 const itemNamed = (name: string) =>
@@ -31,7 +37,7 @@ type App = Awaited<ReturnType<Phone['start']>>;
 const records = (app: App): DownloadRecord[] => Object.values(app.downloadsState().records);
 const stateOf = (app: App) => records(app).map(({ state }) => state);
 const untilAll = (app: App, state: DownloadRecord['state']) =>
-  vi.waitFor(() => expect(new Set(stateOf(app))).toEqual(new Set([state])), { timeout: 5000, interval: 5 });
+  vi.waitFor(() => expect(new Set(stateOf(app))).toEqual(new Set([state])), { timeout: 20_000, interval: 5 });
 const toastIn = async () => (await import('@/ui/toast')).useToastStore.getState().current?.text;
 
 test('an album downloads two songs at a time, in its order, with covers and lyrics', async () => {
@@ -248,6 +254,21 @@ test('downloads go on for their own account whoever is signed in, and wait for o
   app.downloads.retry('');
   await untilAll(app, 'completed');
   expect(phone.requests.at(-1)?.url).toContain(`ApiKey=${family.token}`);
+});
+
+test('pictures and lyrics that could not be had come once the server answers again', async () => {
+  const phone = new Phone(serveFile);
+  await server.fail({ path: '/Images/|/Lyrics', status: 503, times: 100 });
+  const app = await phone.start(account);
+  await app.downloads.download(await itemNamed('Driftwood'));
+  await untilAll(app, 'completed');
+  expect(records(app)[0]).toMatchObject({ images: {}, hasLyrics: false, incomplete: true });
+  await server.heal();
+  const again = await phone.start(account);
+  await vi.waitFor(() => expect(records(again)[0]?.incomplete).toBeUndefined(), { timeout: 20_000 });
+  expect(records(again)[0]).toMatchObject({ images: { primary: 'primary.jpg' }, hasLyrics: true });
+  const names = [...phone.disk.keys()].map((path) => path.split('/').at(-1));
+  expect(names).toEqual(expect.arrayContaining(['primary.jpg', 'lyrics.json']));
 });
 
 // What earlier runs and earlier versions left

@@ -1,5 +1,5 @@
 import { describeError } from '@/accounts/errors';
-import { activeServer, downloadsSupported } from '@/downloads/lookups';
+import { downloadsSupported } from '@/downloads/lookups';
 import { pickToStart, reorder, stallAction } from '@/downloads/queue';
 import { type DownloadRecord, isExtensionRecord, isFileMissing } from '@/downloads/records';
 import { downloadsState, dropRecords, patchRecord, putRecords, showProgress } from '@/downloads/store';
@@ -8,12 +8,13 @@ import { isOffline, reportNetworkError } from '@/net/reachability';
 import { currentAppState } from '@/platform/appState';
 import { filesReady } from '@/platform/files';
 import { toast } from '@/ui/toast';
-import { isServerAt, ownerOf } from './accounts';
+import { isCutOff, isServerAt, ownerOf } from './accounts';
 import { beginTransfer } from './begin';
 import { DownloadEngine } from './engine';
 import { failureText, safeText } from './failureText';
 import { finish } from './finish';
 import { removeFiles } from './folders';
+import { LateExtras } from './late';
 import { cleanOrphans, findMissing, mendFilms, recover } from './leftovers';
 
 const MAX_PARALLEL = 2;
@@ -21,9 +22,6 @@ const TICK_MS = 5000;
 
 const all = () => Object.values(downloadsState().records);
 const find = (id: string): DownloadRecord | undefined => downloadsState().records[id];
-
-/** On a long flight a whole queue would otherwise fail, one download after the other, until none is tried again. */
-const isCutOff = ({ serverId }: DownloadRecord) => isOffline() && serverId === activeServer();
 
 /** Moves a record on. False when the event meant nothing to it. */
 function apply(id: string, event: DownloadEvent, now = true): boolean {
@@ -50,6 +48,7 @@ export class DownloadManager {
   private readonly preparing = new Set<string>();
   private readonly finishing = new Set<string>();
   private readonly nudgedAt = new Map<string, number>();
+  private readonly late = new LateExtras();
 
   private readonly engine = new DownloadEngine(
     {
@@ -122,6 +121,7 @@ export class DownloadManager {
     );
     for (const { itemId } of pickToStart(candidates, MAX_PARALLEL)) void this.begin(itemId);
     this.checkStalls(now);
+    void this.late.ask(now);
   }
 
   private checkStalls(now: number): void {

@@ -93,6 +93,8 @@ export type DownloadRecord = {
   /** By which the server knows whether its file is still the one that was begun. */
   validator?: string | null;
   prepare?: { since: number; progress: number | null };
+  /** Of a finished one: its pictures, subtitles or lyrics couldn't all be had, and are asked for again. */
+  incomplete?: true;
 };
 
 /** A container that was downloaded as a whole. Each member has a record of its own. */

@@ -11,6 +11,8 @@ export type TrickplayInfo = {
   tileHeight: number;
   count: number;
   interval: number;
+  /** The addresses of the sheets, where they are on this device. */
+  sheets?: readonly string[];
 };
 
 /** The size nearest to the wanted width; of two equally near ones the narrower. */

@@ -30,7 +30,7 @@ type Props = Pick<
 
 /** What the film shows at the thumb, the chapter's name and the time. */
 export function ScrubPreview({ seconds, progress, trackWidth, gutter, chapters, ...picture }: Props) {
-  const { trickplay, server } = picture;
+  const { trickplay } = picture;
   const width = trickplay || chapters.length > 0 ? PREVIEW.width : PREVIEW.narrow;
   const place = useAnimatedStyle(() => {
     const centred = progress.get() * trackWidth - width / 2;
@@ -40,9 +40,7 @@ export function ScrubPreview({ seconds, progress, trackWidth, gutter, chapters, 
   const chapter = chapterAt(chapters, seconds);
   return (
     <Animated.View style={[styles.preview, { width }, place]}>
-      {trickplay && server && (
-        <Thumbnail {...picture} trickplay={trickplay} server={server} seconds={seconds} />
-      )}
+      {trickplay && <Thumbnail {...picture} trickplay={trickplay} seconds={seconds} />}
       {chapter && (
         <Text numberOfLines={1} style={styles.chapter}>
           {chapter.name}
@@ -55,18 +53,19 @@ export function ScrubPreview({ seconds, progress, trackWidth, gutter, chapters, 
   );
 }
 
-type ThumbnailProps = Pick<Props, 'itemId' | 'mediaSourceId' | 'seconds'> & {
+type ThumbnailProps = Pick<Props, 'server' | 'itemId' | 'mediaSourceId' | 'seconds'> & {
   trickplay: TrickplayInfo;
-  server: NonNullable<Props['server']>;
 };
 
 /** One picture of a sheet, seen through a box of its size. */
 function Thumbnail({ trickplay, server, itemId, mediaSourceId, seconds }: ThumbnailProps) {
   const { sheet, x, y } = trickplayTile(trickplay, seconds);
   const scale = PREVIEW.width / trickplay.width;
-  const uri = trickplaySheetUrl(server, itemId, mediaSourceId ?? itemId, trickplay, sheet);
+  const uri =
+    trickplay.sheets?.[sheet] ??
+    (server && trickplaySheetUrl(server, itemId, mediaSourceId ?? itemId, trickplay, sheet));
   const [missing, setMissing] = useState<string | null>(null);
-  if (uri === missing) return null;
+  if (!uri || uri === missing) return null;
   return (
     <View style={[styles.box, { height: Math.round(trickplay.height * scale) }]}>
       <Image

@@ -2,6 +2,7 @@ import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { useSessionStore } from '@/accounts/session';
 import { getItem } from '@/api/browse';
 import { checkDownloadedFiles } from '@/downloader/downloads';
+import { savedPreviews } from '@/downloader/previews';
 import { findDownload, localExtraUri, localFileFor, readLocalText } from '@/downloads/lookups';
 import type { DownloadRecord } from '@/downloads/records';
 import { isOffline } from '@/net/reachability';
@@ -61,6 +62,7 @@ export class LocalFile implements VideoSource {
     const url = localFileFor(record.itemId);
     if (!url) throw new Error('The downloaded file is missing. Download it again.');
     const plan = localPlan(record, url);
+    const previews = still(await savedPreviews(record));
     const startTicks = startPositionTicks ?? videoReports.placeIn(item) ?? this.savedPlace(item, !fresh);
     return {
       facts: {
@@ -69,7 +71,7 @@ export class LocalFile implements VideoSource {
         queue,
         next: queue[0] ?? null,
         chapters: chaptersOf(item.Chapters, ticksToSecondsExact(item.RunTimeTicks)),
-        trickplay: fresh ? pickTrickplay(item.Trickplay, plan.mediaSourceId) : null,
+        trickplay: previews ?? (fresh ? pickTrickplay(item.Trickplay, plan.mediaSourceId) : null),
       },
       startSeconds: wish.startSeconds ?? ticksToSecondsExact(startTicks),
       subtitle: subtitleLine(item),
