@@ -5,7 +5,7 @@ import { fetchItems } from '@/api/browse';
 import { queryClient } from '@/api/cache';
 import { useOnlineStore } from '@/net/reachability';
 import { controlGate } from '@/playback/groupGates';
-import { initialPlayerState, playerState, setPlayerState } from '@/playback/store';
+import { initialPlayerState, leavePlayer, playerState, setPlayerState } from '@/playback/store';
 import { usePlaybackSettings } from '@/settings/playback';
 import { useToastStore } from '@/ui/toast';
 import { type Account, startServer } from '../../tests/unit/server';
@@ -294,6 +294,24 @@ test('after a restart the queue is back in its place, paused and unheard', async
     presentation: 'mini',
   });
   expect([order().length, player().uris, await reports()]).toEqual([songs.length, [], []]);
+});
+
+test('music that made way for a video is back when that is closed, and stopped music is not', async () => {
+  const watch = () => {
+    setPlayerState({ ...initialPlayerState, owner: 'video' });
+    leavePlayer('video');
+  };
+  await session.play({ item: album });
+  player().load();
+  player().reach(42);
+  await session.stopForVideo();
+  watch();
+  await vi.waitFor(() => expect(playerState()).toMatchObject({ owner: 'audio', position: 42 }));
+  expect([playerState().playing, order().length, player().uris]).toEqual([false, songs.length, []]);
+  await session.stop();
+  watch();
+  await vi.waitFor(() => expect(files.size).toBe(0));
+  expect(playerState().owner).toBeNull();
 });
 
 test('nobody else gets to hear of what an account played', async () => {

@@ -8,7 +8,13 @@ import { installPlayer } from '@/playback/players';
 import type { ProgressEvent } from '@/playback/reports';
 import { refreshAfterPlayback } from '@/playback/staleLists';
 import { stopHeard } from '@/playback/stopHeard';
-import { initialPlayerState, leavePlayer, playerState, setPlayerState } from '@/playback/store';
+import {
+  initialPlayerState,
+  leavePlayer,
+  playerState,
+  setPlayerState,
+  usePlayerStore,
+} from '@/playback/store';
 import { elementGain, followAppVolume } from '@/playback/volume';
 import { usePlaybackSettings } from '@/settings/playback';
 import type { AudioControls, SharedQueue } from './controls';
@@ -53,6 +59,10 @@ export class AudioSession extends AudioPicking implements AudioControls {
     });
     useOnlineStore.subscribe(({ reachable }, before) => {
       if (reachable && before.reachable === false) this.followServer();
+    });
+    // The music that made way for a video is back, paused, when that is closed.
+    usePlayerStore.subscribe(({ owner }, before) => {
+      if (before.owner === 'video' && owner === null) this.restore();
     });
     followAppVolume((level) => {
       this.userVolume = elementGain(level);
@@ -164,7 +174,7 @@ export class AudioSession extends AudioPicking implements AudioControls {
     forgetQueue();
     await told;
   }
-  /** The saved queue is there at the next start of the app. */
+  /** The saved queue comes back after the video, or at the next start of the app. */
   stopForVideo(): Promise<void> {
     return stopHeard(this.end());
   }
