@@ -12,10 +12,10 @@ import {
   type DownloadRecord,
 } from '@/downloads/records';
 import { downloadsState, putCollection, putRecords } from '@/downloads/store';
-import { transition } from '@/downloads/transition';
+import { askedAgain } from '@/downloads/transition';
 import { usePlaybackSettings } from '@/settings/playback';
 import { toast } from '@/ui/toast';
-import { contextFor, type DownloadContext } from './accounts';
+import { contextFor, type DownloadContext, ownerOf } from './accounts';
 import { saveCollectionArt } from './collectionArt';
 import { slimForDownload } from './slimItem';
 
@@ -36,9 +36,10 @@ export async function addDownload(item: BaseItemDto, quality?: number): Promise<
     if (!wanted.length) return warn('Nothing to download here.');
     if (height > 0 && !rights.convertVideo && wanted.some((it) => mediaKindOf(it) === 'video'))
       return warn(ONLY_ORIGINALS);
-    enqueue(await withAllParts(wanted, context), context, height, albumGroup(item));
+    const files = await withAllParts(wanted, context);
+    enqueue(files, context, height, albumGroup(item));
     if (!isContainer(item)) return tell(`Downloading ${item.Name || 'item'}`);
-    addCollection(item, wanted, context);
+    addCollection(item, files, context);
     tell(`Downloading ${countOf(wanted)}`);
   } catch (error) {
     warn(describeError(error).title);
@@ -74,6 +75,7 @@ function enqueue(
   quality: number,
   group: DownloadGroup | null,
 ): void {
+  const { serverId, userId } = context;
   const { records } = downloadsState();
   let order = Math.max(-1, ...Object.values(records).map((record) => record.order));
   const queued = new Map<string, DownloadRecord>();
@@ -83,8 +85,10 @@ function enqueue(
     if (!kind || !dir || queued.has(itemId)) continue;
     const known = records[itemId];
     if (known) {
-      const next = transition(known, { kind: known.state === 'failed' ? 'retry' : 'resume' });
-      if (next !== known) queued.set(itemId, next);
+      const next = askedAgain(known);
+      // Whoever asked first may have left the device, and it would wait for them.
+      const isLeft = next.state === 'queued' && next.serverId === serverId && !ownerOf(next);
+      if (next !== known || isLeft) queued.set(itemId, isLeft ? { ...next, serverId, userId } : next);
       continue;
     }
     order += 1;
@@ -92,8 +96,8 @@ function enqueue(
       schemaVersion: DOWNLOAD_SCHEMA_VERSION,
       itemId,
       source: { kind: 'jellyfin' },
-      serverId: context.serverId,
-      userId: context.userId,
+      serverId,
+      userId,
       kind,
       item: slimForDownload(item),
       group: group ?? groupFor(item),

@@ -271,6 +271,30 @@ test('pictures and lyrics that could not be had come once the server answers aga
   expect(names).toEqual(expect.arrayContaining(['primary.jpg', 'lyrics.json']));
 });
 
+test('a failed download is brought by whoever asks next, also under another id', async () => {
+  const song = await itemNamed('Honeycomb');
+  let isBroken = true;
+  const phone = new Phone((request) => (isBroken ? { status: 404 } : serveFile(request)));
+  const app = await phone.start(family);
+  await app.downloads.download(song);
+  await untilAll(app, 'failed');
+  isBroken = false;
+
+  const { useSessionStore } = await import('@/accounts/session');
+  const { api, ...admin } = account;
+  useSessionStore.getState().signIn(admin);
+  useSessionStore.getState().removeUser(family);
+  await app.downloads.download(song);
+  await untilAll(app, 'completed');
+  expect(phone.requests.at(-1)?.url).toContain(`ApiKey=${account.token}`);
+
+  app.putRecord({ ...(records(app)[0] as DownloadRecord), state: 'paused' });
+  const catalogSong = await itemNamed('Driftwood');
+  await server.fail({ path: `^/Items/${catalogSong.Id}$`, json: { ...catalogSong, Id: song.Id } });
+  await app.downloads.download(catalogSong);
+  await vi.waitFor(() => expect([records(app).length, ...stateOf(app)]).toEqual([1, 'completed']));
+});
+
 // What earlier runs and earlier versions left
 
 test('a start finds what is there, misses what is gone, and clears away what belongs to nobody', async () => {

@@ -155,6 +155,7 @@ export class DownloadManager {
       isWhole = !!record && (await recover(record));
       if (record && !isWhole)
         await beginTransfer(record, this.engine, (movedTo) => {
+          if (this.isBusy(movedTo)) return;
           ids.push(movedTo);
           this.preparing.add(movedTo);
         });

@@ -6,7 +6,8 @@ import { sortFor } from '@/downloads/items';
 import { linkCatalogSong } from '@/downloads/links';
 import { folderOf } from '@/downloads/paths';
 import type { DownloadGroup, DownloadRecord } from '@/downloads/records';
-import { downloadsState, rekeyRecord } from '@/downloads/store';
+import { downloadsState, patchRecord, rekeyRecord } from '@/downloads/store';
+import { askedAgain } from '@/downloads/transition';
 import { audioCapabilities, buildDeviceProfile, mediaCapabilities } from '@/playback/deviceProfile';
 import { newPlaySessionId } from '@/playback/songStream';
 import { pickSource, playbackInfoBody } from '@/playback/streamPlan';
@@ -42,6 +43,7 @@ export async function prepare(
   if (id !== record.itemId) {
     const moved = moveRecord(record, id);
     if (moved !== 'missing') onMoved(id);
+    if (moved === 'exists') patchRecord(id, askedAgain);
     if (moved !== 'moved') return null;
   }
   const current = downloadsState().records[id];

@@ -110,6 +110,10 @@ export function transition(record: DownloadRecord, event: DownloadEvent): Downlo
   }
 }
 
+/** The user wants it once more: a failed one is tried again, a paused one goes on. */
+export const askedAgain = (record: DownloadRecord): DownloadRecord =>
+  transition(record, { kind: record.state === 'failed' ? 'retry' : 'resume' });
+
 const isDue = ({ retryAt }: DownloadRecord, now: number) => retryAt !== null && retryAt <= now;
 
 function withoutPrepare({ prepare, ...record }: DownloadRecord): DownloadRecord {
