@@ -42,8 +42,8 @@ export const isLoading = (page: Page): Promise<boolean> =>
     // Asked while the page itself is changing.
     .catch(() => true);
 
-/** Who is signed in, as the app keeps it on this device. */
-export const signedInUser = (page: Page): Promise<string | null> =>
+/** What the app keeps on this device in the clear, by its keys. */
+export const savedValues = (page: Page): Promise<Record<string, string>> =>
   page.evaluate(async () => {
     const done = <T>(request: IDBRequest<T>) =>
       new Promise<T>((resolve) => {
@@ -52,7 +52,7 @@ export const signedInUser = (page: Page): Promise<string | null> =>
     const [{ name = '' } = {}] = await indexedDB.databases();
     const database = await done(indexedDB.open(name));
     const values = database.transaction('values').objectStore('values');
-    const text = await done<string | undefined>(values.get(['quorvane', 'session.active']));
+    const [keys, texts] = await Promise.all([done(values.getAllKeys()), done(values.getAll())]);
     database.close();
-    return text ? JSON.parse(text).userId : null;
+    return Object.fromEntries(keys.map((key, at) => [(key as string[])[1], texts[at]]));
   });

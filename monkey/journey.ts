@@ -12,6 +12,8 @@ export type Journey = {
   form: Form;
   /** Addresses of the servers, by name; the page finds them nearby. */
   servers: Record<'Den' | 'Barn', string>;
+  /** The address of an IPTV provider. */
+  provider: string;
   /** The same seed takes the same steps, with the same troubles on the way. */
   seed: string;
   length: number;
@@ -26,12 +28,13 @@ export async function takeJourney({
   page,
   form,
   servers,
+  provider,
   seed,
   length,
   tell = () => {},
 }: Journey): Promise<string[]> {
   const monkey = new Monkey(page, form, tell);
-  const addresses = Object.values(servers);
+  const addresses = [...Object.values(servers), provider];
   const heal = () =>
     Promise.all(addresses.map((url) => fetch(`${url}/sandbox/faults`, { method: 'DELETE' })));
 
@@ -44,6 +47,7 @@ export async function takeJourney({
     await page.goto(startAddress(form, '/add-account'));
     await monkey.signIn(server, user);
   }
+  await monkey.addProvider(provider);
 
   for (let at = 1; at <= length; at++) {
     // Each step has its own luck: however long the one before took, the next is the same.
@@ -67,7 +71,9 @@ export async function takeJourney({
     tell(`${String(at).padStart(4)} ${step.name}`);
     for (const complaint of monkey.complaints.slice(before)) tell(`!!!! ${complaint}`);
   }
-  await monkey.open('/');
+  await monkey.open('/downloads');
+  // Whatever failed waits for its next try, or for a press.
+  await monkey.press('Resume all');
   await monkey.checkPromises();
   return monkey.complaints;
 }

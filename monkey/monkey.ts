@@ -2,14 +2,13 @@ import { expect, type Page, type Request } from '@playwright/test';
 import type { Chance } from '../sandbox/seed/random';
 import type { Fault, LoggedRequest } from '../sandbox/workbench';
 import { type Form, startAddress } from '../tests/browser/forms';
-import { ServerAccess } from '../tests/browser/serverAccess';
-import { type Control, controlsIn, isLoading, pressAt, signedInUser } from './controls';
+import { type Control, controlsIn, isLoading, pressAt, savedValues } from './controls';
+import { Secrets } from './secrets';
+import { type Kind, type Title, titlesOf, type UserData, userDataOf } from './titles';
 
-export type UserData = { PlaybackPositionTicks: number; Played: boolean; IsFavorite: boolean };
-export type Title = { id: string; name: string; seconds: number; access: ServerAccess };
 /** What the app said it had done, and how the server shows it. */
 type Promised = { text: string; isKept(): Promise<boolean> };
-type Account = { server: string; serverId: string; userId: string; titles: Title[] };
+type Account = { server: string; serverId: string; userId: string; titles: Record<Kind, Title[]> };
 
 /** For what a press brings about. */
 const PATIENCE_MS = 4000;
@@ -25,6 +24,7 @@ export class Monkey {
   readonly #promised = new Map<string, Promised>();
   /** By their tokens. */
   readonly #accounts = new Map<string, Account>();
+  readonly #secrets: Secrets;
 
   constructor(
     readonly page: Page,
@@ -38,6 +38,7 @@ export class Monkey {
       if (message.type() === 'error' && SCRIPT_ERROR.test(message.text())) this.complain(message.text());
     });
     page.on('request', (request) => this.#note(request));
+    this.#secrets = new Secrets(page, (text) => this.complain(text));
   }
 
   get isTv(): boolean {
@@ -49,12 +50,7 @@ export class Monkey {
   }
 
   #note(request: Request): void {
-    const { origin, pathname } = new URL(request.url());
-    const told = `${request.headers().authorization} ${decodeURIComponent(request.url())}`;
-    for (const [token, account] of this.#accounts) {
-      if (told.includes(token) && account.server !== origin)
-        this.complain(`A token of ${account.server} went to ${origin}${pathname}`);
-    }
+    const { pathname } = new URL(request.url());
     // Whatever was said before of a title that is changed now counts no more.
     const [, kind, id = ''] = /\/User(Played|Favorite)Items\/(\w+)/.exec(pathname) ?? [];
     if (kind === 'Favorite') this.#promised.delete(`favourite ${id}`);
@@ -73,16 +69,9 @@ export class Monkey {
     this.#promised.set(key, { text, isKept });
   }
 
-  expectOf(
-    { id, name, access }: Title,
-    what: string,
-    text: string,
-    holds: (data: UserData) => boolean,
-  ): void {
-    this.expect(`${what} ${id}`, `${name}: ${text}`, async () => {
-      const { UserData } = await access.ask<{ UserData: UserData }>(`/Items/${id}`);
-      return holds(UserData);
-    });
+  expectOf(title: Title, what: string, text: string, holds: (data: UserData) => boolean): void {
+    const isKept = async () => holds(await userDataOf(title));
+    this.expect(`${what} ${title.id}`, `${title.name}: ${text}`, isKept);
   }
 
   // In front of the screen
@@ -92,6 +81,7 @@ export class Monkey {
   };
 
   controls = (): Promise<Control[]> => controlsIn(this.page);
+  saved = (): Promise<Record<string, string>> => savedValues(this.page);
 
   pressAny = (control: Control): Promise<void> => pressAt(this.page, this.form, control);
 
@@ -131,14 +121,32 @@ export class Monkey {
     const { Id } = await (await fetch(`${origin}/System/Info/Public`)).json();
     const userId = new URL(request.url()).searchParams.get('userId') ?? '';
     const account = { server: origin, serverId: Id, userId, titles: await titlesOf(origin, user) };
-    this.#accounts.set(newToken(request) ?? '', account);
+    const token = newToken(request) ?? '';
+    this.#accounts.set(token, account);
+    this.#secrets.add(token, origin);
     await expect(page).toHaveURL(/\/(\?.*)?$/);
   }
 
   async #account(): Promise<Account | undefined> {
-    const active = await signedInUser(this.page);
+    const text = (await this.saved())['session.active'];
+    const active = text && JSON.parse(text).userId;
     return [...this.#accounts.values()].find(({ userId }) => userId === active);
   }
+
+  /** Adds an IPTV provider to the account that is signed in. */
+  async addProvider(server: string): Promise<void> {
+    const { page } = this;
+    await this.openLiveTv('/provider?kind=xtream');
+    await page.getByLabel('Server address').fill(server);
+    await page.getByLabel('User name').fill('aerial');
+    await page.getByLabel('Password').fill('aerial');
+    for (const login of ['/aerial/aerial/', 'password=aerial']) this.#secrets.add(login, server);
+    await this.press('Add provider');
+    await expect(page).toHaveURL(/live-tv(\?.*)?$/);
+  }
+
+  openLiveTv = (path = ''): Promise<void> =>
+    this.open(`/(tabs)/${this.isTv ? '(live)' : '(library)'}/live-tv${path}`);
 
   /** Opens the page of one of the saved servers. */
   openServer = (): Promise<void> =>
@@ -166,10 +174,10 @@ export class Monkey {
     await fetch(`${server}/sandbox/faults`, { method: 'DELETE' });
   }
 
-  /** Opens the page of a film. */
-  async openTitle(): Promise<Title | null> {
-    const { titles = [] } = (await this.#account()) ?? {};
-    if (!titles.length) return null;
+  /** Opens the page of a film, or of an album. */
+  async openTitle(kind: Kind = 'Movie'): Promise<Title | null> {
+    const titles = (await this.#account())?.titles[kind];
+    if (!titles?.length) return null;
     const title = this.luck.pick(titles);
     await this.open(`/item/${title.id}`);
     return title;
@@ -198,18 +206,11 @@ export class Monkey {
     )
       for (const [key, { isKept }] of broken) if (await isKept()) broken.delete(key);
     for (const { text } of broken.values()) this.complain(`Lost: ${text}`);
+    await this.#secrets.checkSaved();
   }
 }
 
 export async function addFault(server: string, fault: Fault): Promise<void> {
   const headers = { 'Content-Type': 'application/json' };
   await fetch(`${server}/sandbox/faults`, { method: 'POST', headers, body: JSON.stringify(fault) });
-}
-
-async function titlesOf(server: string, user: string): Promise<Title[]> {
-  const access = await ServerAccess.signIn(server, user);
-  const films = '/Items?includeItemTypes=Movie&recursive=true&sortBy=SortName&limit=30';
-  type Film = { Id: string; Name: string; RunTimeTicks: number };
-  const { Items } = await access.ask<{ Items: Film[] }>(films);
-  return Items.map((it) => ({ id: it.Id, name: it.Name, seconds: it.RunTimeTicks / 1e7, access }));
 }

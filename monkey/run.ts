@@ -22,6 +22,7 @@ async function run(): Promise<boolean> {
   for (const form of forms) {
     const app = await browserApp();
     const barn = await startSandbox({ name: 'Barn' });
+    const aerial = await startSandbox({ name: 'Aerial' });
     const servers = { Den: app.serverUrl, Barn: barn.url };
     console.log(`\n${form}, seed ${seed}`);
     const { page, context } = await app.open(form);
@@ -33,6 +34,7 @@ async function run(): Promise<boolean> {
       page,
       form,
       servers,
+      provider: aerial.url,
       seed,
       length: Number(values.steps),
       tell: (line) => console.log(line),
@@ -40,7 +42,7 @@ async function run(): Promise<boolean> {
     console.log(complaints.length ? `\n${complaints.join('\n')}` : '\nAll well.');
     isWell &&= !complaints.length;
     await context.close();
-    await Promise.all([app.close(), barn.close()]);
+    await Promise.all([app.close(), barn.close(), aerial.close()]);
   }
   return isWell;
 }

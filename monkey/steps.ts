@@ -115,6 +115,78 @@ export const steps: readonly Step[] = [
     },
   },
   {
+    name: 'play an album',
+    weight: 3,
+    async take(monkey) {
+      const { page, luck } = monkey;
+      const album = await monkey.openTitle('MusicAlbum');
+      const since = Date.now();
+      if (!album || !(await monkey.press(/^(Play|Resume)$/))) return;
+      type Songs = { Items: { Id: string; Name: string }[] };
+      const { Items } = await album.access.ask<Songs>(`/Items?parentId=${album.id}`);
+      await page.waitForTimeout(luck.whole(1000, 6000));
+      const heard = await page.evaluate(() =>
+        navigator.mediaSession.playbackState === 'playing' ? navigator.mediaSession.metadata?.title : null,
+      );
+      const song = Items.find(({ Name }) => Name === heard);
+      if (!song) return;
+      monkey.expectOf(
+        { ...album, id: song.Id, name: song.Name },
+        'heard',
+        'heard',
+        ({ Played, LastPlayedDate = '' }) => Played && Date.parse(LastPlayedDate) >= since,
+      );
+    },
+  },
+  {
+    name: 'take an album along, or leave it here',
+    weight: 2,
+    async take(monkey) {
+      const album = await monkey.openTitle('MusicAlbum');
+      if (!album || !(await monkey.press(/^Download$|Remove the download$/))) return;
+      const remove = monkey.page.getByRole('alertdialog').getByRole('button', { name: 'Remove' });
+      const said = await Promise.race([
+        monkey.hears(/^Downloading \d+ songs?$/),
+        remove.click({ timeout: 4000 }).then(() => monkey.hears(/^Download removed$/)),
+      ]);
+      if (!said) return;
+      const states = async () => {
+        const records = JSON.parse((await monkey.saved())['downloads.records.v3'] ?? '{}').records ?? {};
+        type Saved = { group: { id: string }; state: string };
+        return Object.values<Saved>(records).flatMap((it) => (it.group.id === album.id ? it.state : []));
+      };
+      const count = Number(/\d+/.exec(said)?.[0] ?? 0);
+      monkey.expect(`download ${album.id}`, `${album.name}: ${said}`, async () => {
+        const all = await states();
+        return all.length >= count && (count ? all.every((it) => it === 'completed') : !all.length);
+      });
+    },
+  },
+  {
+    name: 'zap',
+    weight: 3,
+    async take(monkey) {
+      const { page, luck } = monkey;
+      await monkey.openLiveTv();
+      await monkey.press(/^\d+ .*\. Now: /);
+      await page.locator('video').last().waitFor({ timeout: 5000 });
+      for (let i = luck.whole(0, 5); i > 0; i--) {
+        await page.keyboard.press(luck.pick(['PageUp', 'PageDown']));
+        await page.waitForTimeout(luck.whole(100, 3000));
+      }
+      for (let i = 0; i < 4 && page.url().includes('/player'); i++) await page.keyboard.press('Escape');
+      const watched = async () =>
+        Object.entries(await monkey.saved()).flatMap(([key, text]) =>
+          key.startsWith('iptv.lists.') ? (JSON.parse(text).recents as { id: string }[]) : [],
+        );
+      const [last] = await watched();
+      if (!last) return;
+      monkey.expect('channel', `channel ${last.id} among those watched last`, async () =>
+        (await watched()).some(({ id }) => id === last.id),
+      );
+    },
+  },
+  {
     name: 'change the account',
     weight: 2,
     async take(monkey) {

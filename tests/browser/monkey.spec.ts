@@ -9,6 +9,8 @@ test.setTimeout(240_000);
 test('random steps with random trouble on the way lose nothing and break nothing', async ({
   page,
   servers,
+  aerial,
 }) => {
-  expect(await takeJourney({ page, form: 'phone', servers, seed: '3', length: 12 })).toEqual([]);
+  const journey = { page, form: 'phone', servers, provider: aerial, seed: '3', length: 12 } as const;
+  expect(await takeJourney(journey)).toEqual([]);
 });
