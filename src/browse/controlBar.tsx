@@ -5,7 +5,7 @@ import { scaled } from '@/theme/text';
 import { spacing } from '@/theme/tokens';
 import { isTvModern } from '@/theme/tvLook';
 import { TvButtonRow } from '@/tvfocus/page';
-import { Chip, chipRowTV } from '@/ui/chip';
+import { CHIP_REACH, Chip, chipRowTV } from '@/ui/chip';
 import type { IconName } from '@/ui/icon';
 import { TvToolbarItem } from '@/ui/tvButtons';
 import { TV_TOOLBAR_GAP, TvToolbarRow } from '@/ui/tvPageFrame';
@@ -55,7 +55,7 @@ export function ControlBar({ controls, ref }: { controls: readonly Control[]; re
         showsHorizontalScrollIndicator={false}
         keyboardShouldPersistTaps="handled"
         contentContainerStyle={[
-          { gap: spacing.sm, paddingHorizontal: gutter, paddingVertical: spacing.xs },
+          { gap: spacing.sm, paddingHorizontal: gutter, paddingVertical: CHIP_REACH },
           chipRowTV(),
         ]}
       >

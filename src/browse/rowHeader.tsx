@@ -42,7 +42,7 @@ export function RowHeader({ title, onSeeAll, gapBelow = MODERN_HEADER_GAP }: Row
       {onSeeAll && !isTV ? (
         <Touchable
           radius={radius.sm}
-          hitSlop={8}
+          hitSlop={10}
           accessibilityRole="button"
           accessibilityLabel={title}
           accessibilityHint="Opens the full list"

@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from 'react';
-import { StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { type LayoutChangeEvent, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { font, scaled, scriptStyle } from '@/theme/text';
 import { useTheme } from '@/theme/theme';
 import { type } from '@/theme/tokens';
@@ -8,33 +8,36 @@ import { Touchable } from '@/ui/touchable';
 const LINES = 3;
 
 /** A description, cut short until it is pressed. */
-export function Overview({ text, centered = false }: { text: string; centered?: boolean }) {
+export function Overview({ text }: { text: string }) {
   const { c } = useTheme();
-  const { fontScale } = useWindowDimensions();
   const [expanded, setExpanded] = useState(false);
-  const [lines, setLines] = useState(0);
-  const own = [styles.text, centered && styles.centered];
-  const script = scriptStyle(text, StyleSheet.flatten(own), true);
-  const lineHeight = (script?.lineHeight ?? styles.text.lineHeight) * fontScale;
+  const [heights, setHeights] = useState({ short: 0, whole: 0 });
+  const isLong = heights.whole > heights.short + 1;
+  const own = [styles.text, scriptStyle(text, styles.text, true), { color: c.text2 }];
+  const measure = (of: keyof typeof heights) => (event: LayoutChangeEvent) => {
+    const { height } = event.nativeEvent.layout;
+    setHeights((old) => ({ ...old, [of]: height }));
+  };
   return (
     <Touchable
       radius={6}
-      accessibilityRole="button"
+      accessibilityRole={isLong ? 'button' : 'text'}
       accessibilityLabel={text}
-      accessibilityHint={expanded ? 'Shows less' : 'Shows the full text'}
-      onPress={() => setExpanded(!expanded)}
+      accessibilityHint={isLong ? (expanded ? 'Shows less' : 'Shows the full text') : undefined}
+      focusable={isLong}
+      onPress={isLong ? () => setExpanded(!expanded) : undefined}
     >
-      <Text numberOfLines={expanded ? undefined : LINES} style={[own, script, { color: c.text2 }]}>
+      <Text numberOfLines={expanded ? undefined : LINES} style={own}>
         {text}
       </Text>
-      {lines > LINES && (
-        <Text style={[own, styles.more, { color: c.accent }]}>{expanded ? 'Less' : 'More'}</Text>
+      {isLong && (
+        <Text style={[styles.text, styles.more, { color: c.accent }]}>{expanded ? 'Less' : 'More'}</Text>
       )}
       <View aria-hidden importantForAccessibility="no-hide-descendants" style={styles.probe}>
-        <Text
-          onLayout={({ nativeEvent }) => setLines(Math.round(nativeEvent.layout.height / lineHeight))}
-          style={[own, script]}
-        >
+        <Text numberOfLines={LINES} onLayout={measure('short')} style={own}>
+          {text}
+        </Text>
+        <Text onLayout={measure('whole')} style={own}>
           {text}
         </Text>
       </View>
@@ -51,8 +54,7 @@ export function OverviewRoom({ children }: { children?: ReactNode }) {
 const text = font(type.subheadline);
 const styles = StyleSheet.create({
   text: { ...text, lineHeight: scaled(type.subheadline.lineHeight) },
-  centered: { textAlign: 'center' },
-  /** Tells how long the whole text is. */
+  /** Tells how high the text is, cut and whole. */
   probe: { position: 'absolute', top: 0, left: 0, right: 0, height: 0, overflow: 'hidden', opacity: 0 },
   more: { fontWeight: '600', marginTop: 2 },
 });

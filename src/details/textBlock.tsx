@@ -7,6 +7,7 @@ import { sizes, spacing, type } from '@/theme/tokens';
 import { Touchable } from '@/ui/touchable';
 import { ROUND_ACTION_WIDTH, RoundAction } from './actionButton';
 import { Credits } from './credits';
+import { unbroken } from './facts';
 import { Title, titleRoom } from './hero';
 import { fitRoundActions, type HeroAction, isBig } from './heroLayout';
 import { Overview, OverviewRoom } from './overview';
@@ -40,7 +41,7 @@ export function TextBlock({ top, centered, playWidth }: TextBlockProps) {
       </View>
       {facts.length > 0 && (
         <Text numberOfLines={2} style={[styles.facts, centered && styles.centered]}>
-          {facts.join(' · ')}
+          {facts.map(unbroken).join(' · ')}
         </Text>
       )}
       {play && (
@@ -75,6 +76,7 @@ function Eyebrow({ text, centered, onPress }: { text: string; centered: boolean;
   return (
     <Touchable
       radius={6}
+      hitSlop={10}
       accessibilityRole="link"
       accessibilityLabel={text}
       onPress={onPress}

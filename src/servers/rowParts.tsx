@@ -25,7 +25,7 @@ export function TextControl({ label, color, accessibilityLabel = label, onPress 
     <Touchable
       ring={!isTvModern}
       radius={radius.sm}
-      hitSlop={10}
+      hitSlop={12}
       onPress={onPress}
       accessibilityRole="button"
       accessibilityLabel={accessibilityLabel}

@@ -1,6 +1,7 @@
 import type { Ref } from 'react';
 import { Text, type View, type ViewStyle } from 'react-native';
 import { isTV } from '@/theme/flags';
+import { layout } from '@/theme/layout';
 import { font, scaled } from '@/theme/text';
 import { useTheme } from '@/theme/theme';
 import { dark, iconSize, radius, sizes, spacing, type } from '@/theme/tokens';
@@ -22,6 +23,10 @@ export type ChipProps = {
   ref?: Ref<View>;
 };
 
+/** A row of chips leaves this much room around them. */
+export const CHIP_REACH = (layout.minTouchTarget - sizes.chipHeight) / 2;
+const REACH = { top: CHIP_REACH, bottom: CHIP_REACH, left: spacing.xs, right: spacing.xs };
+
 const line = { flexDirection: 'row', alignItems: 'center' } as const;
 
 function ClassicChip({
@@ -41,6 +46,7 @@ function ClassicChip({
       firstFocus={firstFocus}
       kind="button"
       radius={radius.pill}
+      hitSlop={REACH}
       onPress={onPress}
       accessibilityRole="button"
       accessibilityLabel={accessibilityLabel}

@@ -87,11 +87,21 @@ function dropNextClick() {
   addEventListener('pointerup', forget, { capture: true, once: true });
 }
 
+/** Around a control a finger still counts; react-native-web knows nothing of that. */
+function Reach({ of: reach }: { of: ComponentProps<typeof WebPressable>['hitSlop'] }) {
+  if (!reach) return null;
+  const all = typeof reach === 'number' ? reach : 0;
+  const { top = all, right = all, bottom = all, left = all } = typeof reach === 'number' ? {} : reach;
+  return <View style={{ position: 'absolute', top: -top, right: -right, bottom: -bottom, left: -left }} />;
+}
+
 /** Off TV. On a device fingers and the mouse press without giving the focus: only a keyboard's counts. */
 export function TouchPressable({
   onFocus,
   delayLongPress = TOUCH_LONG_PRESS_MS,
   onLongPress,
+  hitSlop,
+  children,
   ...rest
 }: ComponentProps<typeof WebPressable> & { ref?: Ref<View> }) {
   return (
@@ -108,7 +118,14 @@ export function TouchPressable({
       onFocus={(event) => {
         if ((event.target as unknown as HTMLElement).matches(':focus-visible')) onFocus?.(event);
       }}
-    />
+    >
+      {(state) => (
+        <>
+          <Reach of={hitSlop} />
+          {typeof children === 'function' ? children(state) : children}
+        </>
+      )}
+    </WebPressable>
   );
 }
 
