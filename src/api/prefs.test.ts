@@ -42,3 +42,14 @@ test('a refusal is final, and what stays the same isn’t written', async () => 
   await setCustomPrefs(mara.api, mara.userId, 'notes', 'app', (prefs) => prefs);
   expect(await posts()).toBe(before);
 });
+
+test.each([{}, null, [], { Items: [] }])(
+  "%j in the place of the record loses none of the server's texts",
+  async (json) => {
+    await write('kept', 'old');
+    await den.fail({ path: 'notes', method: 'GET', json, times: 2 });
+    await expect(read()).rejects.toMatchObject({ code: 'ERR_UNREADABLE' });
+    await expect(write('mine', 'new')).rejects.toMatchObject({ code: 'ERR_UNREADABLE' });
+    expect(await read()).toMatchObject({ kept: 'old' });
+  },
+);

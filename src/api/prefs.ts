@@ -1,6 +1,8 @@
 import type { DisplayPreferencesDto } from '@jellyfin/sdk/lib/generated-client/models';
 import axios from 'axios';
-import { type ApiClient, pathId } from '@/accounts/client';
+import { type ApiClient, pathId, type Query } from '@/accounts/client';
+import { unreadableError } from '@/accounts/errors';
+import { isObject } from '@/sync/stamped';
 
 // The server keeps texts of the app's own among a user's display preferences.
 
@@ -8,13 +10,20 @@ export type CustomPrefs = Record<string, string | null>;
 
 const prefsPath = (id: string) => `/DisplayPreferences/${pathId(id)}`;
 
+/** Without its texts it isn't the server's record: taken for an empty one, it would cost the user all of them. */
+async function readRecord(api: ApiClient, path: string, query: Query): Promise<DisplayPreferencesDto> {
+  const record = await api.get<DisplayPreferencesDto | null>(path, query);
+  if (!isObject(record?.CustomPrefs)) throw unreadableError();
+  return record;
+}
+
 export async function getCustomPrefs(
   api: ApiClient,
   userId: string,
   displayPreferencesId: string,
   client: string,
 ): Promise<CustomPrefs> {
-  const record = await api.get<DisplayPreferencesDto>(prefsPath(displayPreferencesId), { userId, client });
+  const record = await readRecord(api, prefsPath(displayPreferencesId), { userId, client });
   return { ...record.CustomPrefs };
 }
 
@@ -38,7 +47,7 @@ export async function setCustomPrefs(
 ): Promise<void> {
   const path = prefsPath(displayPreferencesId);
   const query = { userId, client };
-  const read = () => api.get<DisplayPreferencesDto>(path, query);
+  const read = () => readRecord(api, path, query);
   const write = (record: DisplayPreferencesDto, CustomPrefs: CustomPrefs) =>
     api.post(path, { ...record, Client: client, CustomPrefs }, query);
 
