@@ -6,6 +6,7 @@ import { move, namesIn, remove, sizeOf } from '@/platform/files';
 import { partOf } from './engine';
 import { seekable } from './finish';
 import { isWholeFile } from './plans';
+import { restoreRecords } from './restore';
 
 // What earlier runs left on the disk, and what became of it.
 
@@ -33,11 +34,10 @@ export async function recover(record: DownloadRecord): Promise<boolean> {
   return false;
 }
 
-/** Removes the folders of downloads and collections that are no more. */
+/** Removes the folders of downloads and collections that are no more, unless it's the list that is. */
 export async function cleanOrphans(): Promise<void> {
   const { records, collections, damaged } = downloadsState();
-  // A folder may belong to a record that could not be read.
-  if (damaged) return;
+  if (damaged) return restoreRecords();
   const known = new Set([COLLECTIONS, ...Object.values(records).map(({ dir }) => dir.split('/')[1])]);
   const shelves = new Set(Object.values(collections).map(({ dir }) => dir.split('/').at(-1)));
   for (const name of (await namesIn(ROOT)).folders) if (!known.has(name)) await remove(`${ROOT}/${name}`);

@@ -159,10 +159,10 @@ test("a paused film goes on at its server's new address, and keeps its bytes whe
   isHotel = false;
   await app.downloads.resumeAll();
   await untilAll(app, 'completed');
-  const [, ...later] = phone.requests;
-  expect(later.map((it) => [it.url.startsWith(url), it.headers.Range])).toEqual(
-    Array(2).fill([true, `bytes=${bytes}-`]),
-  );
+  // After the failure the app may have found its server at the old address again.
+  const [, moved, again] = phone.requests;
+  expect(moved?.url.startsWith(url)).toBe(true);
+  expect([moved, again].map((it) => it?.headers.Range)).toEqual(Array(2).fill(`bytes=${bytes}-`));
 });
 
 test('a conversion that breaks on the server is no film, and begins anew', async () => {
@@ -321,18 +321,29 @@ test('a start finds what is there, misses what is gone, and clears away what bel
   await untilAll(app, 'completed');
 });
 
-test('a list that nobody can read costs no file, and is kept', async () => {
+test.each([
+  ['that nobody can read', '{"schemaVersion":4,"records":{}}'],
+  ['that is gone', undefined],
+])('a list of downloads %s costs no file, and is made anew from them', async (_case, text) => {
   const phone = new Phone(serveFile);
   const first = await phone.start(account);
-  await first.downloads.download(await itemNamed('Driftwood'));
+  for (const name of ['Driftwood', 'Umbra']) await first.downloads.download(await itemNamed(name));
   await untilAll(first, 'completed');
-  const paths = [...phone.disk.keys()];
-  const [legacy, current] = ['downloads.records', 'downloads.records.v3'].map((key) => `quorvane ${key}`);
-  for (const key of [legacy, current]) phone.values.set(key ?? '', '{"schemaVersion":4,"records":{}}');
+  const keys = ['downloads.records', 'downloads.records.v3'].map((key) => `quorvane ${key}`);
+  for (const key of keys)
+    if (text) phone.values.set(key, text);
+    else phone.values.delete(key);
   const app = await phone.start(account);
-  await new Promise((resolve) => setTimeout(resolve, 50));
-  expect([records(app), [...phone.disk.keys()]]).toEqual([[], paths]);
-  expect(phone.values.get(`${current}.unreadable`)).toContain('"schemaVersion":4');
+  await vi.waitFor(() => expect(records(app)).toHaveLength(2));
+  const lasting = ({ itemId, group, kind, serverId, images, subtitles, hasLyrics }: DownloadRecord) => ({
+    ...{ itemId, group, kind, serverId, images, subtitles, hasLyrics },
+  });
+  const sorted = (it: App) =>
+    records(it)
+      .map(lasting)
+      .sort((a, b) => a.itemId.localeCompare(b.itemId));
+  expect(sorted(app)).toEqual(sorted(first));
+  expect(phone.values.get(`${keys[1]}.unreadable`)).toBe(text);
 });
 
 test('half a file that an earlier version gave its real name is not taken for a whole one', async () => {

@@ -142,12 +142,9 @@ export function audioPlan(
   };
 }
 
-export type SubtitleFile = SavedSubtitle & { url: string };
-
-/** The text subtitles of a film. */
-export function subtitleFiles(server: StreamServer, itemId: string, source: MediaSourceInfo): SubtitleFile[] {
-  const sourceId = pathId(source.Id || itemId);
-  return (source.MediaStreams ?? []).flatMap((stream) => {
+/** The text subtitles of a film, as they are saved beside it. */
+export function savedSubtitles({ MediaStreams }: MediaSourceInfo): SavedSubtitle[] {
+  return (MediaStreams ?? []).flatMap((stream) => {
     const { Index: index, Type, IsTextSubtitleStream } = stream;
     if (Type !== 'Subtitle' || typeof index !== 'number' || IsTextSubtitleStream === false) return [];
     return [
@@ -158,10 +155,19 @@ export function subtitleFiles(server: StreamServer, itemId: string, source: Medi
         isDefault: !!stream.IsDefault,
         isForced: !!stream.IsForced,
         file: `subtitle-${index}.vtt`,
-        url: streamAddress(server, `/Videos/${pathId(itemId)}/${sourceId}/Subtitles/${index}/0/Stream.vtt`),
       },
     ];
   });
+}
+
+export type SubtitleFile = SavedSubtitle & { url: string };
+
+export function subtitleFiles(server: StreamServer, itemId: string, source: MediaSourceInfo): SubtitleFile[] {
+  const path = `/Videos/${pathId(itemId)}/${pathId(source.Id || itemId)}/Subtitles`;
+  return savedSubtitles(source).map((subtitle) => ({
+    ...subtitle,
+    url: streamAddress(server, `${path}/${subtitle.index}/0/Stream.vtt`),
+  }));
 }
 
 /** Can the bytes of an earlier try be part of this one? Conversions are never the same twice. */

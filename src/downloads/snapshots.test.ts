@@ -34,7 +34,7 @@ test('what is saved comes back, extension media from the current form only', () 
     collections: { p: { ...collections.p, itemIds: ['f1'] } },
   });
   expect(loadSnapshots(undefined, current)).toEqual({ records, collections, damaged: false });
-  expect(loadSnapshots(undefined, undefined)).toEqual({ records: {}, collections: {}, damaged: false });
+  expect(loadSnapshots(undefined, undefined)).toEqual({ records: {}, collections: {}, damaged: true });
 
   // An older version has run since: it removed one film and added another.
   const older = legacyText(byId(savedRecord({ Id: 'f2' })), {});

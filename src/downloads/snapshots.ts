@@ -16,7 +16,7 @@ export const LEGACY_SCHEMA_VERSION = 2;
 export type DownloadSnapshot = {
   records: DownloadRecords;
   collections: DownloadCollections;
-  /** Something stored could not be read. Files without a record may then belong to somebody. */
+  /** The list was lost, or something in it can't be read: there may be files whose records are missing. */
   damaged: boolean;
 };
 const EMPTY: DownloadSnapshot = { records: {}, collections: {}, damaged: false };
@@ -85,6 +85,8 @@ const isKnown = (value: unknown): boolean =>
 
 /** Takes what stands under both keys; undefined where nothing does. */
 export function loadSnapshots(legacy: string | undefined, current: string | undefined): DownloadSnapshot {
+  // Before the first download there are no files either.
+  if (legacy === undefined && current === undefined) return { ...EMPTY, damaged: true };
   const found = [legacy, current].map((text) => (text === undefined ? EMPTY : readSnapshot(text)));
   const damaged = found.some((it) => !it || it.damaged);
   const [old, fresh = null] = found;

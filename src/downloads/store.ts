@@ -12,7 +12,7 @@ const SAVE_AFTER_MS = 2000;
 type State = {
   records: DownloadRecords;
   collections: DownloadCollections;
-  /** Was something stored that nobody could read? Then there are files whose records are missing here. */
+  /** There may be files whose records are missing here. */
   damaged: boolean;
 };
 
