@@ -3,6 +3,7 @@ import { View } from 'react-native';
 import { useSession } from '@/accounts/session';
 import { AddToPlaylistHost } from '@/playlists/addSheet';
 import { isTV } from '@/theme/flags';
+import { darkTheme, ThemeContext } from '@/theme/theme';
 import { mediaColors } from '@/theme/tokens';
 import { loadPlayer } from './load';
 
@@ -17,7 +18,7 @@ export function NowPlayingRoute() {
     <Suspense fallback={<View style={{ flex: 1, backgroundColor: mediaColors.black }} />}>
       <Screen />
       {/* Above this screen, not below it. */}
-      {hasAccount && <AddToPlaylistHost />}
+      <ThemeContext value={darkTheme}>{hasAccount && <AddToPlaylistHost />}</ThemeContext>
     </Suspense>
   );
 }
