@@ -1,4 +1,5 @@
 import type { AxiosInstance, AxiosRequestConfig } from 'axios';
+import { unreadableError } from './errors';
 import { createTraffic, type Traffic } from './traffic';
 
 type Value = string | number | boolean | null | undefined;
@@ -39,6 +40,12 @@ export class ApiClient {
 
   async delete<T = unknown>(path: string, params?: Query, options?: RequestOptions): Promise<T> {
     return (await this.http.delete<T>(path, { ...options, params })).data;
+  }
+
+  /** For a change that the server makes without a word. Whoever says something in its place has made none. */
+  async change(method: 'post' | 'delete', path: string, params?: Query, body?: unknown): Promise<void> {
+    const { status, data } = await this.http.request({ method, url: path, params, data: body });
+    if (status !== 204 && data !== '') throw unreadableError();
   }
 }
 

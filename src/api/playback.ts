@@ -9,6 +9,7 @@ import type {
 } from '@jellyfin/sdk/lib/generated-client/models';
 import { type ApiClient, pathId } from '@/accounts/client';
 import { fetchItems, getNextUp, LIST_OPTIONS } from './browse';
+import { checkUserData } from './userData';
 
 const ERRORS: Record<string, string | undefined> = {
   NotAllowed: 'Your account is not allowed to play this item.',
@@ -140,15 +141,15 @@ export async function stopEncoding(api: ApiClient, deviceId: string, playSession
 // Reports
 
 export const reportPlaybackStart = async (api: ApiClient, info: PlaybackStartInfo): Promise<void> => {
-  await api.post('/Sessions/Playing', info);
+  await api.change('post', '/Sessions/Playing', undefined, info);
 };
 
 export const reportPlaybackProgress = async (api: ApiClient, info: PlaybackProgressInfo): Promise<void> => {
-  await api.post('/Sessions/Playing/Progress', info);
+  await api.change('post', '/Sessions/Playing/Progress', undefined, info);
 };
 
 export const reportPlaybackStopped = async (api: ApiClient, info: PlaybackStopInfo): Promise<void> => {
-  await api.post('/Sessions/Playing/Stopped', info);
+  await api.change('post', '/Sessions/Playing/Stopped', undefined, info);
 };
 
 export type PlayState = { positionTicks: number; played: boolean; at: number };
@@ -165,5 +166,5 @@ export async function updatePlayState(
     Played: played,
     LastPlayedDate: new Date(at).toISOString(),
   };
-  await api.post(`/UserItems/${pathId(itemId)}/UserData`, state, { userId });
+  checkUserData(await api.post(`/UserItems/${pathId(itemId)}/UserData`, state, { userId }));
 }

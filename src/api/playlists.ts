@@ -73,7 +73,7 @@ export const addToPlaylist = async (
   ids: readonly string[],
 ): Promise<void> => {
   for (const batch of idBatches(ids))
-    await api.post(entriesPath(playlistId), undefined, { ids: batch, userId });
+    await api.change('post', entriesPath(playlistId), { ids: batch, userId });
 };
 
 /** Entries are named by their `PlaylistItemId`. */
@@ -82,7 +82,8 @@ export const removeFromPlaylist = async (
   playlistId: string,
   entryIds: readonly string[],
 ): Promise<void> => {
-  for (const batch of idBatches(entryIds)) await api.delete(entriesPath(playlistId), { entryIds: batch });
+  for (const batch of idBatches(entryIds))
+    await api.change('delete', entriesPath(playlistId), { entryIds: batch });
 };
 
 export const movePlaylistItem = async (
@@ -91,11 +92,11 @@ export const movePlaylistItem = async (
   entryId: string,
   newIndex: number,
 ): Promise<void> => {
-  await api.post(`${entriesPath(playlistId)}/${pathId(entryId)}/Move/${newIndex}`);
+  await api.change('post', `${entriesPath(playlistId)}/${pathId(entryId)}/Move/${newIndex}`);
 };
 
 export const renamePlaylist = async (api: ApiClient, playlistId: string, name: string): Promise<void> => {
-  await api.post(`/Playlists/${pathId(playlistId)}`, { Name: name });
+  await api.change('post', `/Playlists/${pathId(playlistId)}`, undefined, { Name: name });
 };
 
 export const deletePlaylist = deleteItem;

@@ -49,7 +49,7 @@ export async function setCustomPrefs(
   const query = { userId, client };
   const read = () => readRecord(api, path, query);
   const write = (record: DisplayPreferencesDto, CustomPrefs: CustomPrefs) =>
-    api.post(path, { ...record, Client: client, CustomPrefs }, query);
+    api.change('post', path, query, { ...record, Client: client, CustomPrefs });
 
   const record = await read();
   const found = { ...record.CustomPrefs };

@@ -1,7 +1,14 @@
+import type { UserItemDataDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { type ApiClient, pathId } from '@/accounts/client';
+import { unreadableError } from '@/accounts/errors';
 
 /** The server marks the episodes of a series one by one. */
 const SERIES_TIMEOUT_MS = 120_000;
+
+/** The server answers a change with the item's new state. Whatever else comes is not its word. */
+export function checkUserData(answer: unknown): void {
+  if (typeof (answer as UserItemDataDto | null)?.Played !== 'boolean') throw unreadableError();
+}
 
 export async function setFavorite(
   api: ApiClient,
@@ -10,7 +17,7 @@ export async function setFavorite(
   favourite: boolean,
 ): Promise<void> {
   const path = `/UserFavoriteItems/${pathId(itemId)}`;
-  await (favourite ? api.post(path, undefined, { userId }) : api.delete(path, { userId }));
+  checkUserData(await (favourite ? api.post(path, undefined, { userId }) : api.delete(path, { userId })));
 }
 
 export async function setPlayed(
@@ -21,10 +28,12 @@ export async function setPlayed(
 ): Promise<void> {
   const path = `/UserPlayedItems/${pathId(itemId)}`;
   const options = { timeout: SERIES_TIMEOUT_MS };
-  await (played ? api.post(path, undefined, { userId }, options) : api.delete(path, { userId }, options));
+  checkUserData(
+    await (played ? api.post(path, undefined, { userId }, options) : api.delete(path, { userId }, options)),
+  );
 }
 
 /** Removes the item's files from the server's disk. */
 export const deleteItem = async (api: ApiClient, itemId: string): Promise<void> => {
-  await api.delete(`/Items/${pathId(itemId)}`);
+  await api.change('delete', `/Items/${pathId(itemId)}`);
 };
