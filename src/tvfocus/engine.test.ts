@@ -39,7 +39,8 @@ function openScreen(name: string) {
       return () => {};
     },
   });
-  return { page, leave, focus: () => listeners.focus?.(), blur: () => listeners.blur?.() };
+  const tell = (event: 'focus' | 'blur' | 'transitionEnd') => listeners[event]?.();
+  return { page, leave, tell };
 }
 
 function focusControl(page: ReturnType<typeof openScreen>['page'] | null, name: string) {
@@ -55,11 +56,20 @@ test('a page that opens begins at its first-focus control, one that returns wher
   vi.advanceTimersByTime(60);
   expect(new Set(asked)).toEqual(new Set(['play']));
   focusControl(home.page, 'play');
-  home.blur();
+  engine.noteRemoteKey('select');
+  home.tell('blur');
+  engine.noteControlFocus(home.page, false);
   asked = [];
-  home.focus();
+  home.tell('focus');
   vi.advanceTimersByTime(0);
   expect(asked).toEqual(['home']);
+
+  // A device may not have the page back yet at that time; and what it shows may have changed.
+  home.tell('transitionEnd');
+  focusControl(home.page, 'third film');
+  engine.notePreferredControl(home.page, view('new first film'), true);
+  vi.advanceTimersByTime(60);
+  expect(new Set(asked)).toEqual(new Set(['home']));
 });
 
 test('a first-focus control that comes late takes the focus only before any key', () => {

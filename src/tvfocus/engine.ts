@@ -12,8 +12,9 @@ export type TvPageHandle = {
   guide: RefObject<(View & Partial<FocusGuideMethods>) | null>;
   /** The control that asked for the first focus. */
   preferred: RefObject<View | null>;
-  /** When the page last gained focus. */
+  /** When the page opened; it opens until one of its controls has had the focus. */
   openedAt: RefObject<number>;
+  hadFocus: RefObject<boolean>;
   /** The list in which a control had the focus last. */
   keeper: RefObject<object | null>;
   /** The focus that enters next goes to a control that took another's place. */
@@ -24,6 +25,7 @@ export const createPageHandle = (): TvPageHandle => ({
   guide: { current: null },
   preferred: { current: null },
   openedAt: { current: 0 },
+  hadFocus: { current: false },
   keeper: { current: null },
   hasHeir: { current: false },
 });
@@ -73,7 +75,7 @@ export type ClaimFacts = {
   menuFocused: boolean;
   last: LastKey;
   now: number;
-  /** A key was pressed since the page gained focus. */
+  /** A key was pressed since the page opened. */
   keyedSinceOpen: boolean;
   textFocused: boolean;
 };
@@ -212,12 +214,13 @@ export type PageNavigation = {
 /** Lets a page gain and lose focus with its screen. */
 export function followScreen(page: TvPageHandle, navigation: PageNavigation): () => void {
   const claims: ReturnType<typeof setTimeout>[] = [];
-  let seen = false;
   const gain = () => {
-    page.openedAt.current = now();
     tvPages.focus(page);
-    claims.push(seen ? claimFocus(page, 'return', 0) : claimFocus(page, 'open'));
-    seen = true;
+    if (page.hadFocus.current) claims.push(claimFocus(page, 'return', 0));
+    else {
+      page.openedAt.current = now();
+      claims.push(claimFocus(page, 'open'));
+    }
   };
   if (navigation.isFocused()) gain();
   const stops = [
@@ -225,7 +228,7 @@ export function followScreen(page: TvPageHandle, navigation: PageNavigation): ()
     navigation.addListener('blur', () => tvPages.blur(page)),
     navigation.addListener('transitionEnd', ({ data }) => {
       const closing = (data as { closing?: boolean } | undefined)?.closing;
-      if (!closing) claims.push(claimFocus(page, 'open'));
+      if (!closing) claims.push(claimFocus(page, page.hadFocus.current ? 'return' : 'open'));
     }),
   ];
   return () => {
@@ -264,6 +267,7 @@ export function noteControlFocus(page: TvPageHandle | null, focused: boolean): b
   controlFocused = true;
   focusPage = page;
   if (page) {
+    page.hadFocus.current = true;
     page.keeper.current = null;
     setHeir(page, null);
   }
