@@ -1,10 +1,10 @@
 import { type Cue, cuesFor } from '../media/captions';
 import { type Film, Reel } from '../media/film';
-import { filmFile, type VirtualFile } from '../media/filmFile';
+import { filmFile, padded, type VirtualFile } from '../media/filmFile';
 import type { Size } from '../media/h264';
 import { waveFile } from '../media/samples';
 import { songFile } from '../media/sound';
-import { mediaStreams } from './mediaSource';
+import { bytesOf, mediaStreams } from './mediaSource';
 import { type Item, type MediaFile, TICKS } from './model';
 import type { Call } from './request';
 
@@ -31,10 +31,11 @@ export const storedFile = (item: Item, file: MediaFile): VirtualFile => {
   if (!file.video) return songFile(soundSeed(item), seconds);
   const known = open.get(file.id);
   if (known) return known;
-  const made = filmFile(
+  const film = filmFile(
     new Reel(filmOf(item, file), sizeOf(file)),
     file.audio.map((track) => track.language),
   );
+  const made = padded(film, bytesOf(file));
   for (const old of [...open.keys()].slice(0, -7)) open.delete(old);
   open.set(file.id, made);
   return made;

@@ -134,6 +134,8 @@ export const mediaStreams = (file: MediaFile): MediaStream[] => {
 const sizeName = (width: number) =>
   width >= 3840 ? '4K' : width >= 1920 ? '1080p' : width >= 1280 ? '720p' : 'SD';
 
+export const bytesOf = (file: MediaFile) => Math.round((bitrateOf(file) / 8) * (file.runTicks / TICKS));
+
 /** The source as it is stored, before any device was asked about. */
 export const mediaSourceDto = (_state: ServerState, item: Item, file: MediaFile): MediaSourceInfo => ({
   Protocol: 'File',
@@ -141,7 +143,7 @@ export const mediaSourceDto = (_state: ServerState, item: Item, file: MediaFile)
   Path: `/media/${file.name}.${file.container.split(',')[1] ?? file.container}`,
   Type: file === item.files?.[0] ? 'Default' : 'Grouping',
   Container: file.container,
-  Size: Math.round((bitrateOf(file) / 8) * (file.runTicks / TICKS)),
+  Size: bytesOf(file),
   Name: file.name,
   IsRemote: false,
   ETag: md5(`etag ${file.id}`),

@@ -105,3 +105,19 @@ export const filmFile = (reel: Reel, languages: readonly (string | undefined)[])
     },
   };
 };
+
+const ZEROS = Buffer.alloc(1_000_000);
+
+/** The same film with room for nothing at its end, until it has the size that its record names. */
+export const padded = (file: VirtualFile, length: number): VirtualFile => {
+  const rest = length - file.length;
+  if (rest < 16) return file;
+  const head = Buffer.concat([u32(1), Buffer.from('free'), u32(Math.floor(rest / 2 ** 32), rest % 2 ** 32)]);
+  return {
+    length,
+    read: (at) => {
+      if (at < file.length) return file.read(at);
+      return at < file.length + head.length ? head.subarray(at - file.length) : ZEROS;
+    },
+  };
+};
