@@ -5,11 +5,14 @@ import { activeLine, type Lyrics } from '@/audio/lyrics';
 import { audioSession } from '@/audio/session';
 import { usePlayerStore } from '@/playback/store';
 import { c } from '@/player/tokens';
+import { isTV } from '@/theme/flags';
 import { font, hasArabic, scaled, scriptStyle } from '@/theme/text';
-import { spacing, type } from '@/theme/tokens';
+import { radius, spacing, type } from '@/theme/tokens';
+import { Touchable } from '@/ui/touchable';
 import { fillWords } from './lyricFill';
 import { SyncedLine } from './lyricLine';
 import { useLyricsClock } from './lyricsClock';
+import { ROW_INSET } from './queueRow';
 
 /** Who scrolls by hand is left alone for this long. */
 const HOLD_MS = 4000;
@@ -65,12 +68,17 @@ export function LyricsPanel({ lyrics }: { lyrics: Lyrics }) {
 }
 
 function PlainLine({ text, alignRight }: { text: string; alignRight: boolean }) {
+  const line = (
+    <Text style={[styles.plain, scriptStyle(text, styles.plain, true), alignRight && styles.right]}>
+      {text || '♪'}
+    </Text>
+  );
+  if (!isTV) return <View style={styles.plainLine}>{line}</View>;
+  // Nobody can scroll on a TV: the focus goes through the lines.
   return (
-    <View style={styles.plainLine}>
-      <Text style={[styles.plain, scriptStyle(text, styles.plain, true), alignRight && styles.right]}>
-        {text || '♪'}
-      </Text>
-    </View>
+    <Touchable kind="row" radius={radius.md} style={[styles.plainLine, styles.tvLine]}>
+      {line}
+    </Touchable>
   );
 }
 
@@ -122,6 +130,7 @@ const styles = StyleSheet.create({
   panel: { flex: 1 },
   lines: { paddingTop: scaled(spacing.lg), gap: scaled(spacing.md) },
   plainLine: { paddingVertical: scaled(spacing.xs) },
+  tvLine: { paddingHorizontal: ROW_INSET },
   plain: { ...font(type.title3), color: c.textOnMediaSecondary },
   right: { textAlign: 'right', writingDirection: 'rtl' },
 });
