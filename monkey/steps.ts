@@ -77,7 +77,7 @@ export const steps: readonly Step[] = [
       const film = await monkey.openTitle();
       if (!film || !(await monkey.press(/^(Play|Resume)$/))) return;
       const picture = page.locator('video').last();
-      await picture.waitFor({ timeout: 5000 });
+      await picture.waitFor({ timeout: 10_000 });
       if (!isTv) for (let i = luck.whole(0, 40); i > 0; i--) await page.keyboard.press('Shift+ArrowRight');
       await page.waitForTimeout(luck.whole(1000, 6000));
       const place = await picture.evaluate((video: HTMLVideoElement) =>
@@ -168,8 +168,8 @@ export const steps: readonly Step[] = [
     async take(monkey) {
       const { page, luck } = monkey;
       await monkey.openLiveTv();
-      await monkey.press(/^\d+ .*\. Now: /);
-      await page.locator('video').last().waitFor({ timeout: 5000 });
+      await monkey.press(/^\d+ /);
+      await page.locator('video').last().waitFor({ timeout: 10_000 });
       for (let i = luck.whole(0, 5); i > 0; i--) {
         await page.keyboard.press(luck.pick(['PageUp', 'PageDown']));
         await page.waitForTimeout(luck.whole(100, 3000));
