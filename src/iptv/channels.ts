@@ -37,6 +37,7 @@ import { setM3uVod } from './vod/store';
 const LIST_MAX_AGE_MS = 86_400_000;
 const CHANNELS_FILE = 'channels.json';
 const SPLIT_STEP = 5000;
+const DRAWING_MS = 100;
 
 /** Every reading and every download takes a token: only the newest of a provider may show its list. */
 const gate = createKeyedGate();
@@ -114,9 +115,10 @@ async function readSaved(id: string): Promise<void> {
   const token = gate.begin(id);
   const began = performance.now();
   const isCurrent = () => gate.current(id, token) && !!providerById(id);
-  // On a TV a long list takes seconds. Its first channels are there to be watched meanwhile.
+  // On a TV a long list takes seconds. Its first channels are drawn before the others are read.
   const list = await readChannels(iptvFiles.pieces(id, CHANNELS_FILE), id, (channels) => {
     if (isCurrent()) patchData(id, { channels });
+    return new Promise((resolve) => setTimeout(resolve, DRAWING_MS));
   });
   if (!isCurrent()) return;
   host.diag('iptv', 'list-read', { ms: performance.now() - began, size: list?.live.length ?? 0 });

@@ -11,12 +11,12 @@ export type SavedList = { live: readonly IptvChannel[]; vod: M3uVod | null; save
 
 /**
  * Null for a text that is damaged, empty, of another provider or of a newer version. `begun` gets the list as soon as
- * its first channels are there: it goes on growing until the end.
+ * its first channels are there: it goes on growing until the end. What it returns is waited for.
  */
 export async function readChannels(
   texts: AsyncIterable<string>,
   providerId: string,
-  begun: (live: readonly IptvChannel[]) => void = () => {},
+  begun: (live: readonly IptvChannel[]) => unknown = () => {},
 ): Promise<SavedList | null> {
   const splitter = new M3uSplitter();
   let savedAt = 0;
@@ -27,7 +27,7 @@ export async function readChannels(
       savedAt = file.savedAt;
       const isFirst = !splitter.live.length;
       splitter.add(file.channels);
-      if (isFirst && splitter.live.length) begun(splitter.live);
+      if (isFirst && splitter.live.length) await begun(splitter.live);
     }
   } catch {
     return null;

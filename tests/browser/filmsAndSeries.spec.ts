@@ -15,13 +15,16 @@ class Catalogue {
     this.page.getByRole('button', { name, exact: true }).filter({ visible: true });
 
   /** Signs in, adds the provider and opens a page of Live TV. */
-  async open(form: Form, provider: string, path: string) {
+  async open(form: Form, provider: string, path: string, kind: 'xtream' | 'm3u' = 'xtream') {
     const tab = form.startsWith('tv') ? '(live)' : '(library)';
     await signIn(this.page, form);
-    await this.page.goto(startAddress(form, `/(tabs)/${tab}/live-tv/provider?kind=xtream`));
-    await this.page.getByLabel('Server address').fill(provider);
-    await this.page.getByLabel('User name').fill('aerial');
-    await this.page.getByLabel('Password').fill('aerial');
+    await this.page.goto(startAddress(form, `/(tabs)/${tab}/live-tv/provider?kind=${kind}`));
+    if (kind === 'm3u') await this.page.getByLabel('Playlist address').fill(`${provider}/tv.m3u`);
+    else {
+      await this.page.getByLabel('Server address').fill(provider);
+      await this.page.getByLabel('User name').fill('aerial');
+      await this.page.getByLabel('Password').fill('aerial');
+    }
     await this.button('Add provider').click();
     await expect(this.page.getByText('Provider added')).toBeVisible();
     await this.page.goto(startAddress(form, `/(tabs)/${tab}/live-tv${path}`));
@@ -119,6 +122,32 @@ test.describe('by touch', () => {
     await series.leavePlayer();
     await expect(series.button('Play S2 E2')).toBeVisible();
     await expect(series.button(/^Ash, S2 E1 · \d+ min, watched$/)).toBeVisible();
+  });
+
+  test('the films and series of a playlist play as well, also those that were loaded again', async ({
+    page,
+    aerial,
+  }) => {
+    const series = new Catalogue(page);
+    await series.open('phone', aerial, '/series', 'm3u');
+    await page.getByPlaceholder('Search series').fill('quill');
+    await expect(series.button(/^Inspector Quill/)).toBeVisible();
+    const again = series.button('Load the series again');
+    await Promise.all([page.waitForResponse(/tv\.m3u/), again.click()]);
+    await expect(again).toBeEnabled();
+    await series.button(/^Inspector Quill/).click();
+    await series.button('Play S1 E1').click();
+    await series.watch(300);
+    await series.leavePlayer();
+    await expect(series.button('Resume S1 E1')).toBeVisible();
+
+    await page.goto(startAddress('phone', '/(tabs)/(library)/live-tv/films'));
+    await series.button('Films: Drama').click();
+    await series.button(/^Wintering/).click();
+    await series.button('Play').click();
+    await series.watch(600);
+    await series.leavePlayer();
+    await expect(series.button(/^Resume 10:0\d$/)).toBeVisible();
   });
 
   test('what does not load says so, and loads when it is tried again', async ({ page, aerial }) => {

@@ -76,6 +76,15 @@ test('screens find the films and series of a playlist, also before its list is l
   );
   expect(result.current.kinds).toEqual({ film: true, series: true });
 
+  // Loaded again, they stay where they show; that it failed is told.
+  await aerial.fail({ path: 'tv.m3u', status: 500, times: 1 });
+  await refreshCatalogue(m3u, 'series');
+  expect(vodState().categories[`${m3u}:series`]).toMatchObject({ status: 'ready', refreshing: false });
+  expect(vodState().categories[`${m3u}:series`]?.error).toContain('HTTP 500');
+  await refreshCatalogue(m3u, 'series');
+  expect(vodState().categories[`${m3u}:series`]?.error).toBeNull();
+  expect(result.current.all.data.map(({ name }) => name)).toContain('Inspector Quill');
+
   const [series] = result.current.all.data;
   const info = renderHook(() => useVodInfo(m3u, 'series', series?.id));
   await waitFor(() =>

@@ -13,7 +13,6 @@ import { EMPTY_M3U_VOD, type M3uVod, type VodInfo, type VodKind, type VodTitle }
 import {
   catalogueKey,
   categoryKey,
-  dropEntries,
   EMPTY_ALL,
   EMPTY_CATEGORIES,
   EMPTY_INFO,
@@ -207,10 +206,12 @@ const playlistInfo = ({ episodes, poster, year, ext }: VodTitle): VodInfo =>
 /** Asks for everything of a kind again that was loaded, or should have been. */
 export async function refreshCatalogue(id: string, kind: VodKind): Promise<void> {
   const key = catalogueKey(id, kind);
+  const tell = (change: Partial<typeof EMPTY_CATEGORIES>) => {
+    if (providerById(id)) patchVod('categories', key, EMPTY_CATEGORIES, change);
+  };
   if (!isXtream(id)) {
+    tell({ refreshing: true });
     await refresh(id);
-    dropEntries(key, ['all', 'lists']);
-    return loadCategories(id, kind, true);
   }
   const categories = Object.keys(vodState().lists).flatMap((one) =>
     one.startsWith(`${key}:`) ? one.slice(key.length + 1) : [],
@@ -220,6 +221,8 @@ export async function refreshCatalogue(id: string, kind: VodKind): Promise<void>
     ['ready', 'error'].includes(vodState().all[key]?.status ?? '') && loadAll(id, kind, true),
     ...categories.map((category) => loadCategory(id, kind, category, true)),
   ]);
+  const failed = isXtream(id) ? null : iptvState().data[id]?.error;
+  if (failed) tell({ error: failed });
 }
 
 /** Looks in everything that is loaded. */
