@@ -107,6 +107,10 @@ export class AudioMixer {
   get nextKey(): string | null {
     return this.cuedKey ?? this.active.nextKey;
   }
+  /** For a mix the server may have been asked to convert the next song from a later second on. */
+  get nextIsWhole(): boolean {
+    return this.other.state !== 'cued' || !this.other.track.offset;
+  }
   /** A mix is set to begin by itself. */
   get beatArmed(): boolean {
     return this.mix.armed;

@@ -189,7 +189,8 @@ export abstract class AudioTransport extends AudioPlaying {
     const moved = advance(queue, true);
     if (!moved) return;
     const next = currentEntry(moved);
-    const isReady = autoplay && !this.starting && queue.repeat !== 'one' && next?.key === this.engine.nextKey;
+    const isPrepared = next?.key === this.engine.nextKey && this.engine.nextIsWhole;
+    const isReady = autoplay && !this.starting && queue.repeat !== 'one' && isPrepared;
     if (!isReady) {
       setAudioState({ queue: moved });
       void this.startCurrent({ autoplay, startSeconds: 0 });
