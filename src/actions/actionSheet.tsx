@@ -101,7 +101,7 @@ function ActionRow({ action: { icon, destructive }, title, ...row }: ActionRowPr
   const color = destructive ? c.danger : c.text;
   return (
     <SheetRow accessibilityLabel={title} {...row}>
-      <Icon name={icon} size={isTvModern ? u(32) : scaled(iconSize.md)} color={color} />
+      <Icon name={icon} size={isTvModern ? u(32) : scaled(iconSize.md)} color={color} grows />
       <Text style={[sheetStyles.rowText, { color }]}>{title}</Text>
     </SheetRow>
   );

@@ -59,6 +59,9 @@ export function CircleFocus({
   );
 }
 
+/** How far a name grows with the system's letters: it must fit beneath its circle. */
+const NAME_GROWTH = 1.5;
+
 export function CircleCaption({
   title,
   meta,
@@ -80,6 +83,7 @@ export function CircleCaption({
     <>
       <Text
         numberOfLines={lines}
+        maxFontSizeMultiplier={NAME_GROWTH}
         style={[
           styles.title,
           scriptStyle(title, styles.title),
@@ -92,6 +96,7 @@ export function CircleCaption({
       {!!meta && (
         <Text
           numberOfLines={1}
+          maxFontSizeMultiplier={NAME_GROWTH}
           style={[styles.meta, scriptStyle(meta, styles.meta), { color: focused ? metaLit : metaRest }]}
         >
           {meta}

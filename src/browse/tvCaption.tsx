@@ -35,7 +35,8 @@ export function captionHeight(): number {
   const letters = PixelRatio.getFontScale();
   const { title, meta } = isTvModern ? MODERN : PLAIN;
   const lines = (title.lineHeight ?? 0) * titleLines(letters) + (meta.lineHeight ?? 0);
-  return title.marginTop + meta.marginTop + letters * lines + TV_CAPTION_PAD;
+  const gaps = isTvModern ? u(12) + u(2) : sizes.tileTitleGap + sizes.tileMetaGap;
+  return gaps + letters * lines + TV_CAPTION_PAD;
 }
 
 export type TileCaptionProps = {

@@ -18,6 +18,9 @@ const CIRCLE = scaled(sizes.iconButton);
 /** With a label no longer than this. */
 export const ROUND_ACTION_WIDTH = scaled(56);
 
+/** How far its label grows with the system's letters. */
+export const LABEL_GROWTH = 1.5;
+
 type RoundActionProps = Omit<HeroAction, 'key' | 'spare'> & {
   /** On a TV the page's focus begins here. */
   firstFocus?: boolean;
@@ -85,7 +88,11 @@ export function RoundAction({
               <View style={[styles.focus, { borderColor: isTV ? mediaColors.white : c.focusRing }]} />
             )}
           </View>
-          <Text numberOfLines={1} style={[styles.label, { color: focused ? c.text : c.text2 }]}>
+          <Text
+            numberOfLines={1}
+            maxFontSizeMultiplier={LABEL_GROWTH}
+            style={[styles.label, { color: focused ? c.text : c.text2 }]}
+          >
             {label}
           </Text>
         </>

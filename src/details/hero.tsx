@@ -6,7 +6,7 @@ import { PixelRatio, type StyleProp, StyleSheet, Text, View, type ViewStyle } fr
 import Animated, { type AnimatedStyle } from 'react-native-reanimated';
 import { useImageServer } from '@/accounts/session';
 import { useLayout } from '@/theme/layout';
-import { fadeTo, font, scaled, scriptStyle } from '@/theme/text';
+import { fadeTo, font, scaled, scriptStyle, TITLE_GROWTH } from '@/theme/text';
 import { useTheme } from '@/theme/theme';
 import { mediaColors, sizes, type } from '@/theme/tokens';
 import { tvFont, tvm, u } from '@/theme/tv';
@@ -121,6 +121,7 @@ export function Title({ item, centered = false, big = false, modern = false }: T
     <View>
       <Text
         accessibilityRole="header"
+        maxFontSizeMultiplier={TITLE_GROWTH}
         numberOfLines={(modern ? 2 : 3) + (isLong ? 1 : 0)}
         style={[text, scriptStyle(name, StyleSheet.flatten(text), !centered), { color: c.text }]}
       >

@@ -5,7 +5,7 @@ import { font, scaled, scriptStyle } from '@/theme/text';
 import { createStyles, useStyles } from '@/theme/theme';
 import { sizes, spacing, type } from '@/theme/tokens';
 import { Touchable } from '@/ui/touchable';
-import { ROUND_ACTION_WIDTH, RoundAction } from './actionButton';
+import { LABEL_GROWTH, ROUND_ACTION_WIDTH, RoundAction } from './actionButton';
 import { Credits } from './credits';
 import { unbroken } from './facts';
 import { Title, titleRoom } from './hero';
@@ -87,7 +87,7 @@ function Eyebrow({ text, centered, onPress }: { text: string; centered: boolean;
   );
 }
 
-const BUTTON = { least: 58, most: 104 };
+const BUTTON = 58;
 
 const ROOM: HeroAction = { key: 'room', icon: 'play.rectangle', label: '', onPress() {} };
 
@@ -98,7 +98,7 @@ function ActionRow({ actions, centered }: { actions: readonly HeroAction[]; cent
   const { fontScale } = useLayout();
   const styles = useStyles(makeStyles);
   const [width, setWidth] = useState(0);
-  const button = scaled(Math.min(BUTTON.most, BUTTON.least * Math.max(1, fontScale)));
+  const button = scaled(BUTTON * Math.min(LABEL_GROWTH, Math.max(1, fontScale)));
   const { items, gap } = fitRoundActions(actions, width, button, [spacing.xl, spacing.sm]);
   return (
     <View

@@ -42,13 +42,15 @@ export function AccountHeader({ open, onPress }: { open: boolean; onPress(): voi
           {userName}
         </Text>
         <View style={styles.line}>
-          <Text numberOfLines={1} style={[styles.server, styles.shrink]}>
+          <Text numberOfLines={1} style={styles.server}>
             {serverName}
           </Text>
-          <View style={[styles.dot, { backgroundColor: tone }]} />
-          <Text numberOfLines={1} style={styles.server}>
-            {place.text}
-          </Text>
+          <View style={styles.place}>
+            <View style={[styles.dot, { backgroundColor: tone }]} />
+            <Text numberOfLines={1} style={styles.server}>
+              {place.text}
+            </Text>
+          </View>
         </View>
       </View>
       <Icon
@@ -126,8 +128,8 @@ const makeStyles = createStyles(({ c }) => ({
   lit: { backgroundColor: c.surface2 },
   names: { flex: 1, gap: spacing.xxs },
   user: { ...font(type.headline), color: c.text },
-  line: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
-  server: { ...font(type.subheadline), color: c.text2 },
-  shrink: { flexShrink: 1 },
+  line: { flexDirection: 'row', flexWrap: 'wrap', columnGap: spacing.sm },
+  place: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm },
+  server: { ...font(type.subheadline), flexShrink: 1, color: c.text2 },
   dot: { width: 7, height: 7, borderRadius: radius.pill },
 }));

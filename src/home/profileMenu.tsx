@@ -57,7 +57,7 @@ function Row({ label, icon, detail, destructive, last, onPress }: ProfileRow & {
   const { rowText } = useStyles(makeSheetStyles);
   return (
     <SheetRow last={last} accessibilityLabel={detail ? `${label}, ${detail}` : label} onPress={onPress}>
-      <Icon name={icon} size={scaled(iconSize.sm)} color={destructive ? c.danger : c.accent} />
+      <Icon name={icon} size={scaled(iconSize.sm)} color={destructive ? c.danger : c.accent} grows />
       <Text numberOfLines={1} style={[rowText, destructive && { color: c.danger }]}>
         {label}
       </Text>

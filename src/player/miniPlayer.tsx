@@ -154,6 +154,9 @@ function LikeButton({ item }: { item: BaseItemDto }) {
   );
 }
 
+/** Not to the sides, where the next button begins. */
+const REACH = { top: 6, bottom: 6 };
+
 type BarButtonProps = { icon: IconName; label: string; size: number; color: string; onPress: () => void };
 
 function BarButton({ icon, label, size, color, onPress }: BarButtonProps) {
@@ -162,7 +165,7 @@ function BarButton({ icon, label, size, color, onPress }: BarButtonProps) {
     <Touchable
       kind="icon"
       radius={radius.pill}
-      hitSlop={6}
+      hitSlop={REACH}
       accessibilityRole="button"
       accessibilityLabel={label}
       onPress={onPress}
@@ -205,7 +208,12 @@ const makeStyles = createStyles(({ c, shadow }) => ({
     borderRadius: isTV ? scaled(radius.lg) : radius.pill,
   },
   open: { flex: 1 },
-  title: { flexDirection: 'row', alignItems: 'center', gap: scaled(spacing.md) },
+  title: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: scaled(spacing.md),
+    minHeight: isTV ? undefined : FLOATING_MINI_HEIGHT,
+  },
   texts: { flex: 1 },
   buttons: { flexDirection: 'row' },
   name: { ...font(type.tileTitle), color: c.text },

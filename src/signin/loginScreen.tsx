@@ -14,6 +14,7 @@ import { LanAccessHelp } from '@/servers/lanCards';
 import { lanHelpAfterFailure, withLanRetry } from '@/servers/lanHelp';
 import { type SignInTarget, signInTarget } from '@/servers/signInTarget';
 import { isTV } from '@/theme/flags';
+import { TITLE_GROWTH } from '@/theme/text';
 import { useStyles } from '@/theme/theme';
 import { Button } from '@/ui/button';
 import { TextField } from '@/ui/textField';
@@ -95,7 +96,7 @@ function Login({ target }: { target: SignInTarget }) {
   return (
     <FormPage>
       <View style={styles.head}>
-        <Text accessibilityRole="header" style={styles.title}>
+        <Text accessibilityRole="header" maxFontSizeMultiplier={TITLE_GROWTH} style={styles.title}>
           Sign in
         </Text>
         <Text numberOfLines={2} style={styles.subtitle}>

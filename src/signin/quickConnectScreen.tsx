@@ -7,7 +7,7 @@ import { usePageParams } from '@/navigation/params';
 import { Card } from '@/servers/lanCards';
 import { SettingsPage } from '@/servers/settingsPage';
 import { isTV } from '@/theme/flags';
-import { font, scaled } from '@/theme/text';
+import { font, scaled, TITLE_GROWTH } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
 import { iconSize, radius, sizes, spacing, type } from '@/theme/tokens';
 import { tvFont, tvm, u } from '@/theme/tv';
@@ -107,6 +107,7 @@ function Approval({ session: { serverId, serverName, userName } }: { session: Se
         autoCorrect={false}
         returnKeyType="done"
         onSubmitEditing={approve}
+        maxFontSizeMultiplier={TITLE_GROWTH}
         style={styles.code}
       />
       {status.name === 'error' && <ErrorText>{status.message}</ErrorText>}

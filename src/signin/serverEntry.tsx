@@ -15,7 +15,7 @@ import { type LanHelpKind, lanHelpAfterFailure, withLanRetry } from '@/servers/l
 import { NearbyServers } from '@/servers/nearbyServers';
 import { openSignIn } from '@/servers/signInTarget';
 import { keepText } from '@/settings/keep';
-import { scaled } from '@/theme/text';
+import { scaled, TITLE_GROWTH } from '@/theme/text';
 import { useStyles } from '@/theme/theme';
 import { sizes } from '@/theme/tokens';
 import { Button } from '@/ui/button';
@@ -111,7 +111,7 @@ export function ServerScreen() {
     <FormPage>
       <View style={styles.head}>
         <LogoMark size={scaled(sizes.logoMark)} />
-        <Text accessibilityRole="header" style={styles.title}>
+        <Text accessibilityRole="header" maxFontSizeMultiplier={TITLE_GROWTH} style={styles.title}>
           quorvane
         </Text>
         <Text style={styles.subtitle}>

@@ -1,4 +1,4 @@
-import { useWindowDimensions } from 'react-native';
+import { PixelRatio, useWindowDimensions } from 'react-native';
 import { useSafeFrame } from '@/platform/safeFrame';
 import { isTV } from './flags';
 import { tv, tvm, tvSafeInset, tvScale } from './tv';
@@ -16,6 +16,9 @@ export const LARGE_TEXT = 1.5;
 
 /** How many lines a title has that takes a single one in letters of the usual size. */
 export const titleLines = (fontScale: number): number => (fontScale >= LARGE_TEXT ? 2 : 1);
+
+/** Under large letters upright tiles are wider, so that their titles can be read. */
+const tileGrowth = (): number => (PixelRatio.getFontScale() >= LARGE_TEXT ? 1.4 : 1);
 
 /** Measures of phones and tablets. */
 export const layout = {
@@ -66,6 +69,16 @@ const SHAPES = ['poster', 'thumb', 'square', 'circle'] as const;
 
 const tvTokens = (look: TvLook) => (look === 'modern' ? tvm.size : tv);
 
+function wider({ thumb, ...upright }: Record<TileShape, number>): Record<TileShape, number> {
+  const growth = tileGrowth();
+  return {
+    thumb,
+    poster: Math.round(upright.poster * growth),
+    square: Math.round(upright.square * growth),
+    circle: Math.round(upright.circle * growth),
+  };
+}
+
 export function breakpointFor(width: number): Breakpoint {
   if (width >= breakpoints.wide) return 'wide';
   if (width >= breakpoints.expanded) return 'expanded';
@@ -86,7 +99,7 @@ export function layoutFor(
     gutter: layout.gutter[bp],
     gap: layout.tileGap[bp],
     sectionGap: layout.sectionGap,
-    rowTile: layout.rowTileWidth[bp],
+    rowTile: wider(layout.rowTileWidth[bp]),
     safe: { x: 0, y: 0 },
   };
 }
@@ -110,7 +123,8 @@ function tvLayoutFor(width: number, look: TvLook, sidebar = tv.railWidth): Layou
 
 function columnsFor(shape: TileShape, width: number, gutter: number, gap: number, minTile: number) {
   const available = width - 2 * gutter;
-  const [fewest, most] = layout.gridColumnLimits[shape];
+  const [few, most] = layout.gridColumnLimits[shape];
+  const fewest = tileGrowth() > 1 ? Math.min(few, 2) : few;
   const columns = Math.min(most, Math.max(fewest, Math.floor((available + gap) / (minTile + gap))));
   return { columns, tileWidth: Math.floor((available - gap * (columns - 1)) / columns), gap, gutter };
 }
@@ -125,7 +139,13 @@ export function gridLayout(
 ): GridMetrics {
   if (!onTv) {
     const bp = breakpointFor(width);
-    return columnsFor(shape, width, layout.gutter[bp], layout.tileGap[bp], layout.gridMinTile[bp][shape]);
+    return columnsFor(
+      shape,
+      width,
+      layout.gutter[bp],
+      layout.tileGap[bp],
+      wider(layout.gridMinTile[bp])[shape],
+    );
   }
   const scale = tvScale(screenWidth);
   const { gutter, tileGap, gridMinTile } = tvTokens(look);

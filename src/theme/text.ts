@@ -6,6 +6,9 @@ import { startScale, tv } from './tv';
 /** Text and what stands beside it grow by this factor on a TV. */
 export const TYPE_SCALE = isTV ? tv.typeScale * startScale : 1;
 
+/** How far the largest titles grow with the system's letters: their words must still fit in a line. */
+export const TITLE_GROWTH = 1.3;
+
 export function scaled(n: number): number {
   return Math.round(n * TYPE_SCALE);
 }

@@ -1,4 +1,12 @@
-import { ActivityIndicator, type StyleProp, StyleSheet, Text, type ViewStyle } from 'react-native';
+import {
+  ActivityIndicator,
+  type StyleProp,
+  StyleSheet,
+  Text,
+  useWindowDimensions,
+  type ViewStyle,
+} from 'react-native';
+import { titleLines } from '@/theme/layout';
 import { font, scaled } from '@/theme/text';
 import { useTheme } from '@/theme/theme';
 import { type ColorPalette, dark, iconSize, radius, sizes, spacing, type } from '@/theme/tokens';
@@ -79,13 +87,14 @@ export function Button({
 
 function Content({ title, variant, icon, loading }: BodyProps) {
   const { c } = useTheme();
+  const { fontScale } = useWindowDimensions();
   const { size, ink } = LOOKS[variant];
   const color = c[ink];
   if (loading) return <ActivityIndicator size={SIZES[size].spinner} color={color} />;
   return (
     <>
-      {icon && <Icon name={icon} size={SIZES[size].icon} color={color} weight="semibold" />}
-      <Text numberOfLines={1} style={[SIZES[size].label, { color }]}>
+      {icon && <Icon name={icon} size={SIZES[size].icon} color={color} weight="semibold" grows />}
+      <Text numberOfLines={titleLines(fontScale)} style={[SIZES[size].label, styles.label, { color }]}>
         {title}
       </Text>
     </>
@@ -160,5 +169,6 @@ const styles = StyleSheet.create({
     gap: spacing.sm,
     paddingVertical: spacing.xs,
   },
+  label: { flexShrink: 1, textAlign: 'center' },
   bold: { fontWeight: '700' },
 });

@@ -60,7 +60,7 @@ function ClassicChip({
         backgroundColor: selected ? c.text : pressed ? c.surface3 : c.surface2,
       })}
     >
-      {icon && <Icon name={icon} size={scaled(iconSize.sm - 3)} color={color} weight="semibold" />}
+      {icon && <Icon name={icon} size={scaled(iconSize.sm - 3)} color={color} weight="semibold" grows />}
       <Text numberOfLines={1} style={{ ...font(type.subheadline), fontWeight: '500', color }}>
         {label}
       </Text>

@@ -38,7 +38,11 @@ export type IconProps = {
   size: number;
   color: string;
   weight?: 'semibold' | 'bold';
+  /** Grows with the text beside it, where there is room for that. */
+  grows?: boolean;
 };
+
+const MOST_GROWTH = 1.6;
 
 /** The seconds of a skip whose symbol doesn't show them. */
 const numberIn = (name: IconName): string | null =>
@@ -66,21 +70,21 @@ export function Icon(props: IconProps) {
   );
 }
 
-function Glyph({ known, size, color, weight }: IconProps & { known: IconName }) {
+function Glyph({ known, size, color, weight, grows = false }: IconProps & { known: IconName }) {
   const ready = useFontsReady();
   return (
     <Text
       aria-hidden
       accessible={false}
-      allowFontScaling={false}
+      allowFontScaling={grows}
+      maxFontSizeMultiplier={MOST_GROWTH}
       style={[
         styles.icon,
+        !grows && { width: size, height: size },
         {
           fontFamily: fontOf(known, weight),
           fontSize: size,
           lineHeight: size,
-          width: size,
-          height: size,
           color: ready ? color : 'transparent',
         },
       ]}

@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { Gesture, GestureDetector } from 'react-native-gesture-handler';
 import Animated, {
   clamp,
@@ -14,7 +14,7 @@ import { scheduleOnRN } from 'react-native-worklets';
 import { Pressable } from '@/platform/tv';
 import { easing } from '@/theme/easing';
 import { isTV } from '@/theme/flags';
-import { useWindowFrame } from '@/theme/layout';
+import { titleLines, useWindowFrame } from '@/theme/layout';
 import { font, scaled } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
 import { iconSize, motion, radius, sizes, spacing, type } from '@/theme/tokens';
@@ -139,12 +139,13 @@ function Header({
   onClose,
 }: Pick<SheetProps, 'title' | 'subtitle' | 'art' | 'doneLabel' | 'onClose'>) {
   const styles = useStyles(makeStyles);
+  const { fontScale } = useWindowDimensions();
   if (!title && !doneLabel) return null;
   return (
     <View style={styles.header}>
       {art && <View style={styles.art}>{art}</View>}
       <View style={styles.titles}>
-        <Text accessibilityRole="header" numberOfLines={1} style={styles.title}>
+        <Text accessibilityRole="header" numberOfLines={titleLines(fontScale)} style={styles.title}>
           {title}
         </Text>
         {!!subtitle && (
