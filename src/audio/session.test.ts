@@ -157,6 +157,14 @@ test('a song picked while the last one is being stopped plays on', async () => {
   expect(files.size).toBe(1);
 });
 
+test('who presses play while the list is still on its way gets it all the same', async () => {
+  await server.fail({ path: '/Items$', delayMs: 300, times: 1 });
+  const played = session.play({ item: album });
+  session.resume();
+  await played;
+  await plays(songs[0]);
+});
+
 test('the controls work while a song is still on its way', async () => {
   usePlaybackSettings.setState({ wifiBitrate: 200_000 });
   await server.fail({ path: '/Users/Me', delayMs: 200, times: 1 });

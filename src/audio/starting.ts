@@ -24,10 +24,13 @@ type Start = { autoplay: boolean; startSeconds?: number };
 /** Brings one entry of the queue after the other to the player. */
 export abstract class AudioStarting extends AudioFollowing {
   protected async startCurrent(wish: Start): Promise<void> {
+    // Nothing to start: the list that was picked may still be on its way.
+    const entry = currentEntry(audioState().queue);
+    if (!entry) return;
     this.picks.cancel();
     const start = this.starts.begin();
     try {
-      await this.start(start, wish);
+      await this.start(start, entry, wish);
     } catch (failure) {
       const stale = !this.starts.current(start);
       log('play-failed', { id: start, stale, error: logText(failure) });
@@ -35,18 +38,15 @@ export abstract class AudioStarting extends AudioFollowing {
     }
   }
 
-  private async start(start: number, { autoplay, startSeconds }: Start): Promise<void> {
+  private async start(start: number, picked: QueueEntry, { autoplay, startSeconds }: Start): Promise<void> {
     const { queue, longForm } = audioState();
-    const picked = currentEntry(queue);
-    const { index } = queue;
     log('start', {
       id: start,
       autoplay,
       start: startSeconds ?? null,
-      item: shortId(picked?.item.Id),
-      index,
+      item: shortId(picked.item.Id),
+      index: queue.index,
     });
-    if (!picked) return;
     void this.listening.leave();
     const resumes = startSeconds === undefined && (longForm || isLongFormItem(picked.item));
     const wanted = startSeconds ?? (resumes ? resumeSecondsOf(picked.item) : 0);
