@@ -17,7 +17,7 @@ export type TvPageHandle = {
   hadFocus: RefObject<boolean>;
   /** The list in which a control had the focus last. */
   keeper: RefObject<object | null>;
-  /** The focus that enters next goes to a control that took another's place. */
+  /** The focus that enters next goes to a certain control. */
   hasHeir: RefObject<boolean>;
 };
 
@@ -254,7 +254,9 @@ export function notePreferredControl(page: TvPageHandle | null, view: View | nul
     claimFocus(page, 'firstFocusMounted');
   } else if (page.preferred.current === view) {
     page.preferred.current = null;
-  }
+  } else return;
+  // A key may bring the focus onto the page before the page asks for it.
+  if (!page.hadFocus.current) setHeir(page, page.preferred.current);
 }
 
 /** True when the focus was sent on, because the control's page is hidden behind another. */

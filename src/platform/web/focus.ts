@@ -99,13 +99,15 @@ let guides: Element[] = [];
 let recent: HTMLElement[] = [];
 const MEMORY = 20;
 
-/** Nothing has the focus: its guide takes it, or else what had it last and can still be seen. */
+/** Nothing has the focus: the nearest of its guides that shows takes it, or else what had it last and can still be seen. */
 function recover(): boolean {
   current = null;
   const top = scope();
-  const guide = guides.find((view) => view.isConnected && top.contains(view));
-  const last = recent.find((control) => top.contains(control) && isReachable(control));
-  return (guide && focusView(guide)) || focusView(last) || focusView(top);
+  return (
+    guides.some((view) => top.contains(view) && focusView(view)) ||
+    focusView(recent.find((control) => top.contains(control) && isReachable(control))) ||
+    focusView(top)
+  );
 }
 
 export function startFocus(): void {
