@@ -5,6 +5,7 @@ import {
   migrateOutbox,
   OUTBOX_SCHEMA_VERSION,
   type OutboxStore,
+  type PlayedProgressEntry,
   type ProgressEvent,
   record,
   withPlace,
@@ -19,11 +20,16 @@ export const outboxStore: OutboxStore = {
   write: (entries) => writeJson(STORAGE_KEY, { schemaVersion: OUTBOX_SCHEMA_VERSION, entries }),
 };
 
-/** Keeps the place, and shows it wherever the item stands. */
-export function addToOutbox(event: ProgressEvent): void {
+/** Keeps the place until the server has heard of it. */
+export function keepPlace(event: ProgressEvent): PlayedProgressEntry | undefined {
   const entries = record(outboxStore.read(), event);
   outboxStore.write(entries);
-  const added = entries.at(-1);
+  return entries.at(-1);
+}
+
+/** Keeps the place, and shows it wherever the item stands. */
+export function addToOutbox(event: ProgressEvent): void {
+  const added = keepPlace(event);
   if (added?.at === event.at && !isOnlyALook(added))
     changeCachedItem(queriesOf(event), event.itemId, (item) => withPlace(item, added));
 }

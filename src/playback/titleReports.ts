@@ -5,6 +5,7 @@ import { describeError } from '@/accounts/errors';
 import { showUserData } from '@/api/cachedUserData';
 import { reportPlaybackProgress, reportPlaybackStart, reportPlaybackStopped } from '@/api/playback';
 import { subscribeSocket } from '@/api/socket';
+import { keepPlace } from '@/outbox/outbox';
 import { isPlayedAt, userDataAt } from '@/outbox/rules';
 import type { PlayContext } from './context';
 import {
@@ -24,12 +25,17 @@ import type { StreamPlan } from './streamPlan';
 type Visit = { itemId: string | undefined; played: boolean; left: boolean; untold: boolean };
 
 /** Tiles show at once how far an item was played. Of songs they show nothing. */
-function showPlace(
-  scope: AccountScope,
-  { Id, Type, RunTimeTicks = null }: BaseItemDto,
-  positionTicks: number,
-) {
-  if (Id && Type !== 'Audio') showUserData(scope, Id, userDataAt(positionTicks, RunTimeTicks, Date.now()));
+function showPlace(scope: AccountScope, item: BaseItemDto, positionTicks: number): void {
+  const { Id, Type, RunTimeTicks = null } = item;
+  if (!Id || Type === 'Audio') return;
+  const at = Date.now();
+  showUserData(scope, Id, userDataAt(positionTicks, RunTimeTicks, at));
+  try {
+    // Earlier reports may still be on their way when the user closes the app.
+    keepPlace({ ...reportAccount(scope, item), itemId: Id, positionTicks, at });
+  } catch {
+    // Without room on the device, the server is told all the same.
+  }
 }
 
 /** What a report says of the stream. */
