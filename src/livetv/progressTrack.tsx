@@ -1,8 +1,9 @@
 import { type DimensionValue, View } from 'react-native';
 import { progressOf } from '@/iptv/progress';
+import { isTV } from '@/theme/flags';
 import { scaled } from '@/theme/text';
 import { useTheme } from '@/theme/theme';
-import { radius } from '@/theme/tokens';
+import { mediaColors, radius } from '@/theme/tokens';
 
 type ProgressTrackProps = {
   programme: { start: number; stop: number };
@@ -21,7 +22,8 @@ export function ProgressTrack({ programme, now, width }: ProgressTrackProps) {
       style={[
         line,
         width === undefined ? { flex: 1 } : { width },
-        { backgroundColor: c.surface3, overflow: 'hidden' },
+        // On a TV it must also show on a row that has the focus.
+        { backgroundColor: isTV ? mediaColors.tvTrack : c.surface3, overflow: 'hidden' },
       ]}
     >
       <View style={[line, { width: `${share}%`, backgroundColor: c.accent }]} />

@@ -20,6 +20,7 @@ export function Controls({ crowded = false }: { crowded?: boolean }) {
   const [barHeight, setBarHeight] = useState(top + player.closeSize);
   const pills = useEntries(playerPills);
   const failed = usePlayerStore(({ status }) => status === 'error');
+  const hasChannel = usePlayerStore(({ now }) => !!now?.live);
   // Settled as the controls come up: later the focus is where the user brought it.
   const [focusAt] = useState(() => {
     const { promptFocused, focusBarOnWake } = screenState();
@@ -33,7 +34,7 @@ export function Controls({ crowded = false }: { crowded?: boolean }) {
       {pills.map(({ id, component: Pill }) => (
         <Pill key={id} top={isTvModern ? top : barHeight + spacing.sm} left={side} />
       ))}
-      {!failed && !crowded && <Transport takesFocus={focusAt === 'play'} />}
+      {!failed && !crowded && <Transport takesFocus={focusAt === 'play' && !hasChannel} />}
       <BottomBar takesFocus={focusAt === 'bar'} />
     </>
   );

@@ -8,15 +8,19 @@ import { isTvModern } from '@/theme/tvLook';
 import { Touchable } from '@/ui/touchable';
 import { videoSession } from '@/video/session';
 import { closePlayer } from './leaving';
+import { watchChoice } from './live';
 import { PlayerAction } from './roundButton';
 import { c, pt, playerTvModern as tv } from './tokens';
 
 /** Playback failed: says why, and offers another try or the way out. */
 export function ErrorCard() {
   const error = usePlayerStore((state) => state.error);
-  const retry = () => videoSession().retry();
+  const hasChannel = usePlayerStore(({ now }) => !!now?.live);
+  const retry = () => {
+    if (!watchChoice()) videoSession().retry();
+  };
   return (
-    <View style={styles.room}>
+    <View style={[styles.room, isTvModern && hasChannel && styles.raised]}>
       <View accessibilityLiveRegion="assertive" style={styles.card}>
         <Text accessibilityRole="header" style={styles.title}>
           Playback stopped
@@ -71,6 +75,8 @@ const styles = StyleSheet.create({
     padding: isTvModern ? u(tv.safeX) : spacing.xl,
     pointerEvents: 'box-none',
   },
+  /** Above the title, which stands on the card of the channel. */
+  raised: { bottom: u(430) },
   card: {
     width: '100%',
     maxWidth: isTvModern ? u(tv.errorWidth) : pt(360),

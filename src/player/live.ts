@@ -34,10 +34,18 @@ export function zapNow(delta: 1 | -1): void {
   if (!isTV || screenState().controlsVisible) wakeControls();
 }
 
+/** Select while a channel is being chosen plays it, wherever the focus is. False when none is. */
+export function watchChoice(): boolean {
+  const live = listOf(playerState());
+  if (!live || screenState().zap.phase !== 'choosing') return false;
+  sendZap({ type: 'select', current: live.index, now: Date.now() });
+  return true;
+}
+
 /** Select on the channel that shows, or on the picture. */
-export function selectLive({ index, channels }: LivePlayRequest): void {
-  if (screenState().zap.phase === 'choosing') sendZap({ type: 'select', current: index, now: Date.now() });
-  else if (channels.length > 1) openSheet('channels');
+export function selectLive({ channels }: LivePlayRequest): void {
+  if (watchChoice()) return;
+  if (channels.length > 1) openSheet('channels');
   else togglePlay();
 }
 

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { View } from 'react-native';
 import Animated, { FadeIn, FadeOut } from 'react-native-reanimated';
 import type { LivePlayRequest } from '@/iptv/playRequests';
+import { usePlayerStore } from '@/playback/store';
 import { isTV } from '@/theme/flags';
 import { motion, spacing } from '@/theme/tokens';
 import { isTvModern } from '@/theme/tvLook';
@@ -18,8 +19,11 @@ const CARD_MAX_WIDTH = 560;
 export function LiveBar({ live }: { live: LivePlayRequest }) {
   const zap = usePlayerScreen((state) => state.zap);
   const [focused, setFocused] = useState(false);
+  const failed = usePlayerStore(({ status }) => status === 'error');
+  const { low } = usePlayerInsets();
   const shown = shownChannel(live, zap);
-  if (!shown) return null;
+  // In a low window the failure needs its place.
+  if (!shown || (failed && low)) return null;
   const { channel, isPlaying, tag } = shown;
   if (!isTV)
     return (
@@ -38,7 +42,8 @@ export function LiveBar({ live }: { live: LivePlayRequest }) {
       <Touchable
         ref={holdCard}
         ring={false}
-        hasTVPreferredFocus
+        // What to do about a failure comes first.
+        hasTVPreferredFocus={!failed}
         accessibilityRole="button"
         accessibilityHint="Up and Down change the channel. Select opens the channel list."
         onFocus={() => focusChanged(true)}

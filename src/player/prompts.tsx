@@ -81,12 +81,13 @@ export function usePrompt(): Prompt | null {
 /** What goes away takes the remote's focus with it: the play button, or the channel's card, is there to have it. */
 function useKeptFocus(promptShown: boolean): void {
   const toastOffers = useToastStore(({ current }) => !!current?.action);
+  const failed = usePlayerStore(({ status }) => status === 'error');
   useEffect(() => {
     if (!promptShown) notePromptFocus(false);
     const { controlsVisible, focusedButtons, barFocused, cardFocusedAt, card, playButton } = screenState();
     const isFocused = focusedButtons > 0 || barFocused || cardFocusedAt !== null;
-    if (isTV && !toastOffers && controlsVisible && !isFocused) focusView(card ?? playButton);
-  }, [promptShown, toastOffers]);
+    if (isTV && !toastOffers && !failed && controlsVisible && !isFocused) focusView(card ?? playButton);
+  }, [promptShown, toastOffers, failed]);
 }
 
 type PromptAreaProps = {

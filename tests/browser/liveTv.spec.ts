@@ -189,6 +189,26 @@ test.describe('by remote', () => {
     await tv.plays();
   });
 
+  test('a dead channel can be tried again, closed or left for the next one', async ({ page, aerial }) => {
+    const tv = new LiveTv(page);
+    await tv.open('tv', aerial);
+    await tv.channel('Kestrel').focus();
+    await page.route(/\/live\//, (route) => route.fulfill({ status: 404 }));
+    await press(page, 'Enter');
+    await expect(tv.button('Try Again')).toBeFocused();
+    await press(page, 'ArrowRight');
+    await expect(tv.button('Close')).toBeFocused();
+    // By then the controls are up, and their card must not have taken the focus.
+    await tv.shows('LIVE');
+    await press(page, 'ArrowLeft');
+    await expect(tv.button('Try Again')).toBeFocused();
+    await page.unroute(/\/live\//);
+    await press(page, 'PageUp');
+    await tv.shows('Kestrel+');
+    await tv.plays();
+    await expect(tv.focused).toContainText('Kestrel+');
+  });
+
   test('search takes the keys until it is left', async ({ page, aerial }) => {
     const tv = new LiveTv(page);
     await tv.open('tv', aerial);
