@@ -152,7 +152,6 @@ const ADDRESS = {
   autoCapitalize: 'none',
   autoCorrect: false,
   keyboardType: 'url',
-  textContentType: 'URL',
 } as const;
 
 /** The keyboard stays while it leads from field to field. */
@@ -176,7 +175,7 @@ function LoginFields({ field, isKnown, onSubmit }: FieldsProps) {
         label="User name"
         autoCapitalize="none"
         autoCorrect={false}
-        textContentType="username"
+        autoComplete="username"
         {...LEADS_ON}
         onSubmitEditing={() => password.current?.focus()}
         {...field('username')}
@@ -186,7 +185,7 @@ function LoginFields({ field, isKnown, onSubmit }: FieldsProps) {
         label="Password"
         placeholder={isKnown ? 'Unchanged' : undefined}
         secureTextEntry
-        textContentType="password"
+        autoComplete="current-password"
         returnKeyType="go"
         onSubmitEditing={onSubmit}
         {...field('password')}
