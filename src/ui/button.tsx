@@ -71,6 +71,7 @@ export function Button({
       {...control}
       kind={variant === 'text' ? 'plain' : 'button'}
       radius={corner}
+      hitSlop={size === 'small' ? SMALL_REACH : undefined}
       containerStyle={containerStyle}
       style={({ pressed }) => [
         styles.body,
@@ -159,6 +160,8 @@ const SIZES = {
     spinner: scaled(20),
   },
 };
+
+const SMALL_REACH = { top: 6, bottom: 6 };
 
 const styles = StyleSheet.create({
   start: { alignSelf: 'flex-start' },

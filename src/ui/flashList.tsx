@@ -11,6 +11,25 @@ RecyclerViewManager.prototype.getLayout = function (index) {
   return this.tryGetLayout(index) ?? { ...NOWHERE };
 };
 
+const { updateLayoutParams, modifyChildrenLayout } = RecyclerViewManager.prototype;
+const outOfSight = new WeakSet<RecyclerViewManager<unknown>>();
+
+/** A page out of sight has no size in a browser. Its lists would mount more rows to fill it, and lose their places. */
+RecyclerViewManager.prototype.updateLayoutParams = function (size, offset) {
+  if (size.width || size.height) {
+    outOfSight.delete(this);
+    updateLayoutParams.call(this, size, offset);
+  } else outOfSight.add(this);
+};
+RecyclerViewManager.prototype.modifyChildrenLayout = function (sizes, count) {
+  if (!outOfSight.has(this)) return modifyChildrenLayout.call(this, sizes, count);
+  if (this.hasLayout()) modifyChildrenLayout.call(this, [], count);
+  return false;
+};
+
+/** As many rows as a screen holds are measured at once, not two after two. */
+const AT_ONCE = { initialDrawBatchSize: 10 };
+
 /** A list of which only the rows near the screen are mounted. It may get shorter at any moment. */
 export function FlashList<Item>({
   renderItem,
@@ -19,6 +38,7 @@ export function FlashList<Item>({
   return (
     <PlainFlashList
       {...list}
+      overrideProps={AT_ONCE}
       renderItem={(row) => (row.item === undefined ? null : (renderItem?.(row) ?? null))}
     />
   );

@@ -21,6 +21,7 @@ import { TvFocusGuide } from '@/tvfocus/page';
 import { useTvBack, useTvRemote } from '@/tvfocus/remote';
 import { Glass } from './glass';
 import { Icon } from './icon';
+import { sheetTurns } from './sheetRules';
 import { type Toast, toastDuration, toastLook, toastTakesFocus, useToastStore } from './toast';
 import { Touchable } from './touchable';
 
@@ -113,7 +114,7 @@ function Capsule({ toast, overlay }: { toast: Toast; overlay: boolean }) {
                 <TvFocusGuide trapLeft>
                   <Touchable
                     ref={action}
-                    hitSlop={8}
+                    hitSlop={12}
                     radius={radius.sm}
                     containerStyle={isTV && styles.actionEnd}
                     style={isTV && styles.actionRoom}
@@ -149,13 +150,22 @@ function useAutoHide(toast: Toast, held: boolean) {
   }, [toast, held]);
 }
 
-/** On a TV the action takes the focus, unless somebody is typing. */
+/** On a TV the action takes the focus, unless somebody is typing. A sheet that goes with its text field is no typing. */
 function useActionFocus(toast: Toast, takes: boolean) {
   const action = useRef<View>(null);
   useEffect(() => {
-    if (!takes || !toastTakesFocus(toast, isTV, textFieldFocused())) return;
-    const timer = setTimeout(() => focusView(action.current), FOCUS_DELAY_MS);
-    return () => clearTimeout(timer);
+    if (!takes) return;
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const take = () => {
+      if (toastTakesFocus(toast, isTV, textFieldFocused())) focusView(action.current);
+    };
+    const stop = sheetTurns.whenClear(() => {
+      timer = setTimeout(take, FOCUS_DELAY_MS);
+    });
+    return () => {
+      stop();
+      clearTimeout(timer);
+    };
   }, [toast, takes]);
   return action;
 }

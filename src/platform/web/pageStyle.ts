@@ -3,6 +3,8 @@ import { FONT } from './font';
 // Where a browser draws otherwise than a device.
 const style = document.createElement('style');
 style.textContent = `
+/* The reach of a control at the edge would make the page wider than the window. */
+body > div { overflow: clip; }
 /* Controls draw their focus themselves. */
 :focus { outline: none; }
 /* Tight letter spacing would cut the last letter of a line. */
