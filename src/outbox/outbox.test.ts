@@ -157,6 +157,14 @@ test('outside the hours of an account its progress waits', async () => {
   expect(outboxStore.read()).toMatchObject([{ itemId: film?.itemId, attempts: 1 }]);
 });
 
+test('a single refusal costs no place', async () => {
+  const [film] = await films(family);
+  watch(family, film, 0.5, Date.now());
+  await den.fail({ path: 'UserData$', status: 403, times: 1 });
+  expect(await flushOutbox()).toBe(1);
+  expect((await stateOf(family, film))?.PlayedPercentage).toBeCloseTo(50);
+});
+
 test('an account that may not write progress can still mark a film as played', async () => {
   const [film, other] = await films(family);
   const before = await stateOf(family, other);

@@ -39,7 +39,7 @@ const isGone = (error: unknown) => {
 };
 
 /** What the server refuses for good is given up, but only while it knows this account. */
-async function sendOrGiveUp(api: ApiClient, entry: PlayedProgressEntry): Promise<boolean> {
+async function sendOrGiveUp(api: ApiClient, entry: PlayedProgressEntry, isRefused = false): Promise<boolean> {
   try {
     return await send(api, entry);
   } catch (error) {
@@ -48,6 +48,8 @@ async function sendOrGiveUp(api: ApiClient, entry: PlayedProgressEntry): Promise
     // Outside the hours in which the account may use the server, this fails as well.
     const { Id } = await getCurrentUser(api);
     if (Id !== entry.userId) throw error;
+    // What stands between may have refused this one request.
+    if (isForbidden && !isRefused) return sendOrGiveUp(api, entry, true);
     if (!isForbidden || !entry.played) return false;
     await setPlayed(api, entry.userId, entry.itemId, true);
     return true;
