@@ -45,6 +45,7 @@ test('some time after the start each provider gets its index, and a failure wait
   const { next } = (channel && nowNextOf(m3u, channel, Date.now())) ?? {};
   const guide = iptvState().guides[m3u];
   if (guide) setEntry('guides', m3u, { ...guide, channels: {} });
-  expect(channel && nowNextOf(m3u, channel, Date.now()).next?.title).toBe(next?.title);
-  expect(next?.title).toBeTruthy();
+  const { title, start } = next ?? {};
+  expect(title).toBeTruthy();
+  expect(channel && nowNextOf(m3u, channel, Date.now()).next).toMatchObject({ title, start });
 });

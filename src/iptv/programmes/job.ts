@@ -21,7 +21,8 @@ import { loadSlice, programmeIndexEnabled } from './slices';
 
 // Builds the programme index of each provider about once a day, when nothing else is going on.
 
-const HOUR = 3_600_000;
+const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
 const INDEX_BACK_MS = HOUR / 2;
 const INDEX_KEEP_MS = 48 * HOUR;
 const RETRY_AFTER_FAIL_MS = 12 * HOUR;
@@ -84,7 +85,9 @@ async function buildIndex(id: string, url: string, now: number): Promise<void> {
     // Written before the download: if it takes the app down, it isn't tried again at once.
     writeLedger(id, attempt);
     isNoted = true;
-    const collect = new ProgrammeIndexBuilder(id, now - INDEX_BACK_MS, now + INDEX_KEEP_MS);
+    // It counts in minutes from here: only from a full one on do programmes come back as they were.
+    const from = now - INDEX_BACK_MS - (now % MINUTE);
+    const collect = new ProgrammeIndexBuilder(id, from, now + INDEX_KEEP_MS);
     const shown = claim ? guideWindowOptions(now) : { from: 0, to: 0, maxPerChannel: 0 };
     const options = { userAgent: provider?.userAgent, maxBytes: MAX_LIST_BYTES };
     const result = await parseXmltv(transport.text(url, options), { ...shown, keep, matchNames, collect });
