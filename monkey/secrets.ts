@@ -2,7 +2,7 @@ import type { ConsoleMessage, Page, Request } from '@playwright/test';
 import { savedValues } from './controls';
 
 /** The browser's own notes name the addresses of failed requests. */
-const BROWSERS_OWN = /^(Access to|Failed to load|Mixed Content)/;
+const BROWSERS_OWN = /^(Access to|Failed to load|Mixed Content|WebSocket connection)/;
 
 /** Watches that tokens and logins go to no other server, into no log, and are not saved in the clear. */
 export class Secrets {

@@ -19,7 +19,10 @@ export const steps: readonly Step[] = [
     weight: 10,
     async take(monkey) {
       const controls = (await monkey.controls()).filter(({ label }) => !NEVER.test(label));
-      if (controls.length) await monkey.pressAny(monkey.luck.pick(controls));
+      if (!controls.length) return;
+      const control = monkey.luck.pick(controls);
+      monkey.tell(`     ${control.label}`);
+      await monkey.pressAny(control);
     },
   },
   {
