@@ -18,7 +18,8 @@ import { usePullRefresh } from '@/ui/refresh';
 import { Touchable } from '@/ui/touchable';
 import { ProfileMenu } from './profileMenu';
 
-const KEEP_PLACE = { minIndexForVisible: 0 };
+/** At the very top what comes in there, such as the offline notice, is still to be seen. */
+const KEEP_PLACE = { minIndexForVisible: 0, autoscrollToTopThreshold: 0 };
 
 /** They fill the screen, also when some of them have nothing to show. */
 const FIRST_SECTIONS = 5;
