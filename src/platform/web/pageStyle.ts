@@ -4,7 +4,7 @@ import { FONT } from './font';
 const style = document.createElement('style');
 style.textContent = `
 /* The reach of a control at the edge would make the page wider than the window. */
-body > div { overflow: clip; }
+#root { overflow: clip; }
 /* Controls draw their focus themselves. */
 :focus { outline: none; }
 /* Tight letter spacing would cut the last letter of a line. */
