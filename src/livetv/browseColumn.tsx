@@ -1,5 +1,5 @@
 import { type Ref, use, useEffect, useRef, useState } from 'react';
-import { Text, type View } from 'react-native';
+import { type ScrollView, Text, type View } from 'react-native';
 import { type BrowseEntry, SEARCH_ENTRY } from '@/iptv/browseColumn';
 import { ALL_GROUP, FAVOURITES_GROUP, RECENTS_GROUP } from '@/iptv/lists';
 import { isTV } from '@/theme/flags';
@@ -18,6 +18,8 @@ export const BROWSE_WIDTH = scaled(isTV ? 236 : 220);
 type Entry = Exclude<BrowseEntry, { kind: 'heading' | 'provider' }>;
 
 type BrowseColumnProps = {
+  /** With another provider the column begins at its top again. */
+  view: string;
   entries: readonly BrowseEntry[];
   /** The key of the group that shows, or of the search. */
   selected: string;
@@ -31,6 +33,7 @@ type BrowseColumnProps = {
 
 /** Beside the channels: what the list can show, and where else to go. */
 export function BrowseColumn({
+  view,
   entries,
   selected,
   bottom,
@@ -42,6 +45,9 @@ export function BrowseColumn({
 }: BrowseColumnProps) {
   const styles = useStyles(makeStyles);
   const shown = useFirstFocus();
+  const list = useRef<ScrollView>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: see `view`
+  useEffect(() => list.current?.scrollTo({ y: 0, animated: false }), [view]);
   // Whoever leaves the search comes back to where it was opened.
   const [isNew, setNew] = useState(true);
   if (isNew && selected === SEARCH_ENTRY) setNew(false);
@@ -54,6 +60,7 @@ export function BrowseColumn({
   return (
     <TvFocusGuide autoFocus trapVertical style={styles.column}>
       <TvScrollView
+        ref={list}
         showsVerticalScrollIndicator={false}
         keyboardShouldPersistTaps="handled"
         contentContainerStyle={[styles.rows, { paddingBottom: bottom }]}

@@ -93,6 +93,7 @@ function Channels({ view }: { view: string }) {
       >
         {wide && (
           <BrowseColumn
+            view={view}
             entries={browsing.entries}
             selected={search.isOn ? SEARCH_ENTRY : browsing.group}
             bottom={bottom}
