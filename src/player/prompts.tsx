@@ -1,4 +1,4 @@
-import { useEffect } from 'react';
+import { useLayoutEffect } from 'react';
 import type { LayoutChangeEvent } from 'react-native';
 import Animated, { type SharedValue, useAnimatedStyle } from 'react-native-reanimated';
 import { useShallow } from 'zustand/react/shallow';
@@ -82,7 +82,8 @@ export function usePrompt(): Prompt | null {
 function useKeptFocus(promptShown: boolean): void {
   const toastOffers = useToastStore(({ current }) => !!current?.action);
   const failed = usePlayerStore(({ status }) => status === 'error');
-  useEffect(() => {
+  // Before the platform finds another control for it.
+  useLayoutEffect(() => {
     if (!promptShown) notePromptFocus(false);
     const { controlsVisible, focusedButtons, barFocused, cardFocusedAt, card, playButton } = screenState();
     const isFocused = focusedButtons > 0 || barFocused || cardFocusedAt !== null;
