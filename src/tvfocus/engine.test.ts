@@ -131,3 +131,18 @@ test('focus that lands on a hidden page goes back to the one that shows', () => 
   expect(engine.focusActivePage()).toBe(true);
   expect(asked).toEqual(['search', 'content']);
 });
+
+test('a page behind the player keeps the place of an item that goes, whatever comes there', async () => {
+  const { FocusPlace } = await import('./place');
+  const { page, tell } = openScreen('home');
+  const heirs: unknown[] = [];
+  Object.assign(page.guide.current ?? {}, { setDestinations: (to: unknown[]) => heirs.push(...to) });
+  const place = new FocusPlace(page);
+  const views = Object.fromEntries(['episode 3', 'film'].map((name) => [name, view(name)]));
+  for (const [name, cell] of Object.entries(views)) place.add(name, cell);
+  place.hold('episode 2', 0);
+  tell('blur');
+  place.follow(['film'], (name) => name);
+  place.follow(['episode 3', 'film'], (name) => name);
+  expect(heirs).toEqual([views.film, views['episode 3']]);
+});

@@ -36,10 +36,10 @@ export class FocusPlace {
     if (isHeld(items[held.index], held.index)) return held.index;
     const moved = items.findIndex(isHeld);
     const index = moved < 0 ? Math.min(held.index, items.length - 1) : moved;
-    const key = keyOf(items[index] as Item, index);
-    const heir = this.cells.get(key);
+    const heir = this.cells.get(keyOf(items[index] as Item, index));
     if (heir) {
-      this.held = { key, index };
+      // The place of an item that is gone stays the same until the focus is there: meanwhile others may come and go.
+      if (moved >= 0) this.held = { key: held.key, index };
       inheritFocus(page, heir);
     }
     return index;

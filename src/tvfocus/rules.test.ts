@@ -70,6 +70,8 @@ test('a shelf mounts the tiles around its focus, and keeps them while that is en
   expect(shelfWindow(kept, 3, 40, 4.5)).toBe(kept);
   expect(shelfWindow(kept, 3, 10, 4.5)).toEqual({ start: 0, end: 10 });
   expect(restingWindow(10, 40, 4.5)).toEqual({ start: 9, end: 16 });
+  expect(restingWindow(39, 40, 4.5)).toEqual({ start: 34, end: 40 });
+  expect(restingWindow(2, 3, 4.5)).toEqual({ start: 0, end: 3 });
 });
 
 test('left and right leave a shelf only at its ends', () => {

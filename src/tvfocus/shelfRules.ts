@@ -18,11 +18,12 @@ export function shelfWindow(range: Range | null, focus: number, count: number, p
   return range.end < total && range.end - at <= ahead ? fresh : range;
 }
 
-/** What stays of a shelf while another one is in use. */
+/** What stays of a shelf while another one is in use. At its end the tile with the focus isn't the first in sight. */
 export function restingWindow(index: number, count: number, perScreen: number): Range {
   const total = Math.max(0, count);
-  const at = clampIndex(index, total);
-  return { start: Math.max(0, at - 1), end: Math.min(total, at + Math.ceil(perScreen) + 1) };
+  const per = Math.ceil(perScreen);
+  const first = Math.min(clampIndex(index, total), total - per);
+  return { start: Math.max(0, first - 1), end: Math.min(total, Math.max(0, first) + per + 1) };
 }
 
 /** Left and right stay inside a shelf, except at its ends. */
