@@ -94,6 +94,19 @@ const splitOf = remember((records: DownloadRecords): Split => {
 export const useFinishedDownloads = (): DownloadRecords =>
   useDownloadsStore(({ records }) => splitOf(records).finished);
 
+const firstMembers = remember((finishedOnes: DownloadRecords) => {
+  const firsts = new Map<string, DownloadRecord>();
+  for (const record of Object.values(finishedOnes))
+    if (!firsts.has(record.group.id)) firsts.set(record.group.id, record);
+  return firsts;
+});
+
+/** Stands for a show or an album of which only some was downloaded, when its own picture can't be had. */
+export const useMemberImage = (id: Id, variant?: string): string | null =>
+  useDownloadsStore(({ records }) =>
+    id && downloadsSupported ? localImageUri(firstMembers(splitOf(records).finished).get(id), variant) : null,
+  );
+
 const queueFor = remember((records: DownloadRecords, account: string | null) =>
   queueOf(visibleTo(records, account)),
 );

@@ -3,7 +3,7 @@ import { Image } from 'expo-image';
 import { memo, useState } from 'react';
 import { PixelRatio, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { useImageServer } from '@/accounts/session';
-import { useLocalImage } from '@/downloads/hooks';
+import { useLocalImage, useMemberImage } from '@/downloads/hooks';
 import { useOnlineStore } from '@/net/reachability';
 import { useLite } from '@/settings/lite';
 import { isTV } from '@/theme/flags';
@@ -42,16 +42,22 @@ const spellOf = ({ offlineCount, reachable }: OnlineState) =>
 function usePicture({ item, variant, width, requestWidth = width, aspectRatio }: ItemImageProps) {
   const server = useImageServer();
   const saved = useLocalImage(item.Id, variant);
-  const [failed, setFailed] = useState<{ uri: string; spell: number } | null>(null);
+  const [failed, setFailed] = useState<{ uris: string[]; spell: number } | null>(null);
   const spell = useOnlineStore((state) => (failed ? spellOf(state) : 0));
+  const member = useMemberImage(failed && item.Id, variant);
 
   const pixels = PixelRatio.getPixelSizeForLayoutSize(requestWidth);
   const found = resolveImage(item, variant, { width: pixels, height: pixels / aspectRatio }, server);
   const blurhash = found.kind === 'remote' ? found.blurhash : undefined;
-  const picture: ResolvedImage = saved ? { kind: 'remote', source: 'Download', uri: saved, blurhash } : found;
-  const broken = picture.kind === 'remote' && picture.uri === failed?.uri && failed.spell === spell;
-  const onError = (uri: string) => setFailed({ uri, spell: spellOf(useOnlineStore.getState()) });
-  return { picture: broken ? generatedImage(item) : picture, server, onError };
+  const local = (uri: string | null): ResolvedImage[] =>
+    uri ? [{ kind: 'remote', source: 'Download', uri, blurhash }] : [];
+  const broken = failed?.spell === spell ? failed.uris : [];
+  const picture = [...local(saved), found, ...local(member)].find(
+    (it) => it.kind === 'remote' && !broken.includes(it.uri),
+  );
+  const onError = (uri: string) =>
+    setFailed({ uris: [...broken, uri], spell: spellOf(useOnlineStore.getState()) });
+  return { picture: picture ?? (found.kind === 'remote' ? generatedImage(item) : found), server, onError };
 }
 
 // Lists scroll by hundreds of these: a tile that is drawn again must not draw its picture again.
