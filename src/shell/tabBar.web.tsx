@@ -1,5 +1,6 @@
 import { TabList, TabSlot, Tabs, TabTrigger } from 'expo-router/ui';
-import { StyleSheet, Text, View } from 'react-native';
+import type { ComponentProps } from 'react';
+import { StyleSheet, Text, View, type ViewStyle } from 'react-native';
 import Animated from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { TAB_BAR_HEIGHT, TAB_LABEL_GROWTH } from '@/navigation/tabBar';
@@ -17,7 +18,7 @@ export function TabBar({ tabs }: { tabs: PhoneTab[] }) {
   return (
     <TabLinks>
       <Tabs style={styles.fill}>
-        <TabSlot />
+        <TabSlot renderFn={renderPage} />
         <View role="tablist" style={[styles.bar, { paddingBottom: bottom }]}>
           {tabs
             .filter(({ hidden }) => !hidden)
@@ -36,6 +37,16 @@ export function TabBar({ tabs }: { tabs: PhoneTab[] }) {
     </TabLinks>
   );
 }
+
+/** As on a device, a page out of sight keeps its size: without one all its lists would be laid out anew. */
+const outOfSight = { contentVisibility: 'hidden', zIndex: -1 } as ViewStyle;
+
+const renderPage: ComponentProps<typeof TabSlot>['renderFn'] = (descriptor, { isFocused, loaded }) =>
+  isFocused || loaded ? (
+    <View key={descriptor.route.key} style={[StyleSheet.absoluteFill, !isFocused && outOfSight]}>
+      {descriptor.render()}
+    </View>
+  ) : null;
 
 /** `isFocused` and the press come from the trigger around it. */
 function BarItem({ tab, isFocused = false, ...press }: { tab: PhoneTab; isFocused?: boolean }) {
