@@ -1,6 +1,13 @@
 import { router, Stack } from 'expo-router';
-import { useState } from 'react';
-import { type NativeScrollEvent, type NativeSyntheticEvent, ScrollView, Text, View } from 'react-native';
+import { useRef, useState } from 'react';
+import {
+  type LayoutChangeEvent,
+  type NativeScrollEvent,
+  type NativeSyntheticEvent,
+  ScrollView,
+  Text,
+  View,
+} from 'react-native';
 import { LayoutAnimationConfig } from 'react-native-reanimated';
 import { useSession } from '@/accounts/session';
 import { useDownloadLists } from '@/downloads/hooks';
@@ -56,13 +63,12 @@ function Downloads({ hasAccount }: { hasAccount: boolean }) {
     ...sections.map(({ groups }) => groups.length),
     ...extensions.map(({ records }) => records.length),
   ];
-  const { shown, isWhole, onScroll } = useRoom(lengths);
+  const { shown, isWhole, scroll } = useRoom(lengths);
   const isSaved = sections.length + extensions.length > 0;
   const isTitled = sections.length > 1;
   return (
     <ScrollView
-      onScroll={onScroll}
-      scrollEventThrottle={100}
+      {...scroll}
       contentContainerStyle={[styles.content, { paddingHorizontal: gutter, paddingBottom }]}
     >
       <View style={styles.banner}>
@@ -110,22 +116,32 @@ function Downloads({ hasAccount }: { hasAccount: boolean }) {
   );
 }
 
-const ROWS_AT_ONCE = 30;
+/** They fill the screen. */
+const FIRST_ROWS = 12;
+const MORE_ROWS = 8;
 
 /**
- * Tells how many rows of each list to draw: more of them as the end comes near, so that the page opens at once however
- * much there is.
+ * Tells how many rows of each list to draw: a few more whenever less than two screens of them are left below, so that the
+ * page opens at once and scrolls smoothly however much there is.
  */
 function useRoom(lengths: readonly number[]) {
-  const [room, setRoom] = useState(ROWS_AT_ONCE);
+  const [room, setRoom] = useState(FIRST_ROWS);
+  const seen = useRef({ top: 0, height: 0, content: 0 });
   const sum = (some: readonly number[]) => some.reduce((all, length) => all + length, 0);
   const isWhole = sum(lengths) <= room;
-  const onScroll = ({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) => {
-    const { contentOffset, contentSize, layoutMeasurement } = nativeEvent;
-    const below = contentSize.height - contentOffset.y - layoutMeasurement.height;
-    if (!isWhole && below < 2 * layoutMeasurement.height) setRoom(room + ROWS_AT_ONCE);
+  const look = (change: Partial<typeof seen.current>) => {
+    Object.assign(seen.current, change);
+    const { top, height, content } = seen.current;
+    if (!isWhole && height > 0 && content - top < 3 * height) setRoom(room + MORE_ROWS);
   };
-  return { shown: (list: number) => Math.max(0, room - sum(lengths.slice(0, list))), isWhole, onScroll };
+  const scroll = {
+    onLayout: ({ nativeEvent }: LayoutChangeEvent) => look({ height: nativeEvent.layout.height }),
+    onContentSizeChange: (_: number, content: number) => look({ content }),
+    onScroll: ({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) =>
+      look({ top: nativeEvent.contentOffset.y }),
+    scrollEventThrottle: 100,
+  };
+  return { shown: (list: number) => Math.max(0, room - sum(lengths.slice(0, list))), isWhole, scroll };
 }
 
 /** The way back to an account, for those who came here without one. */
