@@ -68,7 +68,7 @@ async function longLists(): Promise<Row[]> {
   const provider = await startSandbox({ name: 'Aerial', size: 'large' });
   const app = await browserApp();
   try {
-    const { page } = await app.signedIn('phone');
+    const { page, context } = await app.signedIn('phone');
     page.setDefaultTimeout(240_000);
     await addProvider(page, 'phone', provider.url);
     const isSaved = () =>
@@ -83,10 +83,16 @@ async function longLists(): Promise<Row[]> {
         return names.includes('channels.json');
       });
     while (!(await isSaved())) await page.waitForTimeout(500);
-    await page.goto(startAddress('phone', '/libraries'));
-    // By then Live TV itself has been fetched.
-    await page.waitForTimeout(8000);
-    const open = await timed(page, FIRST_ROW, () => page.getByRole('button', { name: /^Live TV,/ }).click());
+    const processor = await context.newCDPSession(page);
+    const openAt = async (rate: number) => {
+      await page.goto(startAddress('phone', '/libraries'));
+      // By then Live TV itself has been fetched.
+      await page.waitForTimeout(8000);
+      await processor.send('Emulation.setCPUThrottlingRate', { rate });
+      return timed(page, FIRST_ROW, () => page.getByRole('button', { name: /^Live TV,/ }).click());
+    };
+    const slow = await openAt(4);
+    const open = await openAt(1);
     const longest = await fling(page);
     const search = page.getByLabel('Search channels by name or number');
     await search.fill('nothing like it');
@@ -103,6 +109,12 @@ async function longLists(): Promise<Row[]> {
         value: open.ms,
         unit: 'ms',
         note: `after the press; wished: at most 2000; longest hold-up ${open.longest} ms`,
+      },
+      {
+        name: 'The same on a processor a quarter as fast',
+        value: slow.ms,
+        unit: 'ms',
+        note: `longest hold-up ${slow.longest} ms`,
       },
       {
         name: '200,000 channels: scrolling',

@@ -158,8 +158,15 @@ async function measure(): Promise<Row[]> {
     for (const line of channelsLines('p', channels)) await file.write(line);
     await file.close();
   });
-  const reading = await timed(() => readChannels(textOf('saved'), 'p'));
+  const began = performance.now();
+  let first = 0;
+  const reading = await timed(() =>
+    readChannels(textOf('saved'), 'p', () => {
+      first = performance.now() - began;
+    }),
+  );
   rows.push(
+    row('Saved list: its first channels after', first, 'ms', 'there to be shown while the rest is read'),
     row('Saved list: shown again after', reading.ms, 'ms', '200,000 channels from the device'),
     row('Saved list: longest hold-up', Math.max(writing.gap, reading.gap), 'ms', 'written and read again'),
   );

@@ -89,7 +89,7 @@ async function exchange(account: Session, isCurrent: () => boolean): Promise<boo
   let files: Promise<unknown> | undefined;
   const { serverUrl, token, userId } = account;
   await setCustomPrefs(getApi(serverUrl, token), userId, SYNC_PREFS_ID, PREFS_CLIENT, (prefs) => {
-    if (!isCurrent()) return prefs;
+    if (!isCurrent()) throw new Error('The account was changed.');
     const local = readLocal();
     const { plan, meta, prefs: wanted, isTooLong } = meet(local, loadMeta(account), prefs, Date.now());
     if (!plan) return prefs;
@@ -99,7 +99,8 @@ async function exchange(account: Session, isCurrent: () => boolean): Promise<boo
     if (isTooLong) throw new Error('too large');
     return wanted;
   });
-  if (isChanged && isCurrent()) saveMeta(account, { ...loadMeta(account), dirty: false });
+  const told = loadMeta(account);
+  if (told.dirty && isCurrent()) saveMeta(account, { ...told, dirty: false });
   await files;
   return isChanged;
 }
