@@ -1,5 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import type { ReactNode } from 'react';
+import { type ReactNode, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { c } from '@/player/tokens';
@@ -27,6 +27,7 @@ type LayoutProps = {
 export function Stack({ item, layout, panel, pull }: LayoutProps) {
   const width = { width: layout.contentWidth };
   const isOpen = panel !== 'none';
+  const [room, setRoom] = useState(layout.artSize);
   return (
     <View style={styles.column}>
       {pull(
@@ -38,8 +39,12 @@ export function Stack({ item, layout, panel, pull }: LayoutProps) {
             </View>
           ) : (
             <>
-              <View style={[styles.art, styles.fill]}>
-                <Cover item={item} size={layout.artSize} />
+              <View
+                style={[styles.art, styles.fill]}
+                onLayout={({ nativeEvent }) => setRoom(nativeEvent.layout.height)}
+              >
+                {/* Long titles and large letters leave it less. */}
+                <Cover item={item} size={Math.min(layout.artSize, room)} />
               </View>
               <View style={width}>
                 <TitleRow item={item} low={false} />

@@ -1,5 +1,5 @@
 import { memo, useState } from 'react';
-import { StyleSheet, Text, type TextStyle, View } from 'react-native';
+import { StyleSheet, Text, type TextStyle, useWindowDimensions, View } from 'react-native';
 import Animated, { type SharedValue, useAnimatedStyle } from 'react-native-reanimated';
 import type { LyricLine } from '@/audio/lyrics';
 import { c } from '@/player/tokens';
@@ -42,6 +42,7 @@ export const SyncedLine = memo(function SyncedLine({
   const isFilling = state === 'active' && fill;
   const look = state === 'future' || isFilling ? styles.dim : styles.lit;
   const isRtl = direction === 'rtl';
+  const { fontScale } = useWindowDimensions();
   return (
     <View onLayout={({ nativeEvent }) => onLine(index, nativeEvent.layout.y)}>
       <Touchable
@@ -54,6 +55,7 @@ export const SyncedLine = memo(function SyncedLine({
         onPress={() => onSeek(start ?? 0)}
         style={[
           styles.words,
+          { columnGap: WORD_GAP * fontScale },
           isRtl && styles.fromRight,
           // In a row from the right, the beginning is on the right.
           alignRight && { justifyContent: isRtl ? 'flex-start' : 'flex-end' },
@@ -122,7 +124,6 @@ const styles = StyleSheet.create({
   words: {
     flexDirection: 'row',
     flexWrap: 'wrap',
-    columnGap: WORD_GAP,
     paddingVertical: scaled(spacing.xs),
     // On a TV a line lights up as the queue's rows do.
     paddingHorizontal: isTV ? ROW_INSET : 0,

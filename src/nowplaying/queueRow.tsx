@@ -23,6 +23,8 @@ export const QUEUE_ROW_HEIGHT = isTvModern ? u(tvm.size.listRowHeight) : scaled(
 export const ROW_INSET = isTvModern ? u(16) : scaled(spacing.xs);
 const ART = isTvModern ? u(64) : scaled(sizes.trackArt);
 const ART_CORNER = isTvModern ? u(8) : radius.sm;
+/** Two larger lines have no room in a row. */
+const LARGEST_LETTERS = 1.5;
 const CORNER = isTvModern ? u(tvm.size.listRowRadius) : radius.md;
 
 const labelOf = ({ item }: QueueEntry, ...more: string[]) =>
@@ -82,12 +84,17 @@ function Song({ entry: { item }, playing = false }: { entry: QueueEntry; playing
       <View style={styles.texts}>
         <Text
           numberOfLines={1}
+          maxFontSizeMultiplier={LARGEST_LETTERS}
           style={[styles.name, scriptStyle(item.Name, styles.name), playing && styles.playing]}
         >
           {item.Name}
         </Text>
         {!!artists && (
-          <Text numberOfLines={1} style={[styles.artists, scriptStyle(artists, styles.artists)]}>
+          <Text
+            numberOfLines={1}
+            maxFontSizeMultiplier={LARGEST_LETTERS}
+            style={[styles.artists, scriptStyle(artists, styles.artists)]}
+          >
             {artists}
           </Text>
         )}

@@ -203,7 +203,7 @@ const makeStyles = createStyles(({ c, shadow }) => ({
     minHeight: scaled(FLOATING_MINI_HEIGHT),
     paddingLeft: scaled(isTV ? spacing.md : spacing.sm),
     paddingRight: scaled(spacing.xs),
-    paddingVertical: isTV ? tv.focusRingWidth + tv.focusRingGap : 0,
+    paddingVertical: isTV ? tv.focusRingWidth + tv.focusRingGap : spacing.xs,
     // On a TV the ring around the picture needs the corners.
     borderRadius: isTV ? scaled(radius.lg) : radius.pill,
   },
