@@ -1,7 +1,7 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { router } from 'expo-router';
 import { memo } from 'react';
-import { useWindowDimensions, View } from 'react-native';
+import { View } from 'react-native';
 import { menuKeyFor } from '@/actions/itemMenu';
 import { useDownloadStatus } from '@/downloads/hooks';
 import { savedName, useSavedId } from '@/downloads/links';
@@ -78,7 +78,6 @@ export const Tile = memo(function Tile({
   const ownTitle = useOwnTitle(item);
   const download = useDownloadStatus(item.Id);
   const songMark = useSongMark(item.Type === 'Audio' ? item.Id : null);
-  const lines = titleLines(useWindowDimensions().fontScale);
 
   const title = givenTitle ?? ownTitle;
   const meta = subtitle !== undefined ? subtitle : item.Type === 'Episode' ? item.Name : subtitleFor(item);
@@ -168,7 +167,13 @@ export const Tile = memo(function Tile({
               {art}
             </CircleFocus>
             {hasCaption && (
-              <CircleCaption title={title} meta={meta} lines={lines} width={width} focused={state.focused} />
+              <CircleCaption
+                title={title}
+                meta={meta}
+                lines={titleLines()}
+                width={width}
+                focused={state.focused}
+              />
             )}
           </>
         )
@@ -179,7 +184,7 @@ export const Tile = memo(function Tile({
             {art}
             {hasCaption && <TvArtRing radius={corner} />}
           </View>
-          {hasCaption && <TileCaption title={title} sub={meta} lines={lines} />}
+          {hasCaption && <TileCaption title={title} sub={meta} lines={titleLines()} />}
         </>
       )}
     </Touchable>

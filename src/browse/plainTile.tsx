@@ -1,5 +1,5 @@
 import { memo } from 'react';
-import { StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { isTV } from '@/theme/flags';
 import { titleLines } from '@/theme/layout';
 import { font, scaled } from '@/theme/text';
@@ -57,7 +57,6 @@ export const PlainTile = memo(function PlainTile({
   onFocus,
   index = 0,
 }: PlainTileProps) {
-  const { fontScale } = useWindowDimensions();
   const { id, kind, title, subtitle, poster, badge, duration } = data;
   const progress = data.progress ?? null;
   const artHeight = width / aspectRatio;
@@ -96,7 +95,7 @@ export const PlainTile = memo(function PlainTile({
         <LengthPill seconds={duration} aboveProgress={progress !== null} />
         {progress !== null && <ProgressBar fraction={progress} />}
       </View>
-      <TileCaption title={title} sub={subtitle} lines={titleLines(fontScale)} />
+      <TileCaption title={title} sub={subtitle} lines={titleLines()} />
     </>
   );
 

@@ -23,12 +23,12 @@ export const MODERN_HEADER_GAP = u(24);
 /** The title line of a row. */
 export function RowHeader({ title, onSeeAll, gapBelow = MODERN_HEADER_GAP }: RowHeaderProps) {
   const { c } = useTheme();
-  const { gutter, fontScale } = useLayout();
+  const { gutter } = useLayout();
   const line = (
     <>
       <Text
         accessibilityRole="header"
-        numberOfLines={titleLines(fontScale)}
+        numberOfLines={titleLines()}
         style={[styles.title, scriptStyle(title, styles.title), { color: c.text }]}
       >
         {title}

@@ -7,7 +7,7 @@ import { savedName, useSavedId } from '@/downloads/links';
 import { canDownload } from '@/downloads/lookups';
 import { openFullPlayer } from '@/playback/player';
 import { isTV } from '@/theme/flags';
-import { useLayout } from '@/theme/layout';
+import { titleLines, useLayout } from '@/theme/layout';
 import { font, scaled, scriptStyle } from '@/theme/text';
 import { useTheme } from '@/theme/theme';
 import { iconSize, mediaColors, radius, sizes, spacing, type } from '@/theme/tokens';
@@ -92,7 +92,7 @@ export const TrackRow = memo(function TrackRow({
       )}
       <View style={styles.texts}>
         <Text
-          numberOfLines={1}
+          numberOfLines={titleLines()}
           style={[
             styles.name,
             scriptStyle(name, styles.name),
@@ -118,7 +118,9 @@ export const TrackRow = memo(function TrackRow({
       ) : (
         !hasSecondLine && <DownloadGlyph id={item.Id} status={download} />
       )}
-      <Text style={[styles.duration, { color: c.text3 }]}>{duration}</Text>
+      <Text maxFontSizeMultiplier={DURATION_GROWTH} style={[styles.duration, { color: c.text3 }]}>
+        {duration}
+      </Text>
     </ListRow>
   );
   const row = isTV ? (
@@ -138,6 +140,9 @@ export const TrackRow = memo(function TrackRow({
     );
   return hasMore ? <WithMore name={item.Name} onPress={openMenu} row={row} /> : row;
 });
+
+/** How far it grows with the system's letters: the title needs the room. */
+const DURATION_GROWTH = 1.3;
 
 function Playing({ mark, color }: { mark: SongMark; color: string }) {
   return mark === 'loading' ? (
@@ -186,7 +191,7 @@ function RowDownloadButton({ item, name, duration }: DownloadButtonProps) {
       >
         <Icon name="arrow.down.circle" size={scaled(iconSize.md)} color={c.text3} />
       </Touchable>
-      <Text aria-hidden style={[styles.duration, styles.unseen]}>
+      <Text aria-hidden maxFontSizeMultiplier={DURATION_GROWTH} style={[styles.duration, styles.unseen]}>
         {duration}
       </Text>
     </View>

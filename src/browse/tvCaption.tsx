@@ -34,7 +34,7 @@ const PLAIN = {
 export function captionHeight(): number {
   const letters = PixelRatio.getFontScale();
   const { title, meta } = isTvModern ? MODERN : PLAIN;
-  const lines = (title.lineHeight ?? 0) * titleLines(letters) + (meta.lineHeight ?? 0);
+  const lines = (title.lineHeight ?? 0) * titleLines() + (meta.lineHeight ?? 0);
   const gaps = isTvModern ? u(12) + u(2) : sizes.tileTitleGap + sizes.tileMetaGap;
   return gaps + letters * lines + TV_CAPTION_PAD;
 }

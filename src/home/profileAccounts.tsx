@@ -82,7 +82,7 @@ export function AccountList({ run, close }: { run: RunAfterMenu; close(): void }
       )}
       <SheetRow last accessibilityLabel="Add server or account" onPress={() => run(openAddServer)}>
         <Icon name="plus" size={scaled(iconSize.sm)} color={c.accent} />
-        <Text numberOfLines={1} style={[rowText, { color: c.accent }]}>
+        <Text numberOfLines={2} style={[rowText, { color: c.accent }]}>
           Add server or account
         </Text>
       </SheetRow>
@@ -107,7 +107,7 @@ function AccountRow({ server, user, run, close }: AccountRowProps) {
       onPress={() => (isActive ? close() : run(() => switchAccount(scope)))}
     >
       <Avatar session={picture} size={scaled(30)} />
-      <Text numberOfLines={1} style={rowText}>
+      <Text numberOfLines={2} style={rowText}>
         {`${user.userName} · ${server.name}`}
       </Text>
       {isActive && <Icon name="checkmark" size={scaled(iconSize.sm)} color={c.accent} weight="semibold" />}

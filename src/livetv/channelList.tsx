@@ -7,7 +7,7 @@ import { createStyles, useStyles } from '@/theme/theme';
 import { spacing, type } from '@/theme/tokens';
 import { TvFocusGuide } from '@/tvfocus/page';
 import { EmptyState, type EmptyStateProps } from '@/ui/states';
-import { CHANNEL_ROW_HEIGHT, ChannelRow } from './channelRow';
+import { ChannelRow, channelRowHeight } from './channelRow';
 import { RecentSearches } from './chipRows';
 import { ProgrammeRow } from './programmeRow';
 import { RowList } from './rowList';
@@ -54,7 +54,7 @@ export function ChannelList({ browsing, search, now, wide, bottom }: ChannelList
       <RowList
         items={items}
         keyOf={itemKey}
-        rowHeight={CHANNEL_ROW_HEIGHT}
+        rowHeight={channelRowHeight()}
         renderRow={renderRow}
         place={[view, group, search.isOn, search.query].join()}
         bottom={bottom}

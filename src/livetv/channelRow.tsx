@@ -3,7 +3,7 @@ import { Text, View } from 'react-native';
 import { useNowNext } from '@/iptv/hooks';
 import type { ProviderChannel } from '@/iptv/merged';
 import { isTV } from '@/theme/flags';
-import { font, scaled, scriptStyle } from '@/theme/text';
+import { font, heightWithText, scaled, scriptStyle } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
 import { iconSize, radius, sizes, spacing, type } from '@/theme/tokens';
 import { isTvModern } from '@/theme/tvLook';
@@ -15,7 +15,7 @@ import { clock } from './clockTexts';
 import { ProgressTrack } from './progressTrack';
 
 /** Every row is as high, whatever it says: so the list knows where each of 200,000 stands. */
-export const CHANNEL_ROW_HEIGHT = scaled(isTV ? 64 : 72);
+export const channelRowHeight = () => heightWithText(scaled(isTV ? 64 : 72), scaled(isTV ? 42 : 58));
 export const ROW_LOGO = scaled(isTV ? 36 : 40);
 const HEART = scaled(isTV ? 36 : sizes.iconButton);
 const LONG_PRESS_MS = 450;
@@ -70,8 +70,9 @@ export const ChannelRow = memo(function ChannelRow({
     next && `Next at ${clock(next.start)}: ${next.title}`,
     favourite && 'Favourite',
   ];
+  const height = channelRowHeight();
   return (
-    <View style={styles.row}>
+    <View style={[styles.row, { height }]}>
       <Touchable
         kind="row"
         radius={radius.md}
@@ -83,10 +84,18 @@ export const ChannelRow = memo(function ChannelRow({
         onLongPress={() => onToggleFavourite(row)}
         onFocus={() => onFocusRow(row)}
         containerStyle={styles.fill}
-        style={({ pressed, hovered }) => [styles.main, (pressed || hovered) && styles.lit]}
+        style={({ pressed, hovered }) => [
+          styles.main,
+          { height: height - spacing.xs },
+          (pressed || hovered) && styles.lit,
+        ]}
       >
         {numbered && (
-          <Text numberOfLines={1} style={[styles.number, { fontSize: numberSize(channel.number) }]}>
+          <Text
+            numberOfLines={1}
+            allowFontScaling={false}
+            style={[styles.number, { fontSize: numberSize(channel.number) }]}
+          >
             {channel.number}
           </Text>
         )}
@@ -171,11 +180,10 @@ function Heart({ row, favourite, onPress, onFocus }: HeartProps) {
 const line = { flexDirection: 'row', alignItems: 'center' } as const;
 
 const makeStyles = createStyles(({ c }) => ({
-  row: { ...line, height: CHANNEL_ROW_HEIGHT, gap: isTV ? scaled(spacing.xs) : 0 },
+  row: { ...line, gap: isTV ? scaled(spacing.xs) : 0 },
   fill: { flex: 1 },
   main: {
     ...line,
-    height: CHANNEL_ROW_HEIGHT - spacing.xs,
     gap: scaled(spacing.md),
     paddingHorizontal: scaled(spacing.sm),
     borderRadius: radius.md,

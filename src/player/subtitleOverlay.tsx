@@ -37,12 +37,15 @@ type SubtitleLinesProps = {
   scale?: number;
 };
 
+/** With the system's letters. More would cover the picture; the settings have larger ones. */
+const MOST_GROWTH = 1.4;
+
 export function SubtitleLines({ lines, appearance, typeScale, scale = 1 }: SubtitleLinesProps) {
   const text = subtitleTextStyle(appearance, typeScale, scale);
   return (
     <View style={[styles.lines, { gap: subtitleLineGap(typeScale * scale) }]}>
       {lines.map((line, at) => (
-        <Text key={`${at}-${line}`} style={text}>
+        <Text key={`${at}-${line}`} maxFontSizeMultiplier={MOST_GROWTH} style={text}>
           {line}
         </Text>
       ))}

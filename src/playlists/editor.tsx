@@ -3,8 +3,8 @@ import { type ReactNode, type RefCallback, useRef } from 'react';
 import { Text, View } from 'react-native';
 import { DownloadGlyph } from '@/browse/marks';
 import { isTV } from '@/theme/flags';
-import { useLayout } from '@/theme/layout';
-import { font, scaled, scriptStyle } from '@/theme/text';
+import { titleLines, useLayout } from '@/theme/layout';
+import { font, heightWithText, scaled, scriptStyle } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
 import { iconSize, radius, sizes, spacing, type } from '@/theme/tokens';
 import { focusView } from '@/tvfocus/engine';
@@ -23,7 +23,7 @@ type PlaylistEditorProps = {
   keys: readonly string[];
 };
 
-const ROW_HEIGHT = scaled(64);
+const rowHeight = () => heightWithText(scaled(64), scaled(40));
 const ART = scaled(sizes.trackArt);
 const GAP = scaled(spacing.md);
 
@@ -47,7 +47,7 @@ export function PlaylistEditor({ playlistId, entries, keys }: PlaylistEditorProp
       <ReorderList
         rows={entries}
         rowKey={(_, at) => keys[at] ?? String(at)}
-        rowHeight={ROW_HEIGHT}
+        rowHeight={rowHeight()}
         label={({ Name }) => Name}
         onMove={(from, to) => moveItem(playlistId, from, to)}
         renderRow={(entry, at, handle) => (
@@ -79,10 +79,18 @@ function EditRow({ entry, handle, binRef, onRemove }: EditRowProps) {
   const { gutter } = useLayout();
   const second = secondLine(entry);
   return (
-    <View style={[styles.row, { paddingLeft: gutter, paddingRight: isTV ? gutter : gutter - HANDLE_INSET }]}>
+    <View
+      style={[
+        styles.row,
+        { height: rowHeight(), paddingLeft: gutter, paddingRight: isTV ? gutter : gutter - HANDLE_INSET },
+      ]}
+    >
       <ItemImage item={entry} variant="square" width={ART} aspectRatio={1} rounded={radius.sm} hideArtTitle />
       <View style={styles.texts}>
-        <Text numberOfLines={1} style={[styles.name, scriptStyle(entry.Name, styles.name)]}>
+        <Text
+          numberOfLines={second ? 1 : titleLines()}
+          style={[styles.name, scriptStyle(entry.Name, styles.name)]}
+        >
           {entry.Name}
         </Text>
         {!!second && (
@@ -92,7 +100,9 @@ function EditRow({ entry, handle, binRef, onRemove }: EditRowProps) {
         )}
       </View>
       <DownloadGlyph id={entry.Id} />
-      <Text style={styles.length}>{formatClock(entry.RunTimeTicks)}</Text>
+      <Text maxFontSizeMultiplier={1.3} style={styles.length}>
+        {formatClock(entry.RunTimeTicks)}
+      </Text>
       <Bin ref={binRef} label={`Remove ${entry.Name || 'item'}`} onPress={onRemove} />
       {handle}
       <View style={[styles.line, { left: gutter + ART + GAP, right: gutter }]} />
@@ -129,7 +139,6 @@ const HANDLE_INSET = (sizes.iconButton - iconSize.md) / 2;
 const makeStyles = createStyles(({ c }) => ({
   hint: { ...font(type.footnote), color: c.text2, paddingBottom: scaled(spacing.md) },
   row: {
-    height: ROW_HEIGHT,
     backgroundColor: c.bg,
     flexDirection: 'row',
     alignItems: 'center',

@@ -140,14 +140,18 @@ function AddressRow({ address, index, server, onPress }: AddressRowProps) {
         <LeadingIcon name={KIND[kind].icon} />
         <View style={[rows.row, rows.rowBody]}>
           <View style={styles.texts}>
-            <Text numberOfLines={1} style={styles.url}>
+            <Text numberOfLines={2} style={styles.url}>
               {url}
             </Text>
             <Text numberOfLines={2} style={[styles.status, result && !result.ok && { color: c.warning }]}>
               {`${KIND[kind].label} · ${line}`}
             </Text>
           </View>
-          {isUsed && <Text style={styles.badge}>In use</Text>}
+          {isUsed && (
+            <Text maxFontSizeMultiplier={1.3} style={styles.badge}>
+              In use
+            </Text>
+          )}
           <Icon
             name="chevron.right"
             size={isTvModern ? u(24) : scaled(iconSize.sm - 2)}

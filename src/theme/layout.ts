@@ -14,11 +14,14 @@ export const breakpoints: Record<Breakpoint, number> = { compact: 0, medium: 600
 /** From this size of the system's letters on, titles take more lines and buttons stand one above the other. */
 export const LARGE_TEXT = 1.5;
 
-/** How many lines a title has that takes a single one in letters of the usual size. */
-export const titleLines = (fontScale: number): number => (fontScale >= LARGE_TEXT ? 2 : 1);
+// Android starts the page anew when this changes.
+const isTextLarge = () => PixelRatio.getFontScale() >= LARGE_TEXT;
+
+/** How many lines a title may take that has a single one in letters of the usual size. */
+export const titleLines = (): number => (isTextLarge() ? 2 : 1);
 
 /** Under large letters upright tiles are wider, so that their titles can be read. */
-const tileGrowth = (): number => (PixelRatio.getFontScale() >= LARGE_TEXT ? 1.4 : 1);
+const tileGrowth = (): number => (isTextLarge() ? 1.4 : 1);
 
 /** Measures of phones and tablets. */
 export const layout = {
@@ -124,7 +127,7 @@ function tvLayoutFor(width: number, look: TvLook, sidebar = tv.railWidth): Layou
 function columnsFor(shape: TileShape, width: number, gutter: number, gap: number, minTile: number) {
   const available = width - 2 * gutter;
   const [few, most] = layout.gridColumnLimits[shape];
-  const fewest = tileGrowth() > 1 ? Math.min(few, 2) : few;
+  const fewest = isTextLarge() ? Math.min(few, 2) : few;
   const columns = Math.min(most, Math.max(fewest, Math.floor((available + gap) / (minTile + gap))));
   return { columns, tileWidth: Math.floor((available - gap * (columns - 1)) / columns), gap, gutter };
 }

@@ -1,4 +1,4 @@
-import type { TextStyle } from 'react-native';
+import { PixelRatio, type TextStyle } from 'react-native';
 import { isTV } from './flags';
 import { arabicLineHeightFactor, type ColorPalette, type TypeToken } from './tokens';
 import { startScale, tv } from './tv';
@@ -11,6 +11,11 @@ export const TITLE_GROWTH = 1.3;
 
 export function scaled(n: number): number {
   return Math.round(n * TYPE_SCALE);
+}
+
+/** For rows whose height a list must know beforehand: `texts` of it grow with the system's letters. */
+export function heightWithText(height: number, texts: number): number {
+  return Math.round(height + texts * Math.max(0, PixelRatio.getFontScale() - 1));
 }
 
 export function font(token: TypeToken, { tabular = false } = {}): TextStyle {

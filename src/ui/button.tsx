@@ -1,11 +1,4 @@
-import {
-  ActivityIndicator,
-  type StyleProp,
-  StyleSheet,
-  Text,
-  useWindowDimensions,
-  type ViewStyle,
-} from 'react-native';
+import { ActivityIndicator, type StyleProp, StyleSheet, Text, type ViewStyle } from 'react-native';
 import { titleLines } from '@/theme/layout';
 import { font, scaled } from '@/theme/text';
 import { useTheme } from '@/theme/theme';
@@ -88,14 +81,13 @@ export function Button({
 
 function Content({ title, variant, icon, loading }: BodyProps) {
   const { c } = useTheme();
-  const { fontScale } = useWindowDimensions();
   const { size, ink } = LOOKS[variant];
   const color = c[ink];
   if (loading) return <ActivityIndicator size={SIZES[size].spinner} color={color} />;
   return (
     <>
       {icon && <Icon name={icon} size={SIZES[size].icon} color={color} weight="semibold" grows />}
-      <Text numberOfLines={titleLines(fontScale)} style={[SIZES[size].label, styles.label, { color }]}>
+      <Text numberOfLines={titleLines()} style={[SIZES[size].label, styles.label, { color }]}>
         {title}
       </Text>
     </>

@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { Gesture, GestureDetector } from 'react-native-gesture-handler';
 import Animated, {
   clamp,
@@ -139,13 +139,12 @@ function Header({
   onClose,
 }: Pick<SheetProps, 'title' | 'subtitle' | 'art' | 'doneLabel' | 'onClose'>) {
   const styles = useStyles(makeStyles);
-  const { fontScale } = useWindowDimensions();
   if (!title && !doneLabel) return null;
   return (
     <View style={styles.header}>
       {art && <View style={styles.art}>{art}</View>}
       <View style={styles.titles}>
-        <Text accessibilityRole="header" numberOfLines={titleLines(fontScale)} style={styles.title}>
+        <Text accessibilityRole="header" numberOfLines={titleLines()} style={styles.title}>
           {title}
         </Text>
         {!!subtitle && (
