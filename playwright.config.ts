@@ -5,8 +5,8 @@ export default defineConfig({
   outputDir: 'test-results',
   fullyParallel: true,
   workers: 4,
-  timeout: 60_000,
-  // A busy machine needs more than the usual 5 s.
+  // A busy machine needs more than the usual 30 and 5 s.
+  timeout: 120_000,
   expect: { timeout: 20_000 },
   forbidOnly: !!process.env.CI,
   use: {

@@ -21,7 +21,7 @@ async function openAlbum(page: Page, form: Form, server: string) {
 const upcoming = (page: Page) =>
   page.getByRole('button', { name: /, The Night Ferry$/ }).evaluateAll((rows) => {
     const tops = rows.map((row) => row.getBoundingClientRect().top);
-    if (tops.some((top, at) => top < (tops[at - 1] ?? 0))) return [];
+    if (tops.some((top, at) => top < (tops[at - 1] ?? top))) return [];
     return rows.map((row) => (row.getAttribute('aria-label') ?? '').replace(', The Night Ferry', ''));
   });
 

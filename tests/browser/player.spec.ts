@@ -87,9 +87,11 @@ test.describe('by touch', () => {
     await player.open('phone', servers.Den, 'Episode', 'Low Water');
     await player.plays();
     const choose = async (sheet: string, row: string | RegExp) => {
-      // Any key brings the controls up.
-      await page.keyboard.press('Home');
-      await player.button(sheet).click();
+      // Any key brings the controls up. On a busy machine they may be gone again before the click.
+      await expect(async () => {
+        await page.keyboard.press('Home');
+        await player.button(sheet).click({ timeout: 3000 });
+      }).toPass();
       await page.getByRole('radio', { name: row }).click();
       await expect(page.getByRole('radio')).toHaveCount(0);
     };

@@ -62,6 +62,9 @@ for (const form of ['tv', 'tv-classic'] as const) {
       // Down and up again: each shelf keeps its place, and the page follows.
       await page.keyboard.press('ArrowDown');
       await expect(page.locator(':focus')).toHaveAttribute('aria-label', /^Shelf 2, tile/);
+      // A shelf at rest keeps what is in sight.
+      await expect(tile(1, 50)).not.toBeAttached();
+      await expect(tile(1, 95)).toBeAttached();
       await page.keyboard.press('ArrowUp');
       await expect(tile(1, 100)).toBeFocused();
     });

@@ -56,5 +56,7 @@ export const test = base.extend<object, { servers: Record<'Den' | 'Barn', string
     for (const address of Object.values(servers)) await fetch(`${address}/sandbox/reset`, { method: 'POST' });
     await placeNear(page, servers);
     await use(page);
+    // An answer that a test was still changing is no failure.
+    await page.unrouteAll({ behavior: 'ignoreErrors' });
   },
 });

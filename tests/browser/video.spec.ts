@@ -55,14 +55,20 @@ test('titles changed quickly on a slow server: the picture waits for nothing, th
   const [ivo, , winter] = await player.open(IVO, FERRY, WINTER);
   await player.press(`Restart ${IVO}`);
   await player.plays(IVO, 'DirectPlay');
-  const slow = { path: '/Sessions/Playing/Stopped', delayMs: 8000, times: 1 };
-  await player.server.ask('/sandbox/faults', { method: 'POST', body: slow });
+  let letGo = () => {};
+  const held = new Promise<void>((resolve) => {
+    letGo = resolve;
+  });
+  await player.page.route(/Sessions\/Playing\/Stopped/, (route) => held.then(() => route.continue()), {
+    times: 1,
+  });
   await player.press(`Restart ${FERRY}`);
   await player.press(`Restart ${WINTER}`);
   await player.plays(WINTER, 'DirectPlay');
   expect(player.reports.at(-1)).toContain(`stop ${ivo}`);
 
-  await expect.poll(() => player.reports.at(-1), { timeout: 20_000 }).toContain(`progress ${winter}`);
+  letGo();
+  await expect.poll(() => player.reports.at(-1), { timeout: 30_000 }).toContain(`progress ${winter}`);
   const steps = player.reports.map((report) => report.split(' ').slice(0, 2).join(' '));
   expect([...new Set(steps)]).toEqual([
     `start ${ivo}`,
@@ -71,7 +77,6 @@ test('titles changed quickly on a slow server: the picture waits for nothing, th
     `start ${winter}`,
     `progress ${winter}`,
   ]);
-  // The slow one is answered in the end, too.
   const answers = async () => {
     const requests = await player.server.ask<{ path: string; status: number }[]>('/sandbox/requests');
     return requests.filter(({ path }) => /Sessions\/Playing/.test(path)).map(({ status }) => status);

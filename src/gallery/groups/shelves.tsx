@@ -1,9 +1,10 @@
-import { useRef } from 'react';
+import { useRef, useState } from 'react';
 import { Text, View } from 'react-native';
 import { layout, useLayout } from '@/theme/layout';
 import { font } from '@/theme/text';
 import { dark, type } from '@/theme/tokens';
 import { tvFocusBleed, tvm, u } from '@/theme/tv';
+import { TvFocusGuide } from '@/tvfocus/page';
 import { useFocusPlace } from '@/tvfocus/place';
 import { TvShelf } from '@/tvfocus/shelf';
 import { Touchable } from '@/ui/touchable';
@@ -12,10 +13,18 @@ const ROWS = Array.from({ length: 20 }, (_, row) => row + 1);
 const TILES = Array.from({ length: 100 }, (_, tile) => tile + 1);
 
 export function Shelves() {
-  return ROWS.map((row) => <Shelf key={row} row={row} />);
+  const [focused, setFocused] = useState(1);
+  // As on a real page only the first shelf leads up to the buttons.
+  return (
+    <TvFocusGuide trapUp={focused > 1}>
+      {ROWS.map((row) => (
+        <Shelf key={row} row={row} onFocus={setFocused} />
+      ))}
+    </TvFocusGuide>
+  );
 }
 
-function Shelf({ row }: { row: number }) {
+function Shelf({ row, onFocus }: { row: number; onFocus(row: number): void }) {
   const anchor = useRef<View>(null);
   const place = useFocusPlace(TILES, String);
   const { gutter, gap, rowTile } = useLayout();
@@ -41,7 +50,7 @@ function Shelf({ row }: { row: number }) {
         bleed={bleed}
         padV={bleed}
         anchor={anchor}
-        onFocusItem={() => {}}
+        onFocusItem={() => onFocus(row)}
         renderTile={(number, index, onFocus) => (
           <Touchable
             kind="tile"
