@@ -76,7 +76,7 @@ export class Workbench {
     entry.status = c.res.status;
     if (fault?.bytes) return shorten(c, fault.bytes, fault.drop);
     if (fault?.speed) return slowDown(c, fault.speed);
-    if (!fault?.cut) return;
+    if (!fault?.cut || !c.res.body) return;
     const whole = await c.res.text();
     c.res = new Response(whole.slice(0, whole.length / 2), c.res);
   };
