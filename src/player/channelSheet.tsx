@@ -57,7 +57,10 @@ export function ChannelSheet({ live, visible }: ChannelSheetProps) {
       aside={isTV && live && playing && <Aside live={live} playing={playing} focused={focused} />}
       sections={
         live && visible
-          ? [{ title: 'Search', rows: [{ ...searchRow, onPress: search }] }, channelSection(live)]
+          ? [
+              { title: 'Search', pinned: true, rows: [{ ...searchRow, onPress: search }] },
+              channelSection(live),
+            ]
           : []
       }
       onFocusKey={setFocused}

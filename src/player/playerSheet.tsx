@@ -1,14 +1,15 @@
-import { type ReactNode, type Ref, useRef } from 'react';
-import { type ScrollView, Text, View } from 'react-native';
+import type { ReactNode, Ref } from 'react';
+import { Text, View } from 'react-native';
 import { isTV } from '@/theme/flags';
 import { font, scaled } from '@/theme/text';
 import { createStyles, darkTheme, ThemeContext, useStyles } from '@/theme/theme';
-import { iconSize, spacing, type } from '@/theme/tokens';
+import { iconSize, radius, spacing, type } from '@/theme/tokens';
 import { u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
 import { TvScrollView } from '@/tvfocus/scroll';
 import { Icon, type IconName } from '@/ui/icon';
 import { afterSheets, makeSheetStyles, Sheet, SheetRow } from '@/ui/sheet';
+import { useOpeningList } from './sheetList';
 import { c } from './tokens';
 
 export type PlayerSheetRow = {
@@ -27,6 +28,8 @@ export type PlayerSheetSection = {
   /** Shown when there are no rows; "None" by default. */
   empty?: string;
   rows: PlayerSheetRow[];
+  /** Stays in sight above the others, without its title; on a TV it scrolls with them. */
+  pinned?: boolean;
 };
 
 export type PlayerSheetInfoRow = { key: string; label: string; detail?: string | null };
@@ -56,35 +59,39 @@ export function PlayerSheet({ visible, title, subtitle, art, onClose, ...content
   );
 }
 
-/** Rows that stay in sight above the chosen one. */
-const ROWS_ABOVE = 3;
-
-/** A long list opens at the choice in force. On a TV the focus sees to that. */
-function useChosenInView() {
-  const list = useRef<ScrollView>(null);
-  const chosen = useRef<View>(null);
-  const show = () => {
-    const content = (list.current as { getInnerViewRef?(): View | null } | null)?.getInnerViewRef?.();
-    if (!content) return;
-    chosen.current?.measureLayout(content, (_x, top, _width, height) =>
-      list.current?.scrollTo({ y: Math.max(0, top - ROWS_ABOVE * height), animated: false }),
-    );
-  };
-  return { chosen, scrolling: isTV ? {} : { ref: list, onContentSizeChange: show } };
-}
-
 type ContentProps = Pick<PlayerSheetProps, 'sections' | 'info' | 'aside' | 'onFocusKey' | 'onClose'>;
 
 function Content({ sections, info = [], aside, onFocusKey, onClose }: ContentProps) {
   const sheetStyles = useStyles(makeSheetStyles);
   const styles = useStyles(makeStyles);
   const rows = sections.flatMap((section) => section.rows);
-  const preferred = (rows.find((row) => row.selected) ?? sections[0]?.rows[0])?.key;
-  const { chosen, scrolling } = useChosenInView();
+  const chosenAt = rows.findIndex((row) => row.selected);
+  const preferred = (rows[chosenAt] ?? sections[0]?.rows[0])?.key;
+  const { shown, chosen, scrolling } = useOpeningList(sections, chosenAt);
   const pick = (row: PlayerSheetRow) => {
     onClose();
     if (!row.selected) afterSheets(row.onPress);
   };
+  const isPinned = ({ pinned = false }: PlayerSheetSection) => pinned && !isTV;
+  const draw = (section: PlayerSheetSection) => (
+    <View key={section.title} style={styles.section}>
+      {!!section.title && !isPinned(section) && <Text style={styles.heading}>{section.title}</Text>}
+      <View style={sheetStyles.group}>
+        {section.rows.length === 0 && <Text style={styles.empty}>{section.empty ?? 'None'}</Text>}
+        {section.rows.map((row, at) => (
+          <OptionRow
+            key={row.key}
+            row={row}
+            chosen={row.key === preferred ? chosen : undefined}
+            last={at === section.rows.length - 1}
+            preferredFocus={isTV && row.key === preferred}
+            onFocus={isTV && onFocusKey ? () => onFocusKey(row.key) : undefined}
+            onPress={() => pick(row)}
+          />
+        ))}
+      </View>
+    </View>
+  );
   return (
     <>
       {info.length > 0 && (
@@ -104,26 +111,13 @@ function Content({ sections, info = [], aside, onFocusKey, onClose }: ContentPro
         </View>
       )}
       {aside && <View style={styles.info}>{aside}</View>}
+      {shown.filter(isPinned).map((section) => (
+        <View key={section.title} style={styles.info}>
+          {draw(section)}
+        </View>
+      ))}
       <TvScrollView {...scrolling} centred style={styles.list} contentContainerStyle={styles.sections}>
-        {sections.map((section) => (
-          <View key={section.title} style={styles.section}>
-            {!!section.title && <Text style={styles.heading}>{section.title}</Text>}
-            <View style={sheetStyles.group}>
-              {section.rows.length === 0 && <Text style={styles.empty}>{section.empty ?? 'None'}</Text>}
-              {section.rows.map((row, at) => (
-                <OptionRow
-                  key={row.key}
-                  row={row}
-                  chosen={row.selected ? chosen : undefined}
-                  last={at === section.rows.length - 1}
-                  preferredFocus={isTV && row.key === preferred}
-                  onFocus={isTV && onFocusKey ? () => onFocusKey(row.key) : undefined}
-                  onPress={() => pick(row)}
-                />
-              ))}
-            </View>
-          </View>
-        ))}
+        {shown.filter((section) => !isPinned(section)).map(draw)}
       </TvScrollView>
     </>
   );
@@ -173,7 +167,8 @@ const indent = isTvModern ? u(24) : spacing.lg;
 const makeStyles = createStyles(() => ({
   info: { marginBottom: scaled(spacing.md) },
   infoRow: { paddingHorizontal: indent, paddingVertical: spacing.sm, gap: spacing.xxs },
-  list: { flexGrow: 0 },
+  // Where it cuts through a card of rows, that still has round corners.
+  list: { flexGrow: 0, ...(!isTV && { borderRadius: radius.lg }) },
   sections: { gap: scaled(spacing.lg) },
   section: { gap: spacing.sm },
   heading: { ...font(type.footnote), fontWeight: '600', color: c.text2, marginLeft: indent },
