@@ -10,7 +10,7 @@ import { extrasOf } from './late';
 
 const TOO_SHORT = 'The server stopped converting this file too early';
 
-const isMp4 = ({ kind, mediaFile }: DownloadRecord) => kind === 'video' && /\.mp4$/i.test(mediaFile);
+export const isMp4 = ({ kind, mediaFile }: DownloadRecord) => kind === 'video' && /\.mp4$/i.test(mediaFile);
 
 /** Gives what the record is to know of its files. Throws a text for the user. */
 export async function finish(

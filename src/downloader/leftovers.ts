@@ -4,7 +4,7 @@ import { downloadsState, patchRecord, showProgress } from '@/downloads/store';
 import { transition } from '@/downloads/transition';
 import { move, namesIn, remove, sizeOf } from '@/platform/files';
 import { partOf } from './engine';
-import { seekable } from './finish';
+import { isMp4, seekable } from './finish';
 import { isWholeFile } from './plans';
 import { restoreRecords } from './restore';
 
@@ -21,7 +21,9 @@ export async function recover(record: DownloadRecord): Promise<boolean> {
   const path = `${dir}/${mediaFile}`;
   const part = partOf(path);
   const size = await sizeOf(path);
-  if (isWholeFile(size, record)) return true;
+  // How much a conversion comes to is a guess until the end, which a full device may have failed to note down. Its own
+  // length tells whether all of it is there.
+  if (isWholeFile(size, record) || (size && method === 'transcode' && isMp4(record))) return true;
   // Earlier versions gave a file its name before it was whole.
   if (size) await (method === 'original' ? move(path, part) : remove(path));
   const arrived = await sizeOf(part);
@@ -63,8 +65,9 @@ export async function findMissing(
 
 /** Earlier versions left converted films in which no player can seek. */
 export async function mendFilms(records: readonly DownloadRecord[]): Promise<void> {
-  for (const { itemId, dir, mediaFile, state, kind, bytesDone } of records) {
-    if (state !== 'completed' || kind !== 'video' || !/\.mp4$/i.test(mediaFile)) continue;
+  for (const record of records) {
+    const { itemId, dir, mediaFile, state, bytesDone } = record;
+    if (state !== 'completed' || !isMp4(record)) continue;
     await pause();
     const path = `${dir}/${mediaFile}`;
     await seekable(path);

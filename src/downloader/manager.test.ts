@@ -347,21 +347,44 @@ test.each([
 });
 
 test('half a file that an earlier version gave its real name is not taken for a whole one', async () => {
+  const film = convertedFilm(200);
   const phone = new Phone((request) =>
-    request.url.includes('static=true') ? serveFile(request) : { bytes: FILE },
+    request.url.includes('static=true') ? serveFile(request) : { bytes: film },
   );
-  for (const quality of [0, 480]) {
+  for (const [quality, half] of [
+    [0, FILE.slice(0, 400)],
+    [480, convertedFilm(80)],
+  ] as const) {
     const first = await phone.start(account);
     await first.downloads.download(await itemNamed('Umbra'), { quality });
     await untilAll(first, 'completed');
-    const [film] = records(first);
-    if (!film) throw new Error('There is no film.');
-    first.putRecord({ ...film, state: 'queued', bytesDone: 400, bytesTotal: quality ? 100_000 : 1000 });
-    phone.disk.set(`${film.dir}/${film.mediaFile}`, FILE.slice(0, 400));
+    const [record] = records(first);
+    if (!record) throw new Error('There is no film.');
+    const { itemId, dir, mediaFile, bytesDone } = record;
+    first.putRecord({
+      ...record,
+      state: 'queued',
+      bytesDone: half.length,
+      bytesTotal: quality ? 100_000 : 1000,
+    });
+    phone.disk.set(`${dir}/${mediaFile}`, half);
     const app = await phone.start(account);
+    if (quality) await untilAll(app, 'failed');
+    app.downloads.retry(itemId);
     await untilAll(app, 'completed');
-    expect(phone.disk.get(`${film.dir}/${film.mediaFile}`)).toEqual(FILE);
+    expect(phone.disk.get(`${dir}/${mediaFile}`)).toHaveLength(bytesDone);
     expect(phone.requests.at(-1)?.headers.Range).toBe(quality ? undefined : 'bytes=400-');
-    await app.downloads.remove(film.itemId);
+    await app.downloads.remove(itemId);
   }
+});
+
+test('a whole conversion stays, also when the full device could not note its size down', async () => {
+  const phone = new Phone(() => ({ bytes: convertedFilm(200) }));
+  const first = await phone.start(account);
+  await first.downloads.download(await itemNamed('Umbra'), { quality: 480 });
+  await untilAll(first, 'completed');
+  const [film] = records(first);
+  first.putRecord({ ...(film as DownloadRecord), state: 'queued', bytesDone: 0, bytesTotal: 100_000 });
+  await untilAll(await phone.start(account), 'completed');
+  expect(phone.requests).toHaveLength(1);
 });
