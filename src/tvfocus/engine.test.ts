@@ -93,7 +93,7 @@ test.each([
 ] as const)('in the side menu, %s pressed %i ms ago lets a page take the focus: %s', (key, ago, takes) => {
   engine.setMenuFocused(true);
   engine.noteRemoteKey(key);
-  vi.advanceTimersByTime(ago - 60);
+  vi.advanceTimersByTime(ago);
   openScreen('home');
   vi.advanceTimersByTime(60);
   expect(asked).toEqual(takes ? ['home'] : []);

@@ -214,13 +214,11 @@ export type PageNavigation = {
 /** Lets a page gain and lose focus with its screen. */
 export function followScreen(page: TvPageHandle, navigation: PageNavigation): () => void {
   const claims: ReturnType<typeof setTimeout>[] = [];
+  const claim = () => claims.push(claimFocus(page, page.hadFocus.current ? 'return' : 'open', 0));
   const gain = () => {
+    if (!page.hadFocus.current) page.openedAt.current = now();
     tvPages.focus(page);
-    if (page.hadFocus.current) claims.push(claimFocus(page, 'return', 0));
-    else {
-      page.openedAt.current = now();
-      claims.push(claimFocus(page, 'open'));
-    }
+    claim();
   };
   if (navigation.isFocused()) gain();
   const stops = [
@@ -228,7 +226,7 @@ export function followScreen(page: TvPageHandle, navigation: PageNavigation): ()
     navigation.addListener('blur', () => tvPages.blur(page)),
     navigation.addListener('transitionEnd', ({ data }) => {
       const closing = (data as { closing?: boolean } | undefined)?.closing;
-      if (!closing) claims.push(claimFocus(page, page.hadFocus.current ? 'return' : 'open'));
+      if (!closing) claim();
     }),
   ];
   return () => {
