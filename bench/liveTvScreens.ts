@@ -3,6 +3,7 @@ import type { Page } from '@playwright/test';
 import { startSandbox } from '../sandbox/start';
 import { browserApp } from '../scripts/lib/browserApp';
 import { startAddress } from '../tests/browser/forms';
+import { firstPicture, watchPictures } from './firstPicture';
 import { median, type Row } from './row';
 
 const RUNS = 5;
@@ -93,6 +94,10 @@ async function longLists(): Promise<Row[]> {
     };
     const slow = await openAt(4);
     const open = await openAt(1);
+    // The others follow the first ones.
+    await page.waitForFunction(() =>
+      [...document.querySelectorAll('div')].some(({ scrollHeight }) => scrollHeight > 1e7),
+    );
     const longest = await fling(page);
     const search = page.getByLabel('Search channels by name or number');
     await search.fill('nothing like it');
@@ -136,28 +141,6 @@ async function longLists(): Promise<Row[]> {
   }
 }
 
-/** Notes when a key was pressed last, and when a video then showed its first picture. */
-function watchPictures(): void {
-  const watch: Watch = { pressed: 0, shown: 0, longest: 0 };
-  Object.assign(window, { watch });
-  addEventListener(
-    'keydown',
-    ({ timeStamp }) => Object.assign(watch, { pressed: timeStamp, shown: 0 }),
-    true,
-  );
-  const create = document.createElement;
-  document.createElement = function createElement(this: Document, ...asked: [string]) {
-    const element = create.apply(this, asked);
-    if (element instanceof HTMLVideoElement)
-      element.addEventListener('loadstart', () =>
-        element.requestVideoFrameCallback(() => {
-          watch.shown = performance.now();
-        }),
-      );
-    return element;
-  } as typeof create;
-}
-
 type Mpegts = {
   createPlayer(
     source: object,
@@ -191,7 +174,7 @@ async function zaps(): Promise<Row[]> {
     const bare = (await app.open('phone')).page;
     await bare.goto(`${provider.url}/sandbox/requests`);
     await bare.addScriptTag({ path: join(import.meta.dirname, '../node_modules/mpegts.js/dist/mpegts.js') });
-    await page.addInitScript(watchPictures);
+    await watchPictures(page);
     await addProvider(page, 'tv', provider.url);
     let stream = '';
     page.on('request', (request) => {
@@ -203,10 +186,9 @@ async function zaps(): Promise<Row[]> {
     for (let run = 0; run <= RUNS; run++) {
       // The second press tunes at once.
       for (const key of run ? ['PageUp', 'Enter'] : ['Enter']) await page.keyboard.press(key);
-      await page.waitForFunction(() => (window as unknown as { watch: Watch }).watch.shown > 0);
-      const { pressed, shown } = await watched(page);
+      const { ms } = await firstPicture(page);
       // Which began with fetching the player.
-      if (run) own.push(shown - pressed);
+      if (run) own.push(ms);
       if (run) alone.push(await bareStream(bare, stream));
       // Until the controls are gone, and the keys change the channel.
       await page.waitForTimeout(4000);

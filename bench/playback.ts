@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test';
 import { browserApp } from '../scripts/lib/browserApp';
 import { startAddress } from '../tests/browser/forms';
 import { ServerAccess } from '../tests/browser/serverAccess';
+import { firstPicture, watchPictures } from './firstPicture';
 import { median, type Row } from './row';
 import { scriptMs } from './scripts';
 
@@ -11,36 +12,6 @@ const RUNS = 5;
 const WATCHED_S = 60;
 /** Plays as it is in every browser. */
 const FILM = 'A Lantern for Ivo';
-
-type Clock = { pressed: number; frame: number; source: string };
-
-/** Notes when a button was pressed last, and when a video then showed its first picture. */
-function watchFrames(): void {
-  const clock: Clock = { pressed: 0, frame: 0, source: '' };
-  Object.assign(window, { clock });
-  addEventListener(
-    'pointerup',
-    ({ timeStamp }) => Object.assign(clock, { pressed: timeStamp, frame: 0 }),
-    true,
-  );
-  const create = document.createElement;
-  document.createElement = function createElement(this: Document, ...asked: [string]) {
-    const element = create.apply(this, asked);
-    if (element instanceof HTMLVideoElement)
-      element.addEventListener('loadstart', () =>
-        element.requestVideoFrameCallback(() => {
-          Object.assign(clock, { frame: performance.now(), source: element.currentSrc });
-        }),
-      );
-    return element;
-  } as typeof create;
-}
-
-async function firstFrame(page: Page): Promise<{ ms: number; source: string }> {
-  await page.waitForFunction(() => (window as unknown as { clock: Clock }).clock.frame > 0);
-  const { pressed, frame, source } = await page.evaluate(() => (window as unknown as { clock: Clock }).clock);
-  return { ms: frame - pressed, source };
-}
 
 /** The same file in a video element alone, under an address that the browser's cache doesn't know. */
 const bareVideo = (page: Page, source: string, run: number) =>
@@ -68,7 +39,7 @@ export async function playbackBench(): Promise<Row[]> {
     page.setDefaultTimeout(120_000);
     const bare = (await app.open('phone')).page;
     await bare.goto(`${app.serverUrl}/System/Ping`);
-    await page.addInitScript(watchFrames);
+    await watchPictures(page);
     const film = await (await ServerAccess.signIn(app.serverUrl)).findFilm(FILM);
     await page.goto(startAddress('phone', `/item/${film}`));
     // By then the player's code has been fetched, as for anybody who looked around first.
@@ -77,7 +48,7 @@ export async function playbackBench(): Promise<Row[]> {
     const alone: number[] = [];
     for (let run = 0; run < RUNS; run++) {
       await page.getByRole('button', { name: 'Play', exact: true }).click();
-      const { ms, source } = await firstFrame(page);
+      const { ms, source } = await firstPicture(page);
       pressed.push(ms);
       if (run < RUNS - 1) await page.keyboard.press('Escape');
       alone.push(await bareVideo(bare, source, run));
