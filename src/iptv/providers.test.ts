@@ -166,6 +166,17 @@ test('two users of a device share a provider, and nothing else of it', async () 
   expect(iptvState().searches[ALL_PROVIDERS]?.queries).toEqual(['films', 'news']);
 });
 
+test('on a full device an edited provider stays as it was', async () => {
+  const id = await iptv.save(aerial.login());
+  vi.spyOn(storage, 'set').mockImplementationOnce(() => {
+    throw new Error('The device is full');
+  });
+  await expect(iptv.save({ ...aerial.login('busy'), name: 'Busy' }, id)).rejects.toThrow('full');
+  expect(readSecrets(id).username).toBe('aerial');
+  expect(iptv.provider(id)?.name).toBe('Xtream');
+  expect(iptvState().data[id]).toMatchObject({ status: 'ready', error: null });
+});
+
 test('a channel plays with the login of the moment, even while its list is still on its way', async () => {
   const xtream = await iptv.save(aerial.login('busy'));
   const m3u = await iptv.save(aerial.playlist());

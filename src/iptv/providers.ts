@@ -40,10 +40,7 @@ export async function saveProvider(form: IptvProviderForm, knownId?: string | nu
 
   // From here on nothing is waited for until all is in place: no change of user can come in between.
   const kept = { ...secrets, playlistGuideUrl };
-  resetList(id);
   writeSecrets(id, kept);
-  const isSameGuide = !existing || guideSourceOf(existing, stored) === guideSourceOf(provider, kept);
-  const dropped = isSameGuide ? null : Promise.all([dropProgrammeIndex(id), dropCatalogue(id)]);
   const { providers, order } = iptvState().providers;
   const others = order.flatMap((other) => (other === id ? [] : (providers[other]?.name ?? [])));
   const record = {
@@ -53,10 +50,20 @@ export async function saveProvider(form: IptvProviderForm, knownId?: string | nu
     channelCount: list.live.length,
     hasGuide: provider.kind === 'xtream' || !!(kept.guideUrl || playlistGuideUrl),
   };
-  saveSnapshot({
-    providers: dictionary(providers, { [id]: record }),
-    order: order.includes(id) ? order : [...order, id],
-  });
+  try {
+    saveSnapshot({
+      providers: dictionary(providers, { [id]: record }),
+      order: order.includes(id) ? order : [...order, id],
+    });
+  } catch (failure) {
+    // The device is full: all stays as it was.
+    if (existing) writeSecrets(id, stored);
+    else removeSecrets(id);
+    throw failure;
+  }
+  resetList(id);
+  const isSameGuide = !existing || guideSourceOf(existing, stored) === guideSourceOf(provider, kept);
+  const dropped = isSameGuide ? null : Promise.all([dropProgrammeIndex(id), dropCatalogue(id)]);
   setEntry('lists', id, listsOf(id));
   showChannels(id, list);
   guideOwner.reset(id);
