@@ -136,6 +136,10 @@ test('a full disk keeps what is there, and says so', async () => {
   app.downloads.retry(records(app)[0]?.itemId ?? '');
   await untilAll(app, 'completed');
   expect(phone.requests.at(-1)?.headers).toEqual({ Range: 'bytes=500-', 'If-Range': 'yesterday' });
+
+  phone.isFull = () => true;
+  await app.downloads.download(await itemNamed('Honeycomb'));
+  await vi.waitFor(() => expect(records(app)[1]?.error).toBe('Not enough free space'));
 });
 
 test("a paused film goes on at its server's new address, and keeps its bytes when a hotel's page comes in its place", async () => {

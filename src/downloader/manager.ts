@@ -11,7 +11,7 @@ import { toast } from '@/ui/toast';
 import { isCutOff, isServerAt, ownerOf } from './accounts';
 import { beginTransfer } from './begin';
 import { DownloadEngine } from './engine';
-import { failureText, safeText } from './failureText';
+import { beginText, failureText, safeText } from './failureText';
 import { finish } from './finish';
 import { removeFiles } from './folders';
 import { LateExtras } from './late';
@@ -160,7 +160,7 @@ export class DownloadManager {
           this.preparing.add(movedTo);
         });
     } catch (error) {
-      apply(current(), { kind: 'fail', error: describeError(error).title, now: Date.now() });
+      apply(current(), { kind: 'fail', error: beginText(error), now: Date.now() });
     }
     for (const it of ids) this.preparing.delete(it);
     if (isWhole) void this.finalize(id);
