@@ -103,6 +103,24 @@ test('without its server a download keeps its place on the device', async () => 
   expect(server.reports).toEqual([]);
 });
 
+test('offline each account goes on at its own place, also after the server has heard of it', async () => {
+  save();
+  useOnlineStore.setState({ reachable: false });
+  const play = async (userId: string) => {
+    useSessionStore.setState((state) => ({ session: { ...state.session, userId } as never }));
+    await videoSession().play({ item: film });
+    player().start();
+    return player().currentTime;
+  };
+  expect(await play('sam')).toBe(300);
+  player().reach(500);
+  await videoSession().stop();
+  outboxStore.write([]);
+  expect(await play('mara')).toBe(0);
+  await videoSession().stop();
+  expect(await play('sam')).toBe(500);
+});
+
 test('a film that streams goes on from its file once that is here', async () => {
   await videoSession().play({ item: film, startPositionTicks: 0 });
   expect(player().source?.uri).toMatch(/^http:/);

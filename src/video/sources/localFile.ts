@@ -5,6 +5,7 @@ import { checkDownloadedFiles } from '@/downloader/downloads';
 import { savedPreviews } from '@/downloader/previews';
 import { findDownload, localExtraUri, localFileFor, readLocalText } from '@/downloads/lookups';
 import type { DownloadRecord } from '@/downloads/records';
+import { patchRecord } from '@/downloads/store';
 import { isOffline } from '@/net/reachability';
 import { outboxPosition } from '@/outbox/outbox';
 import { chaptersOf } from '@/playback/chapters';
@@ -59,6 +60,7 @@ export class LocalFile implements VideoSource {
     const { queue = [], startPositionTicks } = request;
     const fresh = still(await this.askServer());
     const item = fresh ? { ...record.item, ...fresh } : record.item;
+    if (fresh) this.keepPlace(fresh.UserData?.PlaybackPositionTicks);
     const url = localFileFor(record.itemId);
     if (!url) throw new Error('The downloaded file is missing. Download it again.');
     const plan = localPlan(record, url);
@@ -97,10 +99,30 @@ export class LocalFile implements VideoSource {
     return { UserData, Trickplay, Chapters: Chapters ?? record.item.Chapters };
   }
 
+  /** Whose film it is now: another account of the same server may have saved it. */
+  private viewer(): string {
+    const { session } = useSessionStore.getState();
+    return session && !isForeign(this.record) ? session.userId : this.record.userId;
+  }
+
   private savedPlace({ UserData }: BaseItemDto, alone: boolean): number | undefined {
     const { serverId, userId, itemId } = this.record;
-    const waiting = alone ? outboxPosition(serverId, userId, itemId) : null;
-    return waiting ?? UserData?.PlaybackPositionTicks;
+    const viewer = this.viewer();
+    const waiting = alone ? outboxPosition(serverId, viewer, itemId) : null;
+    const isTheirs = !alone || !userId || userId === viewer;
+    return waiting ?? (isTheirs ? UserData?.PlaybackPositionTicks : undefined);
+  }
+
+  /** For the next time without the server. */
+  private keepPlace(positionTicks = 0): void {
+    const { itemId, userId } = this.record;
+    if (userId !== this.viewer()) return;
+    patchRecord(itemId, (record) => {
+      const { UserData } = record.item;
+      if (UserData?.PlaybackPositionTicks === positionTicks) return record;
+      const kept = { Key: '', ItemId: itemId, ...UserData, PlaybackPositionTicks: positionTicks };
+      return { ...record, item: { ...record.item, UserData: kept } };
+    });
   }
 
   recover(): Unplayable {
@@ -118,6 +140,7 @@ export class LocalFile implements VideoSource {
 
   async ended(positionTicks: number): Promise<void> {
     await videoReports.end(positionTicks);
+    this.keepPlace(videoReports.placeIn(this.record.item) ?? positionTicks);
     refreshAfterPlayback('Video', this.record.item);
   }
 }
