@@ -94,10 +94,13 @@ export async function saveGuideResult(
   ]);
 }
 
+/** Guides that were too long, or damaged: not to be downloaded again each time that Live TV shows. */
+const useless = new Set<string>();
+
 /** Never fails. Unless forced, a guide that still reaches far enough stays. */
 export async function loadGuide(id: string, forced: boolean): Promise<void> {
   const url = m3uGuideUrl(providerById(id), readSecrets(id));
-  if (!url || (!forced && reachesOn(iptvState().guides[id]))) return;
+  if (!url || (!forced && (useless.has(url) || reachesOn(iptvState().guides[id])))) return;
   const answer = guideOwner.request(id, url);
   if (answer.kind === 'start') return startGuide(id, url, forced, answer.claim);
   await answer.done;
@@ -111,6 +114,7 @@ async function startGuide(id: string, url: string, forced: boolean, claim: Guide
     if (!forced && !iptvState().guides[id] && (await showSavedGuide(id, load.current))) return;
     if (load.current()) await downloadGuide(id, url, load.current);
   } catch (failure) {
+    if (!(failure instanceof IptvError) || failure.kind === 'tooLarge') useless.add(url);
     failed = load.current();
     if (failed) console.warn('[iptv] guide failed:', iptvErrorText(failure));
   } finally {
@@ -146,5 +150,6 @@ async function downloadGuide(id: string, url: string, isCurrent: () => boolean):
     matchNames,
   });
   if (!result.looksLikeXmltv) throw new IptvError('notXmltv');
+  useless.delete(url);
   if (isCurrent()) await saveGuideResult(id, result, matchNames);
 }

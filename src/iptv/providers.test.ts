@@ -5,14 +5,16 @@ import { signInAs, startProvider } from '../../tests/unit/provider';
 import { bindSession } from './binding';
 import { channelsWhenLoaded, refresh, releaseChannels } from './channels';
 import { iptvErrorText } from './errors';
+import { loadGuide } from './guides';
 import { iptv } from './iptv';
 import { playMergedRequest, playRequest } from './liveRequests';
 import { asProviderChannel } from './merged';
-import { nowNextOf } from './nowNext';
+import { EMPTY_GUIDE, nowNextOf } from './nowNext';
 import { saveSnapshot } from './providerSet';
 import { ALL_PROVIDERS, dictionary } from './records';
 import { readSecrets } from './secrets';
-import { iptvState } from './store';
+import { iptvState, setEntry } from './store';
+import { transport } from './transport';
 import { vodState } from './vod/store';
 
 vi.mock('@/platform/files', () => import('../../tests/unit/memoryFiles'));
@@ -164,6 +166,21 @@ test('two users of a device share a provider, and nothing else of it', async () 
   expect(iptv.toggleFavourite('sh_1', { id: '3', name: 'Kestrel', group: '' })).toBe(false);
   iptv.rememberSearch(ALL_PROVIDERS, 'films');
   expect(iptvState().searches[ALL_PROVIDERS]?.queries).toEqual(['films', 'news']);
+});
+
+test('a guide that is too long isn’t downloaded again each time that Live TV shows', async () => {
+  const id = await iptv.save(aerial.playlist());
+  await vi.waitFor(() => expect(iptvState().guideStatus[id]).toBe('ready'), 10_000);
+  const asked = vi.spyOn(transport, 'text').mockImplementation(() => {
+    throw new Error('too large');
+  });
+  setEntry('guides', id, EMPTY_GUIDE);
+  await loadGuide(id, true);
+  await loadGuide(id, false);
+  expect(asked).toHaveBeenCalledTimes(1);
+  asked.mockRestore();
+  await loadGuide(id, true);
+  expect(iptvState().guides[id]?.to).toBeGreaterThan(Date.now());
 });
 
 test('on a full device an edited provider stays as it was', async () => {
