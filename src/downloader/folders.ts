@@ -9,14 +9,17 @@ const removals = new Map<string, Promise<void>>();
 /** Before a download begins: its folder may be on its way out with an earlier one. */
 export const folderIsFree = (dir: string): Promise<void> => removals.get(dir) ?? Promise.resolve();
 
-/** Deletes what was saved for something that has no record any more. */
-export function removeFiles(it: Pick<DownloadRecord, 'dir'> & { mediaFile?: string }): Promise<void> {
+/** Deletes what was saved for something that has no record any more, once nobody writes there. */
+export function removeFiles(
+  it: Pick<DownloadRecord, 'dir'> & { mediaFile?: string },
+  isQuiet: Promise<unknown> = Promise.resolve(),
+): Promise<void> {
   const { dir, mediaFile } = it;
   // Films of the first version can lie beside others.
   const isShared = Object.values(downloadsState().records).some((other) => other.dir === dir);
   const file = mediaFile && `${dir}/${mediaFile}`;
   const paths = isDeletable(dir) && !isShared ? [dir] : file ? [file, partOf(file)] : [];
-  const removal = folderIsFree(dir)
+  const removal = Promise.all([folderIsFree(dir), isQuiet])
     .then(async () => {
       for (const path of paths) await remove(path);
     })

@@ -241,8 +241,8 @@ export class DownloadManager {
     if (!removed.length) return;
     // Files without a record are cleaned up at the next start; a record without its file would be missed.
     const emptied = dropRecords(ids);
-    await Promise.all(removed.map(({ itemId }) => this.engine.stop(itemId).catch(() => {})));
-    await Promise.all([...removed, ...emptied].map(removeFiles));
+    const stopped = Promise.all(removed.map(({ itemId }) => this.engine.stop(itemId).catch(() => {})));
+    await Promise.all([...removed, ...emptied].map((it) => removeFiles(it, stopped)));
     this.tick();
   }
 
