@@ -1,5 +1,6 @@
 import { ActivityIndicator, Text, View } from 'react-native';
 import { connectionLine, useConnection } from '@/net/connection';
+import { isTV } from '@/theme/flags';
 import { font, scaled } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
 import { sizes, spacing, type } from '@/theme/tokens';
@@ -22,9 +23,11 @@ export function ConnectionStatus({ serverId, inset }: { serverId: string; inset:
         <Text accessibilityLabel={detail ? `${text}. ${detail}` : text} style={styles.text}>
           {text}
         </Text>
-        {connection.checking ? (
+        {connection.checking && (
           <ActivityIndicator size="small" color={c.text3} accessibilityLabel="Checking" />
-        ) : (
+        )}
+        {/* A button that went would hand the remote's focus, and its next press, to the row below. */}
+        {(isTV || !connection.checking) && (
           <TextControl label="Check again" color={c.accent} onPress={() => checkAgain(serverId)} />
         )}
       </View>

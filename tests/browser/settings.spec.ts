@@ -160,8 +160,6 @@ for (const form of ['tv', 'tv-classic'] as const) {
       await signIn(page, form);
       await openSettings(page, form);
       const focused = page.locator(':focus');
-      await expect(focused).toHaveAccessibleName('Quick Connect');
-      await page.keyboard.press('ArrowUp');
       for (const name of controlsOf('tv')) {
         await expect(focused).toHaveAccessibleName(name.startsWith('TV look') ? /^TV look: Auto/ : name);
         await expect(focused).toBeInViewport({ ratio: 1 });
