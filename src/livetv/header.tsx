@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { ActivityIndicator, Text, View } from 'react-native';
 import { iptv } from '@/iptv/iptv';
 import { ALL_PROVIDERS } from '@/iptv/records';
+import { isTV } from '@/theme/flags';
 import { font, scaled } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
 import { iconSize, radius, sizes, spacing, type } from '@/theme/tokens';
@@ -87,16 +88,17 @@ export function HeaderAction({ icon, label, busy = false, onPress }: HeaderActio
       kind={isTvModern ? 'plain' : 'icon'}
       ring={!isTvModern}
       radius={radius.pill}
-      disabled={busy}
+      // On a TV the focus waits here: it would leave a button that is off, and not come back.
+      disabled={busy && !isTV}
       accessibilityRole="button"
       accessibilityLabel={label}
-      accessibilityState={{ busy }}
-      onPress={onPress}
+      accessibilityState={{ busy, disabled: busy }}
+      onPress={busy ? undefined : onPress}
       style={styles.action}
     >
       <TvFocusPlate />
       {busy ? (
-        <ActivityIndicator size={glyph} color={c.text2} />
+        <ActivityIndicator size={glyph} color={c.text3} />
       ) : isTvModern ? (
         <PlateIcon name={icon} size={u(tvm.size.actionIcon)} rest={c.text} />
       ) : (

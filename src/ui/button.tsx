@@ -1,4 +1,5 @@
 import { ActivityIndicator, type StyleProp, StyleSheet, Text, type ViewStyle } from 'react-native';
+import { isTV } from '@/theme/flags';
 import { titleLines } from '@/theme/layout';
 import { font, scaled } from '@/theme/text';
 import { useTheme } from '@/theme/theme';
@@ -42,14 +43,14 @@ export function Button({
   preferredFocus = false,
 }: ButtonProps) {
   const { c } = useTheme();
-  const isOff = disabled || loading;
   const control = {
-    onPress,
-    disabled: isOff,
+    onPress: loading ? undefined : onPress,
+    // On a TV the focus waits here: it would leave a button that is off, and not come back.
+    disabled: disabled || (loading && !isTV),
     hasTVPreferredFocus: preferredFocus,
     accessibilityRole: 'button',
     accessibilityLabel,
-    accessibilityState: { disabled: isOff, busy: loading },
+    accessibilityState: { disabled: disabled || loading, busy: loading },
   } as const;
   if (isTvModern) {
     return (
@@ -100,7 +101,8 @@ function ModernBody({ title, variant, icon, loading, style }: BodyProps) {
   return (
     <TvActionBox primary={primary} style={style}>
       {loading ? (
-        <ActivityIndicator size={u(32)} color={rest} />
+        // Also seen on the white of the focus.
+        <ActivityIndicator size={u(32)} color={primary ? rest : dark.text3} />
       ) : (
         <>
           {icon && <PlateIcon name={icon} size={u(tvm.size.actionIcon)} rest={rest} />}
