@@ -105,12 +105,14 @@ test('what the server does not hear waits on the device until it does', async ()
     progress: vi.fn(async () => void told.push('progress')),
     stopped: async () => void told.push('stop'),
   };
-  const transport = withOutbox(answers, { serverId: 's', userId: 'u', runTimeTicks: 1000 });
+  const hasPlayed = ({ positionTicks }: { positionTicks: number }) => positionTicks > 0;
+  const transport = withOutbox(answers, { serverId: 's', userId: 'u', runTimeTicks: 1000 }, hasPlayed);
   const report = { ...fields, ...snapshot, positionTicks: 300 };
   const waiting = () => outboxPosition('s', 'u', 'film');
 
   useOnlineStore.setState({ reachable: false });
   await transport.start(report);
+  await transport.progress({ ...report, positionTicks: 0 }, 'TimeUpdate');
   expect(outboxSize()).toBe(0);
   await transport.progress(report, 'TimeUpdate');
   expect(told).toEqual([]);

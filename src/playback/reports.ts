@@ -152,11 +152,20 @@ export const reportAccount = (
 const keep = (account: ReportAccount, { itemId, positionTicks }: PlaybackReport) =>
   addToOutbox({ ...account, itemId, positionTicks, at: Date.now() });
 
-/** Keeps the position on the device for as long as the server doesn't have it. */
-export function withOutbox(server: ReportTransport, account: ReportAccount): ReportTransport {
+/**
+ * Keeps the position on the device for as long as the server doesn't have it. `hasPlayed`: whether there is anything to
+ * tell of a title whose start the server hasn't heard.
+ */
+export function withOutbox(
+  server: ReportTransport,
+  account: ReportAccount,
+  hasPlayed: (report: PlaybackReport) => boolean,
+): ReportTransport {
   async function deliver(report: PlaybackReport, send: () => Promise<unknown>) {
+    if (!isStarted && !hasPlayed(report)) return;
     if (isOffline()) return keep(account, report);
     try {
+      await start(report);
       await send();
     } catch (failure) {
       keep(account, report);
@@ -182,16 +191,8 @@ export function withOutbox(server: ReportTransport, account: ReportAccount): Rep
         throw failure;
       }
     },
-    progress: (report, event) =>
-      deliver(report, async () => {
-        await start(report);
-        await server.progress(report, event);
-      }),
-    stopped: (report) =>
-      deliver(report, async () => {
-        await start(report);
-        await server.stopped(report);
-      }),
+    progress: (report, event) => deliver(report, () => server.progress(report, event)),
+    stopped: (report) => deliver(report, () => server.stopped(report)),
   };
 }
 

@@ -21,8 +21,8 @@ import {
 import { stopHeard } from './stopHeard';
 import type { StreamPlan } from './streamPlan';
 
-/** One stay on a title. `untold`: it was left before it played, and before the server could hear of it. */
-type Visit = { itemId: string | undefined; played: boolean; left: boolean; untold: boolean };
+/** One stay on a title. */
+type Visit = { itemId: string | undefined; played: boolean; left: boolean };
 
 /** Tiles show at once how far an item was played. Of songs they show nothing. */
 function showPlace(scope: AccountScope, item: BaseItemDto, positionTicks: number): void {
@@ -60,7 +60,7 @@ export class TitleReports {
   begin(context: PlayContext, item: BaseItemDto, stream: Stream): void {
     this.stay(context.api);
     // A title that goes on in another stream plays already, and nothing will say so again.
-    this.visit = { itemId: item.Id, played: !this.snapshot().isPaused, left: false, untold: false };
+    this.visit = { itemId: item.Id, played: !this.snapshot().isPaused, left: false };
     this.show = (ticks) => showPlace(context.scope, item, ticks);
     this.follow(this.transport(context, item, this.visit), item, stream);
   }
@@ -153,19 +153,15 @@ export class TitleReports {
           }),
       },
       reportAccount(scope, item),
+      // The player means to play a song before there is anything to hear.
+      ({ positionTicks }) => visit.played && (item.Type !== 'Audio' || positionTicks > 0),
     );
     return {
+      ...server,
       async start(report) {
         await stopHeard(before);
-        // To hear of it would only cost the title its played mark.
-        visit.untold = visit.left && !visit.played;
-        if (!visit.untold) await server.start(report);
-      },
-      async progress(report, event) {
-        if (!visit.untold) await server.progress(report, event);
-      },
-      async stopped(report) {
-        if (!visit.untold) await server.stopped(report);
+        // To hear of what was left before it played would only cost the title its played mark.
+        if (visit.played || !visit.left) await server.start(report);
       },
     };
   }
