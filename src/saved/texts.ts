@@ -56,6 +56,9 @@ export function groupLine(group: DownloadedGroup): string {
   return joined(Type === 'Episode' ? SeriesName : ProductionYear, size);
 }
 
+/** Within a sentence: its number and unit stay on one line. */
+const sizeText = (bytes: number) => formatBytes(bytes).replace(' ', '\u00a0');
+
 /** What is asked before something goes: title, message and the button that does it. */
 export type Question = [title: string, message: string, confirm: string];
 
@@ -70,18 +73,18 @@ export function groupQuestion(group: DownloadedGroup): Question {
   const [title, subject] = isSingle(group)
     ? [`Delete ${name}?`, 'The download']
     : [`Delete ${counted(records.length, 'download')}?`, `Every download of ${name}`];
-  const frees = `This frees ${formatBytes(bytes)}.`;
+  const frees = `This frees ${sizeText(bytes)}.`;
   return [title, `${subject} is removed from this device. ${frees} Nothing changes on the server.`, 'Delete'];
 }
 
 export const itemQuestion = (name: string, bytes: number, server = 'the server'): Question => [
   `Delete ${name}?`,
-  `This frees ${formatBytes(bytes)} on this device. Nothing changes on ${server}.`,
+  `This frees ${sizeText(bytes)} on this device. Nothing changes on ${server}.`,
   'Delete',
 ];
 
 export function serverQuestion(name: string, { count, bytes }: ServerSection): Question {
-  const what = `${counted(count, 'item')} (${formatBytes(bytes)}) ${count === 1 ? 'is' : 'are'}`;
+  const what = `${counted(count, 'item')} (${sizeText(bytes)}) ${count === 1 ? 'is' : 'are'}`;
   return [
     `Delete the downloads of ${name}?`,
     `${what} removed from this device. Nothing changes on the server.`,
