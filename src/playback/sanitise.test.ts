@@ -3,6 +3,10 @@ import { sanitizeString } from './sanitise';
 
 test.each([
   ['GET http://nas.lan:8096/Items?ApiKey=1 failed', 'GET <url> failed'],
+  ['connect to tv.example.org:80/live/anna/secret/3.ts failed', 'connect to <url> failed'],
+  ['nas:8098/live/anna/secret/3.ts', '<url>'],
+  ['url=http%3A%2F%2Ftv%2Flive%2Fanna%2Fsecret%2F3.ts', 'url=<url>'],
+  ['video/mp4 by http/1.1', 'video/mp4 by http/1.1'],
   ['password = hunter2 then', '<secret> then'],
   ['Authorization: Bearer eyJhbGciOi.J9.x-y now', '<secret> now'],
   ['sent Bearer eyJhbGciOi', 'sent <secret>'],

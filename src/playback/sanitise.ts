@@ -12,6 +12,9 @@ const SECRET = new RegExp(
 /** In this order, each over what the ones before have left. Open-ended runs would take quadratic time. */
 const PATTERNS: [RegExp, string | ((match: string, before: string) => string)][] = [
   [/[a-z][a-z\d+.-]{0,40}:\/\/\S+/gi, '<url>'],
+  // Without a scheme, or written out for a query, the path of a channel still holds its login.
+  [/\b[a-z]{2,10}%3A%2F%2F\S+/gi, '<url>'],
+  [/(?<![\w./-])[\w-]{1,63}(?:(?:\.[\w-]{1,63}){0,20}:\d{1,5}|(?:\.[\w-]{1,63}){1,20})\/\S+/g, '<url>'],
   [/\b(?:file|data|blob|content|ph|assets-library):\S*/gi, '<url>'],
   [SECRET, '<secret>'],
   [/\bbearer\s+\S+/gi, '<secret>'],
