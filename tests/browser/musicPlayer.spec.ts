@@ -130,4 +130,27 @@ test.describe('tv', () => {
     await expect(page.getByText('Now playing', { exact: true })).toBeHidden();
     await press('Escape', /^Harbour/);
   });
+
+  test('lyrics without times are read to their end by remote', async ({ page, servers }) => {
+    await openAlbum(page, 'tv', servers.Den);
+    const song = page.getByRole('button', { name: /^Last Bus Home/ });
+    await song.click();
+    await expect(song).toHaveAccessibleName(/playing$/, { timeout: 30_000 });
+    await song.click();
+    await page.getByRole('button', { name: 'Lyrics' }).click();
+    const first = page.getByText('I left the light on in the hall');
+    const last = page.getByText('Falling slowly through the air').last();
+    await expect(first).toBeInViewport();
+    await expect(last).not.toBeInViewport();
+    const focused = page.locator(':focus');
+    await page.keyboard.press('ArrowLeft');
+    await expect(focused).toHaveAccessibleName(/^Up next/);
+    await page.keyboard.press('ArrowLeft');
+    await expect(focused).not.toHaveAccessibleName(/^Up next/);
+    await expect(async () => {
+      await page.keyboard.press('ArrowDown');
+      await expect(last).toBeInViewport({ timeout: 100 });
+    }).toPass();
+    await expect(first).not.toBeInViewport();
+  });
 });
