@@ -6,7 +6,7 @@ import { artistLine } from '@/audio/slimItem';
 import { useAudioStore } from '@/audio/store';
 import { RoundButton } from '@/player/roundButton';
 import { c } from '@/player/tokens';
-import { font, scriptStyle } from '@/theme/text';
+import { font, scriptStyle, TITLE_GROWTH } from '@/theme/text';
 import { radius, spacing, type } from '@/theme/tokens';
 import { ItemImage } from '@/ui/itemImage';
 import { Touchable } from '@/ui/touchable';
@@ -35,6 +35,7 @@ export function TitleRow({ item, low }: { item: BaseItemDto; low: boolean }) {
         <Text
           accessibilityRole="header"
           numberOfLines={low ? 1 : 2}
+          maxFontSizeMultiplier={TITLE_GROWTH}
           style={[styles.name, scriptStyle(item.Name, styles.name, true)]}
         >
           {item.Name}
@@ -47,13 +48,21 @@ export function TitleRow({ item, low }: { item: BaseItemDto; low: boolean }) {
             onPress={() => goTo(artist)}
             containerStyle={styles.link}
           >
-            <Text numberOfLines={1} style={[styles.second, scriptStyle(artists, styles.second, true)]}>
+            <Text
+              numberOfLines={1}
+              maxFontSizeMultiplier={TITLE_GROWTH}
+              style={[styles.second, scriptStyle(artists, styles.second, true)]}
+            >
               {artists}
             </Text>
           </Touchable>
         ) : (
           !!second && (
-            <Text numberOfLines={1} style={[styles.second, scriptStyle(second, styles.second, true)]}>
+            <Text
+              numberOfLines={1}
+              maxFontSizeMultiplier={TITLE_GROWTH}
+              style={[styles.second, scriptStyle(second, styles.second, true)]}
+            >
               {second}
             </Text>
           )

@@ -13,7 +13,7 @@ import { activePlayback, openFullPlayer } from '@/playback/player';
 import { type PlayerState, usePlayerStore } from '@/playback/store';
 import { isTV } from '@/theme/flags';
 import { useLayout } from '@/theme/layout';
-import { font, scaled } from '@/theme/text';
+import { font, scaled, TITLE_GROWTH } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
 import { iconSize, radius, sizes, spacing, type } from '@/theme/tokens';
 import { tv } from '@/theme/tv';
@@ -83,7 +83,7 @@ export function MiniPlayer() {
               hideArtTitle
             />
             <Animated.View style={[styles.texts, shifted]}>
-              <Text numberOfLines={1} style={styles.name}>
+              <Text numberOfLines={1} maxFontSizeMultiplier={TITLE_GROWTH} style={styles.name}>
                 {item.Name}
               </Text>
               <SecondLine />
@@ -131,7 +131,7 @@ function SecondLine() {
   const source = useAudioStore(({ queue }) => queue.source?.name);
   const line = usePlayerStore((state) => miniLine(state, source));
   return (
-    <Text numberOfLines={1} style={styles.subtitle}>
+    <Text numberOfLines={1} maxFontSizeMultiplier={TITLE_GROWTH} style={styles.subtitle}>
       {line}
     </Text>
   );

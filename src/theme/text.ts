@@ -6,7 +6,7 @@ import { startScale, tv } from './tv';
 /** Text and what stands beside it grow by this factor on a TV. */
 export const TYPE_SCALE = isTV ? tv.typeScale * startScale : 1;
 
-/** How far the largest titles grow with the system's letters: their words must still fit in a line. */
+/** How far the largest titles, and those in bars, grow with the system's letters: their words must still fit in a line. */
 export const TITLE_GROWTH = 1.3;
 
 export function scaled(n: number): number {
