@@ -13,7 +13,7 @@ import type { MadeUpPlayer } from './madeUpPlayer';
 import { positions } from './places';
 import { queueSections } from './queue';
 import { audioSession } from './session';
-import { sleepAtEnd } from './sleepTimer';
+import { sleepAtEnd, sleepFor } from './sleepTimer';
 import { audioState, initialAudioState, setAudioState } from './store';
 
 const platform = await vi.hoisted(async () => (await import('./madeUpPlayer')).madeUpMusic());
@@ -279,6 +279,19 @@ test('the timer ends the music with the song', async () => {
   player().finish();
   expect([player().wantsPlay, player().time, audioState().sleep.kind]).toEqual([false, 0, 'off']);
   expect(playerState()).toMatchObject({ playing: false, position: 0, now: { item: { Id: songs[1]?.Id } } });
+});
+
+test('the timer lets the music fade, pauses it and is off', async () => {
+  await session.play({ item: album });
+  player().load();
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] });
+  session.setSleep(sleepFor(5, Date.now()));
+  vi.advanceTimersByTime(295_000);
+  expect([player().wantsPlay, player().volume]).toEqual([true, 0.5]);
+  vi.advanceTimersByTime(5000);
+  vi.useRealTimers();
+  expect([player().wantsPlay, player().volume, audioState().sleep.kind]).toEqual([false, 1, 'off']);
+  expect(useToastStore.getState().current?.text).toBe('Sleep timer: paused');
 });
 
 test('after a restart the queue is back in its place, paused and unheard', async () => {
