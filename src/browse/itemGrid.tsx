@@ -1,6 +1,6 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import type { ReactElement } from 'react';
-import { ActivityIndicator } from 'react-native';
+import { ActivityIndicator, View } from 'react-native';
 import { openItemMenu } from '@/actions/itemMenu';
 import { usePrefetchItem } from '@/api/hooks';
 import { useOpenItem } from '@/navigation/openItem';
@@ -82,7 +82,7 @@ export function ItemGrid({
         heading || header ? (
           <>
             {heading && <TvPageTitle title={heading} />}
-            {header}
+            {header ?? <View style={{ height: tvFocusBleed(height) }} />}
           </>
         ) : null
       }

@@ -99,6 +99,19 @@ test.each([
   expect(asked).toEqual(takes ? ['home'] : []);
 });
 
+test('the focus that fell into the menu as its control went comes back with the next controls', () => {
+  const home = openScreen('home');
+  const { control } = focusControl(home.page, 'refresh');
+  engine.noteRemoteKey('down');
+  vi.advanceTimersByTime(60);
+  asked = [];
+  engine.setMenuFocused(true);
+  engine.forgetContentFocus(control);
+  engine.noteControlMounted(home.page);
+  vi.advanceTimersByTime(60);
+  expect(asked).toEqual(['home']);
+});
+
 test('controls that mount together claim the focus once, and only when nothing has it', () => {
   const home = openScreen('home');
   vi.advanceTimersByTime(60);

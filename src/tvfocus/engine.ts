@@ -120,6 +120,8 @@ export function claimTarget(
 let contentControl: View | null = null;
 let contentGuide: View | null = null;
 let menuFocused = false;
+/** When the focus came to an entry of the menu. */
+let menuFocusedAt = 0;
 let lastKey = NO_KEY;
 let controlFocused = false;
 let focusPage: TvPageHandle | null = null;
@@ -151,7 +153,11 @@ export function setContentGuide(guide: View | null): void {
 
 export function setMenuFocused(focused: boolean): void {
   menuFocused = focused;
+  if (focused) menuFocusedAt = now();
 }
+
+/** A key that brings the focus into the menu is told afterwards. Without one it fell there, as what had it went away. */
+const isViewerInMenu = () => menuFocused && lastKey.at >= menuFocusedAt;
 
 export function isMenuFocused(): boolean {
   return menuFocused;
@@ -187,13 +193,14 @@ export function claimFocus(
   return setTimeout(() => {
     if (tvPages.active() !== page) return;
     const textFocused = textFieldFocused();
+    const viewerInMenu = isViewerInMenu();
     const focusOnPage = controlFocused && focusPage === page;
     const claims = pageShouldTakeFocus({
       reason,
       focusOnPage,
       focusOnHiddenPage: controlFocused && tvPages.isHidden(focusPage),
-      focusNowhere: !controlFocused && !menuFocused && !textFocused,
-      menuFocused,
+      focusNowhere: !controlFocused && !viewerInMenu && !textFocused,
+      menuFocused: viewerInMenu,
       last: lastKey,
       now: now(),
       keyedSinceOpen: lastKey.at > page.openedAt.current,
@@ -283,6 +290,6 @@ function setHeir(page: TvPageHandle, heir: View | null): void {
 /** Takes the place of the control that had the focus last on its page: at once, or when the page is next entered. */
 export function inheritFocus(page: TvPageHandle, heir: View): void {
   setHeir(page, heir);
-  const isElsewhere = menuFocused || textFieldFocused() || (controlFocused && focusPage !== page);
+  const isElsewhere = isViewerInMenu() || textFieldFocused() || (controlFocused && focusPage !== page);
   if (tvPages.active() === page && !isElsewhere) focusView(heir);
 }
