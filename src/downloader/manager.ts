@@ -71,7 +71,8 @@ export class DownloadManager {
       onDone: (id) => void this.finalize(id),
       onError: (id, message, status) => {
         apply(id, { kind: 'fail', error: failureText(message, status), now: Date.now() });
-        if (!status) reportNetworkError();
+        // Android follows no redirect from http to https: the server may have moved there.
+        if (status < 400) reportNetworkError();
         this.tick();
       },
     },
