@@ -20,14 +20,13 @@ import { registerBuiltinMusicHomeSections } from './homeSections';
 
 registerBuiltinMusicHomeSections();
 
-/** They fill the screen. The others come a few at a time, so that these are there at once. */
-const FIRST = isTV ? 2 : 4;
+/** So many sections come at a time: drawn with all the others, the first would show much later. */
 const STEP = 2;
 const STEP_MS = 250;
 
 /** How many of the sections are drawn. */
 function useRevealed(total: number): number {
-  const [revealed, setRevealed] = useState(FIRST);
+  const [revealed, setRevealed] = useState(STEP);
   useEffect(() => {
     if (revealed >= total) return;
     const timer = setTimeout(() => setRevealed(revealed + STEP), STEP_MS);

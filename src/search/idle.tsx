@@ -1,18 +1,17 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { useBrowseRows } from '@/api/hooks';
 import { ItemRow, RowHeader } from '@/browse/itemRow';
-import { isTV } from '@/theme/flags';
+import { ListRow } from '@/browse/listRow';
 import { useLayout } from '@/theme/layout';
 import { font, scaled, scriptStyle } from '@/theme/text';
 import { useTheme } from '@/theme/theme';
-import { iconSize, radius, sizes, spacing, type } from '@/theme/tokens';
-import { tvFont, tvm, tvRowInset, u } from '@/theme/tv';
+import { iconSize, sizes, spacing, type } from '@/theme/tokens';
+import { tvFont, tvm, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
 import { Button } from '@/ui/button';
 import { Icon } from '@/ui/icon';
 import { shapeFor } from '@/ui/imageRules';
 import { EmptyState, ErrorState } from '@/ui/states';
-import { Touchable } from '@/ui/touchable';
 import { BROWSE_EMPTY_TEXTS, type BrowseKind, browseQueries } from './browseRules';
 import { clearRecentSearches, useRecentSearches } from './recent';
 
@@ -85,48 +84,25 @@ function RecentSearches({ terms, onPick }: { terms: readonly string[]; onPick(te
 
 function RecentRow({ term, last, onPress }: { term: string; last: boolean; onPress(): void }) {
   const { c } = useTheme();
-  const { gutter } = useLayout();
-  const { marginLeft, marginRight, padX } = isTV
-    ? tvRowInset(gutter)
-    : { marginLeft: 0, marginRight: 0, padX: gutter };
   return (
-    <Touchable
-      kind="row"
-      radius={isTV ? radius.md : 0}
-      accessibilityRole="button"
-      accessibilityLabel={`Search for ${term}`}
+    <ListRow
+      label={[`Search for ${term}`]}
       onPress={onPress}
-      style={({ pressed, hovered }) => [
-        styles.row,
-        { marginLeft, marginRight, paddingHorizontal: padX },
-        (pressed || hovered) && { backgroundColor: c.surface3 },
-      ]}
+      minHeight={isTvModern ? u(64) : scaled(sizes.rowMin)}
+      lead={last || isTvModern ? undefined : ICON}
     >
       <Icon name="clock.arrow.circlepath" size={ICON} color={c.text3} />
       <Text numberOfLines={1} style={[styles.term, scriptStyle(term, styles.term), { color: c.text }]}>
         {term}
       </Text>
-      {!last && !isTvModern && (
-        <View
-          style={[styles.line, { left: padX + ICON + spacing.md, right: padX, backgroundColor: c.separator }]}
-        />
-      )}
-    </Touchable>
+    </ListRow>
   );
 }
 
 const ICON = isTvModern ? u(32) : scaled(iconSize.md);
 
 const styles = StyleSheet.create({
-  row: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: spacing.md,
-    minHeight: isTvModern ? u(64) : scaled(sizes.rowMin),
-    borderRadius: isTV ? radius.md : 0,
-  },
   term: { ...(isTvModern ? tvFont(tvm.type.body) : font(type.callout)), flex: 1 },
-  line: { position: 'absolute', bottom: 0, height: sizes.hairline, pointerEvents: 'none' },
   clear: { alignItems: 'flex-start', marginTop: spacing.xs },
   hint: { marginTop: u(80), gap: u(16) },
   hintTitle: tvFont(tvm.type.pageTitle),
