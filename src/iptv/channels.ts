@@ -105,6 +105,7 @@ export const writeChannels = (id: string, channels: readonly IptvChannel[]): Pro
 
 /** Loads a list once, or waits for it. A failure that shows is not tried again here. */
 export async function ensureLoaded(id: string): Promise<void> {
+  if (!providerById(id)) return;
   if (!iptvState().lists[id]) setEntry('lists', id, loadLists(id));
   if ((iptvState().data[id] ?? EMPTY_DATA).status !== 'idle') return reading.get(id);
   patchData(id, { status: 'loading', error: null });

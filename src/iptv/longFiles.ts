@@ -33,7 +33,7 @@ export async function* partsOf(texts: AsyncIterable<string>): AsyncGenerator<Par
     rest = lines.pop() ?? '';
     for (const line of lines) {
       if (head) {
-        const entries = line.replace(/,$/, '');
+        const entries = line.endsWith(',') ? line.slice(0, -1) : line;
         yield { ...head, [name]: JSON.parse(end === ']}' ? `[${entries}]` : `{${entries}}`) };
         continue;
       }

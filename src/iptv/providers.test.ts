@@ -15,6 +15,7 @@ import { ALL_PROVIDERS, dictionary } from './records';
 import { readSecrets } from './secrets';
 import { iptvState, setEntry } from './store';
 import { transport } from './transport';
+import { vod } from './vod/hooks';
 import { vodState } from './vod/store';
 
 vi.mock('@/platform/files', () => import('../../tests/unit/memoryFiles'));
@@ -140,11 +141,13 @@ test('a removed provider stays removed, whatever is still being written', async 
   iptv.rememberSearch(id, 'news');
   await iptv.remove(id);
   await adding;
+  await vod.refresh(id, 'film');
   await new Promise((resolve) => setTimeout(resolve, 200));
   expect([...disk.files.keys()]).toEqual([]);
   expect(readSecrets(id)).toEqual({});
   expect(storage.getString(`iptv.searches.${id}`)).toBeUndefined();
-  expect(iptvState()).toMatchObject({ activeId: null, data: {}, guides: {}, lists: {} });
+  const { activeId, data, guides, lists } = iptvState();
+  expect([activeId, data, guides, lists]).toEqual([null, {}, {}, {}]);
 });
 
 test('two users of a device share a provider, and nothing else of it', async () => {
