@@ -37,7 +37,8 @@ export function useOpeningList(sections: PlayerSheetSection[], chosenAt: number)
   }, []);
   const show = () => {
     const content = (list.current as { getInnerViewRef?(): View | null } | null)?.getInnerViewRef?.();
-    if (!content) return;
+    // The first rows are in sight anyway, with their heading.
+    if (!content || chosenAt <= ROWS_ABOVE) return;
     chosen.current?.measureLayout(content, (_x, top, _width, height) =>
       list.current?.scrollTo({ y: Math.max(0, top - ROWS_ABOVE * height), animated: false }),
     );
