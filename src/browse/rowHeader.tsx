@@ -20,6 +20,9 @@ export type RowHeaderProps = {
 /** The room between a header and its tiles in the modern TV look. */
 export const MODERN_HEADER_GAP = u(24);
 
+/** The tiles begin right below. */
+const REACH = { top: 16, bottom: 4, left: 10, right: 10 };
+
 /** The title line of a row. */
 export function RowHeader({ title, onSeeAll, gapBelow = MODERN_HEADER_GAP }: RowHeaderProps) {
   const { c } = useTheme();
@@ -42,7 +45,7 @@ export function RowHeader({ title, onSeeAll, gapBelow = MODERN_HEADER_GAP }: Row
       {onSeeAll && !isTV ? (
         <Touchable
           radius={radius.sm}
-          hitSlop={10}
+          hitSlop={REACH}
           accessibilityRole="button"
           accessibilityLabel={title}
           accessibilityHint="Opens the full list"

@@ -13,6 +13,7 @@ import Animated, {
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { scheduleOnRN } from 'react-native-worklets';
 import { openItemMenu } from '@/actions/itemMenu';
+import { useHeaderEnd } from '@/navigation/screenOptions';
 import { useTabBottomPadding } from '@/navigation/tabBar';
 import { RefreshControl } from '@/platform/refreshControl';
 import { useLayout } from '@/theme/layout';
@@ -30,6 +31,7 @@ import { TextBlock } from './textBlock';
 
 const TWO_COLUMNS_FROM = 900;
 const WIDEST = 1280;
+const HEADER_BUTTON = 40;
 /** Where the page's header ends, below the status bar. */
 const HEADER = sizes.iconButton + spacing.lg;
 
@@ -126,6 +128,7 @@ type HeaderBarProps = { item: BaseItemDto | null; solid: boolean; overArt: boole
 function HeaderBar({ item, solid, overArt }: HeaderBarProps) {
   const { c } = useTheme();
   const tint = overArt ? mediaColors.white : c.accent;
+  const end = useHeaderEnd((HEADER_BUTTON - iconSize.md) / 2);
   return (
     <Stack.Screen
       options={{
@@ -140,6 +143,7 @@ function HeaderBar({ item, solid, overArt }: HeaderBarProps) {
               accessibilityRole="button"
               accessibilityLabel="More actions"
               onPress={() => openItemMenu(item)}
+              containerStyle={end}
               style={styles.headerButton}
             >
               <Icon name="ellipsis" size={iconSize.md} color={tint} weight="semibold" />
@@ -232,7 +236,12 @@ function Art({ top: { item, kind }, width }: { top: DetailTop; width: number }) 
 
 const styles = StyleSheet.create({
   list: { flex: 1 },
-  headerButton: { width: 40, height: 40, alignItems: 'center', justifyContent: 'center' },
+  headerButton: {
+    width: HEADER_BUTTON,
+    height: HEADER_BUTTON,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
   underArt: { alignItems: 'center', gap: spacing.lg },
   artRoom: { marginBottom: spacing.sm },
   columns: {

@@ -4,12 +4,11 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 import { useApi } from '@/accounts/session';
 import { queryClient, queryKeys } from '@/api/cache';
 import { OfflineBanner } from '@/navigation/offlineBanner';
-import { useRootScreenOptions } from '@/navigation/screenOptions';
+import { useHeaderEnd, useRootScreenOptions } from '@/navigation/screenOptions';
 import { useTabBottomPadding } from '@/navigation/tabBar';
 import { RefreshControl } from '@/platform/refreshControl';
 import { homeButtons, homeCards, useEntries } from '@/registry/faces';
 import type { HomeSectionEntry } from '@/registry/homeSections';
-import { useLayout } from '@/theme/layout';
 import { useTheme } from '@/theme/theme';
 import { sizes, spacing } from '@/theme/tokens';
 import { Avatar } from '@/ui/avatar';
@@ -71,10 +70,9 @@ function Rows({ sections }: { sections: readonly HomeSectionEntry[] }) {
 
 function HeaderRow({ openMenu }: { openMenu(): void }) {
   const { session } = useApi();
-  const { gutter } = useLayout();
   const buttons = useEntries(homeButtons);
   return (
-    <View style={[styles.header, { marginRight: gutter }]}>
+    <View style={[styles.header, useHeaderEnd()]}>
       {buttons.map(({ id, component: HeaderButton }) => (
         <HeaderButton key={id} />
       ))}

@@ -5,11 +5,10 @@ import { StyleSheet, Text, View } from 'react-native';
 import { storage } from '@/accounts/stores';
 import { useViews } from '@/api/hooks';
 import { audioLibraryKind, isAudioView } from '@/library/kinds';
-import { useRootScreenOptions } from '@/navigation/screenOptions';
+import { useHeaderEnd, useRootScreenOptions } from '@/navigation/screenOptions';
 import { useTabRootPlace } from '@/navigation/tabRoots';
 import { keepText } from '@/settings/keep';
 import { isTV } from '@/theme/flags';
-import { useLayout } from '@/theme/layout';
 import { font } from '@/theme/text';
 import { useTheme } from '@/theme/theme';
 import { spacing, type } from '@/theme/tokens';
@@ -81,7 +80,6 @@ export function MusicScreen() {
 
 function PickButton({ onPress }: { onPress(): void }) {
   const { c } = useTheme();
-  const { gutter } = useLayout();
   return (
     <Touchable
       radius={8}
@@ -89,7 +87,7 @@ function PickButton({ onPress }: { onPress(): void }) {
       accessibilityRole="button"
       accessibilityLabel="Choose music library"
       onPress={onPress}
-      containerStyle={{ marginRight: gutter }}
+      containerStyle={useHeaderEnd()}
       style={styles.pick}
     >
       <Text style={[styles.label, { color: c.accent }]}>Library</Text>

@@ -1,6 +1,8 @@
 import type { NativeStackNavigationOptions } from 'expo-router';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { HEADER_END } from '@/platform/header';
 import { isTV } from '@/theme/flags';
+import { useLayout } from '@/theme/layout';
 import { type Theme, useTheme } from '@/theme/theme';
 import { spacing, type } from '@/theme/tokens';
 
@@ -24,6 +26,11 @@ export const stackOptionsFor = ({ c }: Theme): NativeStackNavigationOptions => (
 
 /** What every screen of a tab's stack starts from. */
 export const useStackOptions = (): NativeStackNavigationOptions => stackOptionsFor(useTheme());
+
+/** Lets the last thing in a header end where the page's content does; `inset` is what it leaves free itself. */
+export const useHeaderEnd = (inset = 0): { marginRight: number } => ({
+  marginRight: Math.max(0, useLayout().gutter - HEADER_END - inset),
+});
 
 /** An item's page runs up beneath its header. */
 export const detailScreenOptions: NativeStackNavigationOptions = {

@@ -10,6 +10,7 @@ export type Pairs = [
   Pair<typeof import('./fetchPieces'), typeof import('./fetchPieces.web')>,
   Pair<typeof import('./files'), typeof import('./files.web')>,
   Pair<typeof import('./haptics'), typeof import('./haptics.web')>,
+  Pair<typeof import('./header'), typeof import('./header.web')>,
   Pair<typeof import('./heldTouch'), typeof import('./heldTouch.web')>,
   Pair<typeof import('./history'), typeof import('./history.web')>,
   Pair<typeof import('./imageCache'), typeof import('./imageCache.web')>,

@@ -102,6 +102,7 @@ function TouchActions({ onPlay, onCancel, playLabel, preferredFocus, onFocusChan
         radius={radius.pill}
         accessibilityRole="button"
         accessibilityLabel={playLabel}
+        hitSlop={{ top: spacing.xs, bottom: spacing.xs }}
         hasTVPreferredFocus={preferredFocus}
         onPress={onPlay}
         style={[styles.button, styles.play]}

@@ -1,5 +1,6 @@
 import { router, Stack } from 'expo-router';
 import { Text } from 'react-native';
+import { useHeaderEnd } from '@/navigation/screenOptions';
 import { isTV } from '@/theme/flags';
 import { font } from '@/theme/text';
 import { useTheme } from '@/theme/theme';
@@ -34,11 +35,12 @@ function CancelButton() {
   const { c } = useTheme();
   return (
     <Touchable
-      hitSlop={10}
+      hitSlop={12}
       radius={radius.sm}
       onPress={() => router.dismissTo('/(tabs)/(home)')}
       accessibilityRole="button"
       accessibilityLabel="Cancel"
+      containerStyle={useHeaderEnd()}
     >
       <Text style={[font(type.body), { color: c.accent }]}>Cancel</Text>
     </Touchable>
