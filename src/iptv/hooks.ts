@@ -73,10 +73,10 @@ export type ChannelView = {
 /** A group of a provider's channels or, with a query, what was found among them all. */
 export function useChannelView(id: Id, group: string, query: string): ChannelView {
   const { channels, index, status } = useChannels(id);
-  // Until all of a saved list is there, the copies stand in for its favourites.
-  const isWhole = status === 'ready';
+  const known = useIptvStore(({ providers }) => (id && providers.providers[id]?.channelCount) || 0);
+  const isWhole = status === 'ready' || status === 'error';
   const lists = useIptvStore((state) => (id ? state.lists[id] : undefined) ?? EMPTY_LISTS);
-  const groups = buildGroups(channels, lists, isWhole);
+  const groups = buildGroups(channels, lists, isWhole ? null : known);
   const searchReady = !channels.length || !!index;
   if (!query.trim())
     return { groups, channels: channelsInGroup(channels, lists, group, isWhole), searchReady };

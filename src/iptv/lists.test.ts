@@ -64,6 +64,7 @@ test('groups stand in the order of the list, behind the three that are always th
   expect(channelsInGroup(channels, lists, FAVOURITES_GROUP).map(({ id }) => id)).toEqual(['3', '1']);
   // While a saved list is being read, what it may still bring shows as it was.
   expect(channelsInGroup([], lists, FAVOURITES_GROUP, false).map(({ id }) => id)).toEqual(['3', 'gone', '1']);
+  expect(buildGroups(channels, lists, 9).map(({ count }) => count)).toEqual([3, 0, 9]);
   expect(channelsInGroup(channels, lists, 'g:').map(({ id }) => id)).toEqual(['2']);
   expect(defaultGroup(groups)).toBe(FAVOURITES_GROUP);
 

@@ -137,11 +137,13 @@ function groupsOf(channels: readonly IptvChannel[]): ReadonlyMap<string, readonl
   return groups;
 }
 
+/** `awaited`: how many channels there will be, while some are still being read. Their groups come with the last. */
 export function buildGroups(
   channels: readonly IptvChannel[],
   lists: ChannelLists,
-  isWhole = true,
+  awaited: number | null = null,
 ): ChannelGroup[] {
+  const isWhole = awaited === null;
   return [
     {
       key: FAVOURITES_GROUP,
@@ -153,8 +155,8 @@ export function buildGroups(
       label: 'Recently watched',
       count: channelsInGroup(channels, lists, RECENTS_GROUP, isWhole).length,
     },
-    { key: ALL_GROUP, label: 'All channels', count: channels.length },
-    ...Array.from(groupsOf(channels), ([name, { length }]) => ({
+    { key: ALL_GROUP, label: 'All channels', count: awaited ?? channels.length },
+    ...Array.from(isWhole ? groupsOf(channels) : [], ([name, { length }]) => ({
       key: groupKey(name),
       label: name || 'Other',
       count: length,

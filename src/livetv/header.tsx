@@ -36,8 +36,8 @@ export function Toolbar({ browsing, search, wide }: HeaderProps & { wide: boolea
 
 export function TvHeader({ browsing, search }: HeaderProps) {
   const styles = useStyles(makeStyles);
-  const { isMerged, providers, nameOf, view, data } = browsing;
-  const count = data.channels.length;
+  const { isMerged, providers, nameOf, view } = browsing;
+  const count = providers.find(({ id }) => id === view)?.channelCount ?? 0;
   const line = isMerged
     ? `All providers · ${providers.length} providers`
     : [nameOf(view), count > 0 && `${count} channels`].filter(Boolean).join(' · ');
