@@ -27,11 +27,25 @@ async function bare(server: ServerAccess, ...paths: string[]): Promise<number> {
   return middle(times);
 }
 
+/** Home draws its last rows long after the first are there, and would take the time that a tab needs. */
+const untilAtRest = (page: Page) =>
+  page.evaluate(
+    () =>
+      new Promise<void>((rested) => {
+        let timer = setTimeout(rested, 2000);
+        new PerformanceObserver(() => {
+          clearTimeout(timer);
+          timer = setTimeout(rested, 2000);
+        }).observe({ type: 'longtask' });
+      }),
+  );
+
 async function firstRow(page: Page, server: ServerAccess): Promise<Row> {
   const { Items } = await server.ask<{ Items: { Id: string; CollectionType: string }[] }>('/UserViews');
   const library = Items.find(({ CollectionType }) => CollectionType === 'music')?.Id;
   const played = `/Items?parentId=${library}&includeItemTypes=Audio&recursive=true&filters=IsPlayed&limit=20`;
   const request = await bare(server, `${played}&sortBy=DatePlayed&sortOrder=Descending`);
+  await untilAtRest(page);
   const row = page.getByRole('tab', { name: 'Music' }).evaluate(async (tab) => {
     const begin = performance.now();
     (tab as HTMLElement).click();
