@@ -1,6 +1,6 @@
-import { type Ref, use, useEffect, useRef, useState } from 'react';
+import { memo, type Ref, use, useEffect, useRef, useState } from 'react';
 import { type ScrollView, Text, type View } from 'react-native';
-import { type BrowseEntry, SEARCH_ENTRY } from '@/iptv/browseColumn';
+import { type BrowseEntry, PROVIDERS_ENTRY, SEARCH_ENTRY } from '@/iptv/browseColumn';
 import { ALL_GROUP, FAVOURITES_GROUP, RECENTS_GROUP } from '@/iptv/lists';
 import { isTV } from '@/theme/flags';
 import { font, scaled } from '@/theme/text';
@@ -11,7 +11,7 @@ import { TvFocusGuide, TvPageContext } from '@/tvfocus/page';
 import { TvScrollView } from '@/tvfocus/scroll';
 import { Icon, type IconName } from '@/ui/icon';
 import { Touchable } from '@/ui/touchable';
-import { type LiveTvSection, sectionOf } from './sections';
+import { LIVE_TV_SECTIONS, type LiveTvSection, sectionOf } from './sections';
 
 export const BROWSE_WIDTH = scaled(isTV ? 236 : 220);
 
@@ -51,11 +51,12 @@ export function BrowseColumn({
   // Whoever leaves the search comes back to where it was opened.
   const [isNew, setNew] = useState(true);
   if (isNew && selected === SEARCH_ENTRY) setNew(false);
-  const press = (entry: Entry) => {
-    if (entry.kind === 'search') onSearch();
-    else if (entry.kind === 'group') onGroup(entry.key);
-    else if (entry.kind === 'section') onSection(sectionOf(entry.section.key));
-    else onProviders();
+  const press = (key: string) => {
+    const section = LIVE_TV_SECTIONS.find((one) => `section:${one.key}` === key);
+    if (section) onSection(section);
+    else if (key === SEARCH_ENTRY) onSearch();
+    else if (key === PROVIDERS_ENTRY) onProviders();
+    else onGroup(key);
   };
   return (
     <TvFocusGuide autoFocus trapVertical style={styles.column}>
@@ -72,10 +73,11 @@ export function BrowseColumn({
               <EntryRow
                 key={entry.key}
                 ref={entry.key === SEARCH_ENTRY ? searchRef : entry.key === selected ? shown : undefined}
-                entry={entry}
+                id={entry.key}
+                {...lookOf(entry)}
                 selected={entry.key === selected}
                 firstFocus={isNew && entry.key === selected}
-                onPress={() => press(entry)}
+                onPress={press}
               />
             );
           return (
@@ -130,19 +132,30 @@ function lookOf(entry: Entry): Look {
   }
 }
 
-type EntryRowProps = {
-  entry: Entry;
+type EntryRowProps = Look & {
+  id: string;
   selected: boolean;
   firstFocus: boolean;
   ref?: Ref<View>;
-  onPress(): void;
+  onPress(id: string): void;
 };
 
-function EntryRow({ entry, selected, firstFocus, ref, onPress }: EntryRowProps) {
+// A provider may have hundreds of groups: only those that changed are drawn.
+const EntryRow = memo(function EntryRow({
+  id,
+  icon,
+  label,
+  spoken = label,
+  count,
+  leadsAway,
+  selected,
+  firstFocus,
+  ref,
+  onPress,
+}: EntryRowProps) {
   const { c } = useTheme();
   const styles = useStyles(makeStyles);
-  const { icon, label, spoken = label, count, leadsAway } = lookOf(entry);
-  const isAccented = selected || entry.key === FAVOURITES_GROUP;
+  const isAccented = selected || id === FAVOURITES_GROUP;
   return (
     <Touchable
       ref={ref}
@@ -152,8 +165,8 @@ function EntryRow({ entry, selected, firstFocus, ref, onPress }: EntryRowProps) 
       accessibilityRole="button"
       accessibilityLabel={spoken}
       accessibilityState={{ selected }}
-      onPress={onPress}
-      containerStyle={entry.kind === 'providers' && styles.apart}
+      onPress={() => onPress(id)}
+      containerStyle={id === PROVIDERS_ENTRY && styles.apart}
       style={({ pressed, hovered }) => [
         styles.row,
         (pressed || hovered) && styles.lit,
@@ -174,7 +187,7 @@ function EntryRow({ entry, selected, firstFocus, ref, onPress }: EntryRowProps) 
       )}
     </Touchable>
   );
-}
+});
 
 const makeStyles = createStyles(({ c }) => ({
   column: { width: BROWSE_WIDTH },

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { memo, type ReactNode, useDeferredValue } from 'react';
 import { ScrollView, Text, View } from 'react-native';
 import { useRecentSearches } from '@/iptv/hooks';
 import { iptv } from '@/iptv/iptv';
@@ -49,21 +49,37 @@ export function ProviderChips({ browsing: { view, providers, chooseView }, inset
   );
 }
 
+type GroupChipProps = { group: string; label: string; selected: boolean; onChoose(key: string): void };
+
+// A provider may have hundreds: only those that changed are drawn.
+const GroupChip = memo(({ group, label, selected, onChoose }: GroupChipProps) => (
+  <Chip
+    label={label}
+    icon={group === FAVOURITES_GROUP ? 'heart.fill' : undefined}
+    selected={selected}
+    onPress={() => onChoose(group)}
+  />
+));
+
+/** More than are in sight: of hundreds of groups the others follow the channels. */
+const FIRST_CHIPS = 16;
+
 type GroupChipsProps = ChipsProps & { isSearching: boolean; onSection(section: LiveTvSection): void };
 
 export function GroupChips({ browsing, inset, isSearching, onSection }: GroupChipsProps) {
+  const entries = useDeferredValue(browsing.entries, browsing.entries.slice(0, FIRST_CHIPS));
   return (
     <ChipRow inset={inset}>
-      {browsing.entries.map((entry) => {
+      {entries.map((entry) => {
         if (entry.kind === 'group') {
           const { key, label } = entry.group;
           return (
-            <Chip
+            <GroupChip
               key={key}
+              group={key}
               label={label}
-              icon={key === FAVOURITES_GROUP ? 'heart.fill' : undefined}
               selected={!isSearching && key === browsing.group}
-              onPress={() => browsing.chooseGroup(key)}
+              onChoose={browsing.chooseGroup}
             />
           );
         }

@@ -76,7 +76,7 @@ function Channels({ view }: { view: string }) {
       </View>
       {!wide && providers.length > 1 && <ProviderChips {...head} />}
       {!wide && <RecentSearches view={view} search={search} inset={gutter} />}
-      {!wide && <GroupChips {...head} isSearching={search.isOn} onSection={openSection} />}
+      {!wide && <GroupChips key={view} {...head} isSearching={search.isOn} onSection={openSection} />}
       {!isMerged && data.error && hasChannels && (
         <View style={{ paddingHorizontal: gutter }}>
           <RefreshFailed error={data.error} />

@@ -62,6 +62,10 @@ export function useBrowsing(view: string, { isOn: isSearching, query, leave }: S
     ? mergedDefaultGroup(favourites.length, recents.length, wanted ?? '')
     : resolveGroup(groups, wanted);
 
+  const chooseGroup = (key: string) => {
+    leave();
+    setChosen({ view, group: key });
+  };
   const toggleFavourite = (row: ProviderChannel) => {
     // The group stays, also when it was only shown because it had favourites, or because there were none.
     setChosen((old) => (old?.view === view ? old : { view, group }));
@@ -129,10 +133,7 @@ export function useBrowsing(view: string, { isOn: isSearching, query, leave }: S
       ? mergedBrowseEntries(favourites.length, recents.length, [])
       : browseEntries(groups, sections),
     group,
-    chooseGroup(key: string) {
-      leave();
-      setChosen({ view, group: key });
-    },
+    chooseGroup,
     chooseView(id: string) {
       leave();
       iptv.setActive(id);
