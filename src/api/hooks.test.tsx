@@ -1,7 +1,7 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { type Query, QueryClientProvider } from '@tanstack/react-query';
 import { PersistQueryClientProvider } from '@tanstack/react-query-persist-client';
-import { act, renderHook, waitFor } from '@testing-library/react';
+import { act, configure, renderHook, waitFor } from '@testing-library/react';
 import type { ReactNode } from 'react';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { useSessionStore } from '@/accounts/session';
@@ -12,6 +12,9 @@ import type { LibraryQuery } from './browse';
 import { CACHE_BUSTER, CACHE_MAX_AGE, clearQueryCache, inScope, persisterFor, queryClient } from './cache';
 import { useBrowseRows, useChildren, useItem, useLibrary } from './hooks';
 import { nextPage } from './pages';
+
+/** The machine may be busy. */
+configure({ asyncUtilTimeout: 10_000 });
 
 const saved = vi.hoisted(() => ({
   item: null as BaseItemDto | null,

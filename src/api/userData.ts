@@ -1,6 +1,7 @@
 import type { UserItemDataDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { type ApiClient, pathId } from '@/accounts/client';
 import { unreadableError } from '@/accounts/errors';
+import { clearOutboxFor } from '@/outbox/outbox';
 
 /** The server marks the episodes of a series one by one. */
 const SERIES_TIMEOUT_MS = 120_000;
@@ -31,6 +32,8 @@ export async function setPlayed(
   checkUserData(
     await (played ? api.post(path, undefined, { userId }, options) : api.delete(path, { userId }, options)),
   );
+  // A place that still waits to be sent would undo it.
+  clearOutboxFor(userId, itemId);
 }
 
 /** Removes the item's files from the server's disk. */

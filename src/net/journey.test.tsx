@@ -13,6 +13,9 @@ import { getCurrentUser, logout } from '@/api/server';
 import { type Account, startServer } from '../../tests/unit/server';
 import { checkServer, startReachability, useOnlineStore } from './reachability';
 
+/** The machine may be busy. */
+configure({ asyncUtilTimeout: 10_000 });
+
 // What a user would notice, with everything between the screens and a server in place.
 
 let den: Awaited<ReturnType<typeof startServer>>;

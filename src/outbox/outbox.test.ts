@@ -4,6 +4,7 @@ import { useSessionStore } from '@/accounts/session';
 import { getItem, getLibraryPage } from '@/api/browse';
 import { queryClient, queryKeys } from '@/api/cache';
 import { updatePlayState } from '@/api/playback';
+import { setPlayed } from '@/api/userData';
 import { checkServer, isOffline } from '@/net/reachability';
 import type { Fault } from '../../sandbox/workbench';
 import { type Account, startServer } from '../../tests/unit/server';
@@ -147,6 +148,14 @@ test('the newest place counts: the one that still waits here, or a later one of 
     at: now + 1,
   });
   expect((await stateOf(family, film))?.PlayedPercentage).toBeCloseTo(70);
+});
+
+test('a film that was marked since keeps its mark', async () => {
+  const [film] = await films(family);
+  watch(family, film, 0.5, Date.now());
+  await setPlayed(family.api, family.userId, film?.itemId ?? '', false);
+  expect(await flushOutbox()).toBe(0);
+  expect((await stateOf(family, film))?.PlaybackPositionTicks).toBe(0);
 });
 
 test('outside the hours of an account its progress waits', async () => {

@@ -34,11 +34,10 @@ export function addToOutbox(event: ProgressEvent): void {
     changeCachedItem(queriesOf(event), event.itemId, (item) => withPlace(item, added));
 }
 
-export function clearOutboxFor(serverId: string, userId: string, itemId: string): void {
+/** The server has heard of something later. */
+export function clearOutboxFor(userId: string, itemId: string): void {
   const entries = outboxStore.read();
-  const others = entries.filter(
-    (it) => it.serverId !== serverId || it.userId !== userId || it.itemId !== itemId,
-  );
+  const others = entries.filter((it) => it.userId !== userId || it.itemId !== itemId);
   if (others.length < entries.length) outboxStore.write(others);
 }
 

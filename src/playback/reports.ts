@@ -172,7 +172,7 @@ export function withOutbox(
       reportNetworkError();
       throw failure;
     }
-    clearOutboxFor(account.serverId, account.userId, report.itemId);
+    clearOutboxFor(account.userId, report.itemId);
   }
   let isStarted = false;
   /** Only the start makes a song a played one, and takes that mark from a film: one that was lost comes later. */
