@@ -1,6 +1,6 @@
 import { connect, createServer, type Socket } from 'node:net';
 import { QueryClientProvider } from '@tanstack/react-query';
-import { renderHook, waitFor } from '@testing-library/react';
+import { configure, renderHook, waitFor } from '@testing-library/react';
 import type { ReactNode } from 'react';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { getApi, setUnauthorizedHandler } from '@/accounts/client';
