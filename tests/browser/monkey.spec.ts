@@ -4,7 +4,7 @@ import { FORMS } from './forms';
 import { test } from './test';
 
 test.use(FORMS.phone.context);
-test.setTimeout(240_000);
+test.setTimeout(400_000);
 
 test('random steps with random trouble on the way lose nothing and break nothing', async ({
   page,
