@@ -122,7 +122,7 @@ test.describe('with a dead channel', () => {
 test.describe('in a long list', () => {
   test.use(FORMS.phone.context);
 
-  test('a favourite redraws no other row', async ({ page, aerial }) => {
+  test('a favourite redraws no other row and no group', async ({ page, aerial }) => {
     const tv = new LiveTv(page);
     const count = await countRedraws(page);
     await tv.open('phone', aerial);
@@ -139,6 +139,8 @@ test.describe('in a long list', () => {
     const among7 = await redrawnFor('Plain Talk');
     // A row is more than 20 components.
     expect(among24 - among7).toBeLessThan(5 * 17);
+    // Each of the 17 groups above them would add 8 at least.
+    expect(among7).toBeLessThan(200);
   });
 });
 
