@@ -75,7 +75,7 @@ function RecentSearches({ terms, onPick }: { terms: readonly string[]; onPick(te
       {terms.map((term, at) => (
         <RecentRow key={term} term={term} last={at === terms.length - 1} onPress={() => onPick(term)} />
       ))}
-      <View style={[styles.clear, { marginHorizontal: gutter }]}>
+      <View style={[styles.clear, { marginLeft: gutter - BUTTON_PAD }]}>
         <Button title="Clear recent searches" variant="text" onPress={clearRecentSearches} />
       </View>
     </View>
@@ -99,6 +99,8 @@ function RecentRow({ term, last, onPress }: { term: string; last: boolean; onPre
   );
 }
 
+/** Of a text button: its word stands below the icons. */
+const BUTTON_PAD = isTvModern ? u(tvm.size.actionPadX) : spacing.sm;
 const ICON = isTvModern ? u(32) : scaled(iconSize.md);
 
 const styles = StyleSheet.create({
