@@ -59,7 +59,7 @@ async function speed(): Promise<Row> {
     }
     const [least, took] = [Math.min(...bare), Math.min(...own)];
     const note = `${took} ms, a bare fetch into the same store ${Math.round(least)} ms`;
-    return { name: 'a film of 86 MB', value: Math.round((100 * took) / least) / 100, unit: '×', note };
+    return { name: 'a film of 167 MB', value: Math.round((100 * took) / least) / 100, unit: '×', note };
   } finally {
     await app.close();
   }
