@@ -8,7 +8,7 @@ import { font, scaled } from '@/theme/text';
 import { createStyles, useStyles } from '@/theme/theme';
 import { spacing, type } from '@/theme/tokens';
 import { TvButtonRow } from '@/tvfocus/page';
-import { Chip, chipRowTV } from '@/ui/chip';
+import { CHIP_REACH, Chip, chipRowTV } from '@/ui/chip';
 import type { Searching } from './searching';
 import { type LiveTvSection, sectionOf } from './sections';
 import type { Browsing } from './useBrowsing';
@@ -130,7 +130,7 @@ export function RecentSearches({ view, search, inset }: { view: string; search: 
 
 const makeStyles = createStyles(({ c }) => ({
   scroller: { flexGrow: 0 },
-  chips: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm, paddingVertical: spacing.xs },
+  chips: { flexDirection: 'row', alignItems: 'center', gap: spacing.sm, paddingVertical: CHIP_REACH },
   heading: {
     ...font(type.caption1),
     fontWeight: '600',
