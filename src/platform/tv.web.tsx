@@ -1,3 +1,5 @@
+// The back key works from the start, not only once a page wants it.
+import './back.web';
 import { isTV } from './device';
 import { TouchPressable, Pressable as TvPressable } from './web/controls';
 import { focusView, startFocus } from './web/focus';

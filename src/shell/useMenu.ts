@@ -54,7 +54,8 @@ export function useMenu(content: RefObject<View | null>) {
     [],
   );
 
-  useTvBack(isOpen, done);
+  // Once the page has the focus again Back is meant for that, though the menu may still be closing.
+  useTvBack(isOpen, () => isMenuFocused() && done());
   useTvRemote(true, (event) => {
     if ((!isOpen && !isMenuFocused()) || tvKeyFromEvent(event)?.key !== 'right') return;
     const { part, toggleAt, toggle } = nowPlayingFocus;

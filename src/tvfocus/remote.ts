@@ -3,15 +3,15 @@ import { onBackPress } from '@/platform/back';
 import { onTvEvent, type TvEvent } from '@/platform/tv';
 import { isTV } from '@/theme/flags';
 
-/** While enabled, the remote's back key calls this instead of going back. The hook enabled last gets the key. */
-export function useTvBack(enabled: boolean, onBack: () => void): void {
+/**
+ * While enabled, the remote's back key calls this instead of going back, unless it answers false. The hook enabled last
+ * gets the key.
+ */
+export function useTvBack(enabled: boolean, onBack: () => unknown): void {
   const back = useEffectEvent(onBack);
   useEffect(() => {
     if (!isTV || !enabled) return;
-    return onBackPress(() => {
-      back();
-      return true;
-    });
+    return onBackPress(() => back() !== false);
   }, [enabled]);
 }
 
