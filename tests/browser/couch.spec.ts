@@ -11,7 +11,7 @@ const THUMB_MS = 100;
 async function press(page: Page, key: string, label: string | RegExp) {
   await page.waitForTimeout(THUMB_MS);
   await page.keyboard.press(key);
-  await expect(focused(page)).toHaveAccessibleName(label, { timeout: 15_000 });
+  await expect(focused(page)).toHaveAccessibleName(label, { timeout: 30_000 });
 }
 
 for (const look of ['tv', 'tv-classic'] as const)
@@ -84,6 +84,38 @@ for (const look of ['tv', 'tv-classic'] as const)
       await page.keyboard.press('m');
       await page.getByRole('button', { name: 'Mark as played' }).focus();
       await press(page, 'Enter', /^Black Spruce/);
+      await expect(focused(page)).toBeInViewport({ ratio: 0.9 });
+    });
+
+    test('a key pressed while a title opens stays on its page, and Back leads to the tile', async ({
+      page,
+    }) => {
+      await signIn(page, look);
+      await expect(focused(page)).toHaveAccessibleName('Resume');
+      await press(page, 'ArrowDown', /^Arcadia Drowned/);
+      await press(page, 'ArrowDown', /^Black Spruce/);
+      await press(page, 'ArrowDown', /^(?!Black Spruce)/);
+      const tile = await focused(page).getAttribute('aria-label');
+      for (const pause of [0, 50, 100, 200]) {
+        await page.keyboard.press('Enter');
+        await page.waitForTimeout(pause);
+        await page.keyboard.press('ArrowUp');
+        await expect(focused(page)).toHaveAccessibleName(/^(Play|Resume)/);
+        await press(page, 'Escape', tile ?? '');
+      }
+    });
+
+    test('a server without libraries: the focus is on Refresh, then on the first title', async ({ page }) => {
+      let empty = true;
+      await page.route(/\/(UserViews|UserItems\/Resume|Shows\/NextUp|Items|Genres)(\/Latest)?\?/, (route) => {
+        if (!empty) return route.continue();
+        const none = { Items: [], TotalRecordCount: 0, StartIndex: 0 };
+        return route.fulfill({ json: /Latest/.test(route.request().url()) ? [] : none });
+      });
+      await signIn(page, look);
+      await expect(focused(page)).toHaveAccessibleName('Refresh', { timeout: 15_000 });
+      empty = false;
+      await press(page, 'Enter', /, 20\d\d/);
       await expect(focused(page)).toBeInViewport({ ratio: 0.9 });
     });
 

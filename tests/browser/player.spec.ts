@@ -152,6 +152,20 @@ for (const form of ['tv', 'tv-classic'] as const) {
       await expect(player.focused).toHaveAccessibleName(/^(Play|Resume)/);
     });
 
+    test('the card of the next episode leaves the focus to the play button', async ({ page, servers }) => {
+      const player = new Player(page);
+      await player.open(form, servers.Den, 'Episode', 'After You');
+      await player.plays();
+      await player.leave(25);
+      await expect(player.focused).toHaveAccessibleName(/^Play now/);
+      await page.keyboard.press('ArrowUp');
+      await expect(player.bar).toBeVisible();
+      await page.keyboard.press('ArrowRight');
+      await expect(player.focused).toHaveAccessibleName('Cancel');
+      await page.keyboard.press('Enter');
+      await expect(player.focused).toHaveAccessibleName('Pause');
+    });
+
     test('a failure says why, and its first button tries again', async ({ page, servers }) => {
       const player = new Player(page);
       const url = /\/PlaybackInfo/;
