@@ -87,8 +87,9 @@ export const steps: readonly Step[] = [
         video.readyState > 2 && !video.seeking ? video.currentTime : null,
       );
       for (let i = 0; i < 4 && page.url().includes('/player'); i++) await page.keyboard.press('Escape');
-      // Nearer to either end, the server keeps no place.
-      if (place === null || place < film.seconds * 0.06 || place > film.seconds * 0.88) return;
+      // Nearer to either end, and in short films, the server keeps no place.
+      if (place === null || film.seconds < 300 || place < film.seconds * 0.06 || place > film.seconds * 0.88)
+        return;
       monkey.expectOf(
         film,
         'place',
