@@ -8,8 +8,13 @@ function cutOff() {
   history.pushState(null, '', '/');
 }
 
-// Going back crossed a page load (an address typed in between), so the page started anew.
-if (sessionStorage.getItem(RESTART)) cutOff();
+if (sessionStorage.getItem(RESTART)) {
+  const [load] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
+  // Going back crossed a page load (an address typed in between), so the page started anew.
+  if (load?.type === 'back_forward') cutOff();
+  // An address that was opened meanwhile counts.
+  else sessionStorage.removeItem(RESTART);
+}
 
 export async function forgetHistory(): Promise<void> {
   sessionStorage.setItem(RESTART, '1');

@@ -140,6 +140,21 @@ test('after a change of account Back and Forward find none of the pages before',
   expect(left).toEqual({ followed: 0, pages: ['/', '/'] });
 });
 
+test('an address that is opened while the account still changes is the one that shows', async ({ page }) => {
+  await open(page, 'grid');
+  await page.evaluate(() => {
+    history.pushState(null, '', '/film');
+    // The page is too busy to get to the end of it.
+    navigation.addEventListener('navigate', (event) =>
+      event.intercept({ handler: () => new Promise(() => {}) }),
+    );
+    void scene.forgetHistory();
+  });
+  await expect(page).toHaveURL(/grid/);
+  await page.goto(page.url().replace('grid', 'scrolling'));
+  await expect(page.getByRole('button', { name: 'free0' })).toBeVisible();
+});
+
 test('a write that fails harms nobody', async ({ page }) => {
   await open(page, 'grid');
   await page.evaluate(() => {
