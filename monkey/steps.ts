@@ -128,7 +128,10 @@ export const steps: readonly Step[] = [
       if (!album || !(await monkey.press(/^(Play|Resume)$/))) return;
       type Songs = { Items: { Id: string; Name: string }[] };
       const { Items } = await album.access.ask<Songs>(`/Items?parentId=${album.id}`);
-      await page.waitForTimeout(luck.whole(1000, 6000));
+      // Where the server didn't hear of its start, a song counts from the next report on.
+      const isLong = luck.next() < 0.5;
+      await page.waitForTimeout(isLong ? 14_000 : 2000);
+      if (!isLong) return;
       const heard = await page.evaluate(() =>
         navigator.mediaSession.playbackState === 'playing' ? navigator.mediaSession.metadata?.title : null,
       );
