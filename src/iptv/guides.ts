@@ -97,7 +97,11 @@ export async function saveGuideResult(
 /** Guides that were too long, or damaged: not to be downloaded again each time that Live TV shows. */
 const useless = new Set<string>();
 
-/** Never fails. Unless forced, a guide that still reaches far enough stays. */
+/** A new guide is wanted, of which only the list tells what to keep. */
+export const wantsList = (id: string): boolean =>
+  !!m3uGuideUrl(providerById(id), readSecrets(id)) && !reachesOn(iptvState().guides[id]);
+
+/** Never fails. Unless forced, a guide that still reaches far enough stays, and without its list none is downloaded. */
 export async function loadGuide(id: string, forced: boolean): Promise<void> {
   const url = m3uGuideUrl(providerById(id), readSecrets(id));
   if (!url || (!forced && (useless.has(url) || reachesOn(iptvState().guides[id])))) return;
@@ -112,7 +116,8 @@ async function startGuide(id: string, url: string, forced: boolean, claim: Guide
   let failed = false;
   try {
     if (!forced && !iptvState().guides[id] && (await showSavedGuide(id, load.current))) return;
-    if (load.current()) await downloadGuide(id, url, load.current);
+    const hasList = iptvState().data[id]?.status === 'ready';
+    if (load.current() && (forced || hasList)) await downloadGuide(id, url, load.current);
   } catch (failure) {
     if (!(failure instanceof IptvError) || failure.kind === 'tooLarge') useless.add(url);
     failed = load.current();

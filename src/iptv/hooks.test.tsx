@@ -1,11 +1,13 @@
 import { renderHook, waitFor } from '@testing-library/react';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { disk } from '../../tests/unit/memoryFiles';
 import { signInAs, startProvider } from '../../tests/unit/provider';
 import { bindSession } from './binding';
-import { releaseChannels } from './channels';
+import { channelsWhenLoaded, releaseChannels } from './channels';
 import { useChannelView, useLiveView, useNowNext, useProviders } from './hooks';
 import { iptv } from './iptv';
-import { useMergedLists, useMergedSearch } from './mergedHooks';
+import { asProviderChannel } from './merged';
+import { useMergedGuides, useMergedLists, useMergedSearch } from './mergedHooks';
 import { ALL_PROVIDERS } from './records';
 import { iptvState } from './store';
 
@@ -62,6 +64,28 @@ test('all providers are searched together, and their favourites show without the
   expect(
     result.current.results.map(({ providerId, channel }) => `${ids.indexOf(providerId)} ${channel.name}`),
   ).toEqual(['0 Kestrel', '0 Kestrel+', '1 Kestrel', '1 Kestrel+']);
+});
+
+test('channels of a playlist tell what is on among those of all providers, too', async () => {
+  const [, id = ''] = ids;
+  const [channel = { id: '', name: '', group: '' }] = await channelsWhenLoaded(id);
+  await vi.waitFor(() => expect(releaseChannels()).toBe(true), 10_000);
+  const showsWhatIsOn = async () => {
+    const { result, unmount } = renderHook(() => {
+      useMergedGuides([asProviderChannel(id, channel)]);
+      return useNowNext(id, channel, Date.now());
+    });
+    await waitFor(() => expect(result.current.now?.title).toBeTruthy(), { timeout: 10_000 });
+    unmount();
+  };
+  await showsWhatIsOn();
+  expect(iptvState().data).toEqual({});
+
+  // Of a new guide the list says what to keep.
+  await vi.waitFor(() => expect(releaseChannels()).toBe(true), 10_000);
+  expect(disk.files.delete(`iptv/${id}/guide.json`)).toBe(true);
+  await showsWhatIsOn();
+  expect(iptvState().data[id]?.status).toBe('ready');
 });
 
 test('the view that joins all needs two providers', async () => {

@@ -2,7 +2,7 @@ import { channelsWhenLoaded, ensureLoaded } from './channels';
 import { type ProviderChannel, splitProviderChannelKey } from './merged';
 import { nowNextOf } from './nowNext';
 import type { LivePlayRequest, LiveProgramme, LiveSource, StreamChoice } from './playRequests';
-import { ALL_PROVIDERS, type IptvChannel, type Programme } from './records';
+import { ALL_PROVIDERS, EMPTY_LISTS, type IptvChannel, type Programme } from './records';
 import { readSecrets, xtreamLogin } from './secrets';
 import { requestNowNext } from './shortGuides';
 import { iptvState, providerById } from './store';
@@ -35,7 +35,9 @@ const shown = (programme: Programme | null): LiveProgramme | null =>
   programme && { title: programme.title, start: programme.start, stop: programme.stop };
 
 function nowNext(place: Place | null): ReturnType<NonNullable<LiveSource['nowNext']>> {
-  const channel = place && loadedChannel(place.providerId, place.channelId);
+  if (!place) return NOTHING_ON;
+  const { snaps } = iptvState().lists[place.providerId] ?? EMPTY_LISTS;
+  const channel = loadedChannel(place.providerId, place.channelId) ?? snaps[place.channelId];
   if (!channel) return NOTHING_ON;
   requestNowNext(place.providerId, [channel]);
   const { now, next } = nowNextOf(place.providerId, channel, Date.now());

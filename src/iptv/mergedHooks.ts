@@ -1,7 +1,9 @@
+import { useIsFocused } from 'expo-router';
 import { useEffect } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import { bindSession } from './binding';
 import { ensureAllLoaded, ensureLoaded } from './channels';
+import { loadGuide, wantsList } from './guides';
 import { channelHolds } from './holds';
 import { SEARCH_LIMIT, useMinute } from './hooks';
 import { channelById } from './lists';
@@ -64,6 +66,24 @@ export function useMergedLists(enabled: boolean): Merged {
     favourites: mergedFavourites(order, listsOf, loaded),
     recents: mergedRecents(order, listsOf, loaded),
   };
+}
+
+/** The guides of the providers whose channels show together. Their lists are read only where a guide is over. */
+export function useMergedGuides(shown: readonly ProviderChannel[]): void {
+  const isShown = useIsFocused();
+  const ids = [...new Set(shown.map(({ providerId }) => providerId))].join(' ');
+  useEffect(() => {
+    if (isShown && ids) void loadGuides(ids.split(' '));
+  }, [ids, isShown]);
+}
+
+async function loadGuides(ids: readonly string[]): Promise<void> {
+  for (const id of ids) {
+    await loadGuide(id, false);
+    // The list brings its guide along.
+    if (wantsList(id)) await ensureLoaded(id);
+  }
+  await ensureSlices();
 }
 
 /** Loads all lists and keeps them while something is searched for. */
