@@ -1,11 +1,17 @@
 import { useIsFocused } from 'expo-router';
 import { useRef, useState } from 'react';
-import { browseEntries, mergedBrowseEntries, mergedDefaultGroup, resolveGroup } from '@/iptv/browseColumn';
+import {
+  browseEntries,
+  mergedBrowseEntries,
+  mergedDefaultGroup,
+  PROVIDERS_ENTRY,
+  resolveGroup,
+} from '@/iptv/browseColumn';
 import { useChannels, useChannelView, useProviders } from '@/iptv/hooks';
 import { iptv } from '@/iptv/iptv';
 import { RECENTS_GROUP } from '@/iptv/lists';
 import { asProviderChannel, type ProviderChannel, providerChannelKey } from '@/iptv/merged';
-import { useMergedLists, useMergedSearch, useProgrammeSearch } from '@/iptv/mergedHooks';
+import { useMergedGuides, useMergedLists, useMergedSearch, useProgrammeSearch } from '@/iptv/mergedHooks';
 import { type ProgrammeHit, programmePlayList } from '@/iptv/programmes/search';
 import { ALL_PROVIDERS, type IptvChannel } from '@/iptv/records';
 import { useVodKinds } from '@/iptv/vod/hooks';
@@ -56,6 +62,12 @@ export function useBrowsing(view: string, { isOn: isSearching, query, leave }: S
   const kinds = useVodKinds(providerId);
   const sections = LIVE_TV_SECTIONS.filter(({ kind }) => kinds[kind]);
 
+  const isRead = data.status === 'ready' || data.status === 'error';
+  // What stands below the groups waits for them: they would come between it and the focus on its way down.
+  const entries = isMerged
+    ? mergedBrowseEntries(favourites.length, recents.length, [])
+    : browseEntries(groups, sections).filter(({ key }) => isRead || key !== PROVIDERS_ENTRY);
+
   const [chosen, setChosen] = useState<{ view: string; group: string } | null>(null);
   const wanted = chosen?.view === view ? chosen.group : null;
   const group = isMerged
@@ -92,6 +104,7 @@ export function useBrowsing(view: string, { isOn: isSearching, query, leave }: S
   const playMerged = usePlayMerged();
 
   const merged = isSearching ? results : group === RECENTS_GROUP ? recents : favourites;
+  useMergedGuides(isMerged ? merged : []);
   const found: readonly ListItem[] = isMerged ? merged : channels;
   const items = isSearching && !query ? NONE : found;
   const remember = () => {
@@ -129,9 +142,7 @@ export function useBrowsing(view: string, { isOn: isSearching, query, leave }: S
     nameOf: (id: string) => providers.find((provider) => provider.id === id)?.name,
     data,
     sections,
-    entries: isMerged
-      ? mergedBrowseEntries(favourites.length, recents.length, [])
-      : browseEntries(groups, sections),
+    entries,
     group,
     chooseGroup,
     chooseView(id: string) {
