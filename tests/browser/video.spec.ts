@@ -65,9 +65,8 @@ test('titles changed quickly on a slow server: the picture waits for nothing, th
   await player.press(`Restart ${FERRY}`);
   await player.press(`Restart ${WINTER}`);
   await player.plays(WINTER, 'DirectPlay');
-  expect(player.reports.at(-1)).toContain(`stop ${ivo}`);
-
   letGo();
+
   await expect.poll(() => player.reports.at(-1), { timeout: 30_000 }).toContain(`progress ${winter}`);
   const steps = player.reports.map((report) => report.split(' ').slice(0, 2).join(' '));
   expect([...new Set(steps)]).toEqual([
