@@ -107,10 +107,10 @@ for (const look of ['tv', 'tv-classic'] as const)
 
     test('a server without libraries: the focus is on Refresh, then on the first title', async ({ page }) => {
       let empty = true;
-      await page.route(/\/(UserViews|UserItems\/Resume|Shows\/NextUp|Items|Genres)(\/Latest)?\?/, (route) => {
+      await page.route(/\/(UserViews|Resume|NextUp|Items|Genres|Latest|Recommendations)\?/, (route) => {
         if (!empty) return route.continue();
         const none = { Items: [], TotalRecordCount: 0, StartIndex: 0 };
-        return route.fulfill({ json: /Latest/.test(route.request().url()) ? [] : none });
+        return route.fulfill({ json: /Latest|Recomm/.test(route.request().url()) ? [] : none });
       });
       await signIn(page, look);
       await expect(focused(page)).toHaveAccessibleName('Refresh', { timeout: 15_000 });
