@@ -65,6 +65,17 @@ const fling = (page: Page) =>
     return Math.round(longest);
   });
 
+/** Opens a sheet of the player, and closes it again. */
+async function openSheet(page: Page, name: string): Promise<number> {
+  const button = page.getByRole('button', { name });
+  const rows = page.getByRole('radio');
+  if (!(await button.isVisible())) await page.touchscreen.tap(200, 300);
+  const { ms } = await timed(page, '[role="radio"]', () => button.click());
+  await page.getByRole('button', { name: 'Close' }).last().click();
+  await rows.first().waitFor({ state: 'detached' });
+  return ms;
+}
+
 async function longLists(): Promise<Row[]> {
   const provider = await startSandbox({ name: 'Aerial', size: 'large' });
   const app = await browserApp();
@@ -104,10 +115,20 @@ async function longLists(): Promise<Row[]> {
     await page.waitForTimeout(3000);
     const typed = await timed(page, '[aria-label*=" HD"]', () => search.fill('hd'));
     await search.fill('');
-    await page.getByRole('button', { name: /^\d+ / }).first().click();
-    const channels = page.getByRole('button', { name: 'Channels' });
-    await channels.waitFor();
-    const sheet = await timed(page, '[role="radio"]', () => channels.click());
+    await page.locator(FIRST_ROW).waitFor();
+    // So that the sheet lists as many channels as it ever does.
+    await page.evaluate(() => {
+      const list = [...document.querySelectorAll('div')].findLast(({ scrollHeight }) => scrollHeight > 1e7);
+      if (list) list.scrollTop = 7000;
+    });
+    await page.locator(FIRST_ROW).waitFor({ state: 'detached' });
+    await page.getByRole('button', { name: /^\d+ / }).nth(10).click();
+    const sheet: number[] = [];
+    const bare: number[] = [];
+    for (let run = 0; run < RUNS; run++) {
+      sheet.push(await openSheet(page, 'Channels'));
+      bare.push(await openSheet(page, 'Screen size'));
+    }
     return [
       {
         name: '200,000 saved channels: first rows',
@@ -130,9 +151,9 @@ async function longLists(): Promise<Row[]> {
       { name: '200,000 channels: typing "hd"', value: typed.ms, unit: 'ms', note: 'wished: at most 320' },
       {
         name: "The player's channel sheet",
-        value: sheet.ms,
+        value: median(sheet),
         unit: 'ms',
-        note: 'of 200,000; wished: at most 100',
+        note: `of 200,000; wished: at most 100; a sheet of three rows: ${median(bare)} ms`,
       },
     ];
   } finally {

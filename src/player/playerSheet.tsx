@@ -9,7 +9,7 @@ import { isTvModern } from '@/theme/tvLook';
 import { TvScrollView } from '@/tvfocus/scroll';
 import { Icon, type IconName } from '@/ui/icon';
 import { afterSheets, makeSheetStyles, Sheet, SheetRow } from '@/ui/sheet';
-import { useOpeningList } from './sheetList';
+import { type ShownRow, type ShownSection, useOpeningList } from './sheetList';
 import { c } from './tokens';
 
 export type PlayerSheetRow = {
@@ -73,7 +73,7 @@ function Content({ sections, info = [], aside, onFocusKey, onClose }: ContentPro
     if (!row.selected) afterSheets(row.onPress);
   };
   const isPinned = ({ pinned = false }: PlayerSheetSection) => pinned && !isTV;
-  const draw = (section: PlayerSheetSection) => (
+  const draw = (section: ShownSection) => (
     <View key={section.title} style={styles.section}>
       {!!section.title && !isPinned(section) && <Text style={styles.heading}>{section.title}</Text>}
       <View style={sheetStyles.group}>
@@ -82,7 +82,7 @@ function Content({ sections, info = [], aside, onFocusKey, onClose }: ContentPro
           <OptionRow
             key={row.key}
             row={row}
-            chosen={row.key === preferred ? chosen : undefined}
+            ref={row.key === preferred ? chosen : undefined}
             last={at === section.rows.length - 1}
             preferredFocus={isTV && row.key === preferred}
             onFocus={isTV && onFocusKey ? () => onFocusKey(row.key) : undefined}
@@ -124,15 +124,15 @@ function Content({ sections, info = [], aside, onFocusKey, onClose }: ContentPro
 }
 
 type OptionRowProps = {
-  row: PlayerSheetRow;
-  chosen?: Ref<View>;
+  row: ShownRow;
+  ref?: Ref<View>;
   last: boolean;
   preferredFocus: boolean;
   onFocus?: () => void;
   onPress: () => void;
 };
 
-function OptionRow({ row, chosen, ...control }: OptionRowProps) {
+function OptionRow({ row, ...control }: OptionRowProps) {
   const styles = useStyles(makeStyles);
   const { label, detail, icon, selected = false, destructive } = row;
   const glyph = isTvModern ? u(30) : scaled(iconSize.md);
@@ -141,10 +141,11 @@ function OptionRow({ row, chosen, ...control }: OptionRowProps) {
       accessibilityRole="radio"
       accessibilityLabel={detail ? `${label}, ${detail}` : label}
       checked={selected}
+      still={row.isStill}
       {...control}
     >
       {icon && <Icon name={icon} size={glyph} color={destructive ? c.danger : c.text2} />}
-      <View ref={chosen} style={styles.texts}>
+      <View style={styles.texts}>
         <Text
           numberOfLines={2}
           style={[styles.label, selected && styles.selected, destructive && styles.destructive]}

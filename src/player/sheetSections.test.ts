@@ -3,6 +3,7 @@ import type { EmbeddedTracks, NowPlaying } from '@/playback/store';
 import type { StreamPlan } from '@/playback/streamPlan';
 import { DEFAULT_PLAYBACK_SETTINGS } from '@/settings/playback';
 import { channelSection } from './channelSheet';
+import { openingRows } from './sheetList';
 import { playbackSections } from './sheetSections';
 import { trackSections } from './trackSections';
 
@@ -113,4 +114,20 @@ test('of a long list the channels around the playing one are offered, by their p
       .rows.map(({ key }) => key)
       .slice(-1),
   ).toEqual(['60']);
+});
+
+test('of a long sheet only the rows in sight are controls at first', () => {
+  const rowsOf = (from: number, to: number) =>
+    Array.from({ length: to - from }, (_, at) => ({ key: `${from + at}`, label: '', onPress() {} }));
+  const sections = [
+    { title: 'Search', pinned: true, rows: rowsOf(0, 1) },
+    { title: 'News', rows: rowsOf(1, 122) },
+    { title: 'More', rows: rowsOf(122, 130) },
+  ];
+  const rows = openingRows(sections, 60, 75).flatMap((section) => section.rows);
+  expect(rows.map(({ key }) => key)).toEqual(rowsOf(0, 75).map(({ key }) => key));
+  expect(rows.filter(({ isStill }) => !isStill).map(({ key }) => key)).toEqual([
+    '0',
+    ...rowsOf(60, 75).map(({ key }) => key),
+  ]);
 });

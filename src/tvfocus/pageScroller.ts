@@ -107,6 +107,12 @@ export class PageScroller {
     if (Math.abs(wanted - this.offset) < 1) return;
     const from = this.offset;
     this.offset = wanted;
+    // A list that keeps its choice in the middle opens there, however far down that is.
+    const isFar = top + height <= from || top >= from + viewport;
+    if (this.centred && isFar) {
+      view.scrollTo({ y: wanted, animated: false });
+      return;
+    }
     this.restsAt = performance.now() + GLIDE_MS;
     this.glide(view, from, wanted);
   }

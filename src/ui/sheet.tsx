@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useLayoutEffect, useState, useSyncExternalStore } from 'react';
+import { type ReactNode, type Ref, useEffect, useLayoutEffect, useState, useSyncExternalStore } from 'react';
 import { type AccessibilityRole, Modal, StyleSheet, View } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
@@ -115,7 +115,10 @@ export type SheetRowProps = {
   accessibilityRole?: AccessibilityRole;
   checked?: boolean;
   preferredFocus?: boolean;
+  /** Holds its place, but can't be pressed yet. */
+  still?: boolean;
   onFocus?: () => void;
+  ref?: Ref<View>;
 };
 
 export function SheetRow({
@@ -126,10 +129,13 @@ export function SheetRow({
   accessibilityRole = 'button',
   checked,
   preferredFocus,
+  still,
   onFocus,
+  ref,
 }: SheetRowProps) {
   const styles = useStyles(makeRowStyles);
   const touch = {
+    ref,
     kind: 'row',
     onPress,
     accessibilityRole,
@@ -138,13 +144,16 @@ export function SheetRow({
     hasTVPreferredFocus: preferredFocus,
     onFocus,
   } as const;
-  if (isTvModern) {
+  const line = (
+    <View style={isTvModern ? styles.modernLine : [styles.line, !last && styles.separated]}>{children}</View>
+  );
+  if (still) return <View style={!isTvModern && styles.row}>{line}</View>;
+  if (isTvModern)
     return (
       <Touchable {...touch} style={styles.modernRow}>
-        <View style={styles.modernLine}>{children}</View>
+        {line}
       </Touchable>
     );
-  }
   return (
     <Touchable
       {...touch}
@@ -153,7 +162,7 @@ export function SheetRow({
         (pressed || hovered || (focused && !isTV)) && styles.lit,
       ]}
     >
-      <View style={[styles.line, !last && styles.separated]}>{children}</View>
+      {line}
     </Touchable>
   );
 }
