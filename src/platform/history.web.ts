@@ -10,10 +10,10 @@ function cutOff() {
 
 if (sessionStorage.getItem(RESTART)) {
   const [load] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
-  // Going back crossed a page load (an address typed in between), so the page started anew.
-  if (load?.type === 'back_forward') cutOff();
   // An address that was opened meanwhile counts.
-  else sessionStorage.removeItem(RESTART);
+  if (load?.type === 'navigate') sessionStorage.removeItem(RESTART);
+  // Going back crossed a page load (an address typed in between), so the page started anew.
+  else cutOff();
 }
 
 export async function forgetHistory(): Promise<void> {
