@@ -1,7 +1,7 @@
 import { useSessionStore } from '@/accounts/session';
 import { useOnlineStore } from '@/net/reachability';
 import { onAppState } from '@/platform/appState';
-import { onMustPause } from '@/platform/notInFront';
+import { onHeadphonesOut } from '@/platform/notInFront';
 import { shortId } from '@/playback/diag';
 import { keepGoing } from '@/playback/keepGoing';
 import { installPlayer } from '@/playback/players';
@@ -46,7 +46,7 @@ export class AudioSession extends AudioPicking implements AudioControls {
       this.listening.tell('Background');
       this.listening.keep();
     });
-    onMustPause(() => {
+    onHeadphonesOut(() => {
       if (playerState().owner === 'audio') this.pause();
     });
     keepGoing('audio');

@@ -3,6 +3,7 @@ import { storage } from '@/accounts/stores';
 import { errorText as logText, shortId, uriKind } from '@/playback/diag';
 import { controlGate } from '@/playback/groupGates';
 import { playerState, setPlayerState } from '@/playback/store';
+import { isTV } from '@/theme/flags';
 import { toast } from '@/ui/toast';
 import { fetchCatalogSong, mustBeFetched, savedCopy } from './catalogSongs';
 import { AudioFollowing, log } from './following';
@@ -130,7 +131,8 @@ export abstract class AudioStarting extends AudioFollowing {
     this.radio.heard(item);
     this.listening.begin(entry, this.nowPlaying(entry));
     for (const listener of this.trackListeners) listener(key);
-    this.engine.setLockScreen(lockScreenInfo(item), longForm ? 'seek' : 'tracks');
+    // On a TV the app hears the remote's keys for places by itself: Android would seek once more.
+    this.engine.setLockScreen(lockScreenInfo(item), longForm && !isTV ? 'seek' : 'tracks');
     void loadLyrics(item);
     void withFileFacts(item).then((whole) => {
       if (whole === item) return;

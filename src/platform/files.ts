@@ -1,4 +1,5 @@
 import { Directory, File, FileMode, Paths } from 'expo-file-system';
+import { quorvaneAndroid } from './nativeModules';
 import { pathNames } from './storedPath';
 
 // The app's own files. Every path is one below its documents folder; none can lead out of it.
@@ -33,12 +34,18 @@ export async function readText(path: string): Promise<string | null> {
   }
 }
 
+/** Expo's own way deletes the old file before it moves the new one there. */
+async function replace(from: string, to: string): Promise<void> {
+  if (quorvaneAndroid) await quorvaneAndroid.replaceFile(pathNames(from).join('/'), pathNames(to).join('/'));
+  else await fileAt(from).move(fileAt(to), { overwrite: true });
+}
+
 /** The file has either its old content or all of the new one, whatever happens meanwhile. */
 async function writeWhole(path: string, content: string | Uint8Array): Promise<void> {
   makeFolderFor(path);
-  const fresh = fileAt(`${path}.new`);
-  await fresh.write(content);
-  await fresh.move(fileAt(path), { overwrite: true });
+  const fresh = `${path}.new`;
+  await fileAt(fresh).write(content);
+  await replace(fresh, path);
 }
 export const writeText = (path: string, text: string): Promise<void> => writeWhole(path, text);
 export const writeBytes = (path: string, bytes: Uint8Array): Promise<void> => writeWhole(path, bytes);
@@ -57,7 +64,7 @@ export async function remove(path: string): Promise<void> {
 /** Takes the place of a file of that name. */
 export async function move(from: string, to: string): Promise<void> {
   makeFolderFor(to);
-  await fileAt(from).move(fileAt(to), { overwrite: true });
+  await replace(from, to);
 }
 
 /** 0 when there is no such file. */

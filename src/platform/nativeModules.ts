@@ -13,7 +13,9 @@ export type QuorvaneAndroid = {
   setAutoPictureInPicture(on: boolean): void;
   /** Needs the headless task "QuorvaneKeepRunning". */
   keepRunning(on: boolean): void;
-  addListener(event: 'onSmallWindowClosed' | 'onHeadphonesOut', listener: () => void): { remove(): void };
+  /** In one step: either the old content is there or all of the new one. Both paths are below the documents folder. */
+  replaceFile(from: string, to: string): Promise<void>;
+  addListener(event: 'onWindowClosed' | 'onHeadphonesOut', listener: () => void): { remove(): void };
 };
 
 export type NetworkInterface = { name?: string; address: string; prefix?: number | string; netmask?: string };

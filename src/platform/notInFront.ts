@@ -16,8 +16,12 @@ export function keepRunning(reason: Reason, on: boolean): void {
   quorvaneAndroid?.keepRunning(reasons.size > 0);
 }
 
-/** Headphones were pulled out, or the small window was closed: nobody wants to hear more. */
-export function onMustPause(listener: () => void): void {
+/** Headphones were pulled out: nobody wants to hear more. */
+export function onHeadphonesOut(listener: () => void): void {
   quorvaneAndroid?.addListener('onHeadphonesOut', listener);
-  quorvaneAndroid?.addListener('onSmallWindowClosed', listener);
+}
+
+/** The small window was closed, or the app swiped away: nobody watches any more. */
+export function onWindowClosed(listener: () => void): void {
+  quorvaneAndroid?.addListener('onWindowClosed', listener);
 }

@@ -4,7 +4,7 @@ import { useDownloadsStore } from '@/downloads/store';
 import type { ExternalPlayRequest, LivePlayRequest } from '@/iptv/playRequests';
 import { useOnlineStore } from '@/net/reachability';
 import { onAppState } from '@/platform/appState';
-import { onMustPause } from '@/platform/notInFront';
+import { onHeadphonesOut, onWindowClosed } from '@/platform/notInFront';
 import { controlGate, inGroupPlay, togglePauses } from '@/playback/groupGates';
 import { keepGoing } from '@/playback/keepGoing';
 import { installPlayer, type PlayRequest, type VideoPlayback } from '@/playback/players';
@@ -46,7 +46,8 @@ export class VideoSession implements VideoPlayback {
       if (isTV) this.engine.unlessSmall(() => this.pause());
       this.reportNow('Background');
     });
-    onMustPause(() => this.pause());
+    onHeadphonesOut(() => this.pause());
+    onWindowClosed(() => this.pause());
     keepGoing('video');
     useSessionStore.subscribe(({ session }, { session: before }) => {
       const moved = session?.serverId === before?.serverId && session?.serverUrl !== before?.serverUrl;

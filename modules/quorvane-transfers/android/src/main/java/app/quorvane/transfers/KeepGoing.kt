@@ -49,18 +49,19 @@ object KeepGoing {
     }
   }
 
+  /** False when it isn't in front: the next notice asks again. */
   private fun ask(context: Context): Boolean =
     try {
+      val service = Intent(context, TransferService::class.java)
       if (Build.VERSION.SDK_INT >= 34) askForJob(context)
-      else if (Build.VERSION.SDK_INT >= 26) context.startForegroundService(Intent(context, TransferService::class.java))
-      else context.startService(Intent(context, TransferService::class.java))
-      true
+      else if (Build.VERSION.SDK_INT >= 26) context.startForegroundService(service) != null
+      else context.startService(service) != null
     } catch (notInFront: IllegalStateException) {
       false
     }
 
   @RequiresApi(34)
-  private fun askForJob(context: Context) {
+  private fun askForJob(context: Context): Boolean {
     // Without the last call no network behind a VPN would do.
     val network = NetworkRequest.Builder()
       .addCapability(NetworkCapabilities.NET_CAPABILITY_INTERNET)
@@ -70,7 +71,8 @@ object KeepGoing {
       .setUserInitiated(true)
       .setRequiredNetwork(network)
       .build()
-    (context.getSystemService(Context.JOB_SCHEDULER_SERVICE) as JobScheduler).schedule(job)
+    val jobs = context.getSystemService(Context.JOB_SCHEDULER_SERVICE) as JobScheduler
+    return jobs.schedule(job) == JobScheduler.RESULT_SUCCESS
   }
 
   /** False when there is nothing to go on for: the work is done, or the app was ended meanwhile. */

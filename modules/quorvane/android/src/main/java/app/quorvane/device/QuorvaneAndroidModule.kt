@@ -18,6 +18,9 @@ import com.facebook.react.bridge.ReactContext
 import expo.modules.kotlin.exception.Exceptions
 import expo.modules.kotlin.modules.Module
 import expo.modules.kotlin.modules.ModuleDefinition
+import java.io.File
+import java.io.FileInputStream
+import java.io.IOException
 
 class QuorvaneAndroidModule : Module() {
   private val context: Context get() = appContext.reactContext ?: throw Exceptions.ReactContextLost()
@@ -25,11 +28,19 @@ class QuorvaneAndroidModule : Module() {
 
   override fun definition() = ModuleDefinition {
     Name("QuorvaneAndroid")
-    Events("onSmallWindowClosed", "onHeadphonesOut")
+    Events("onWindowClosed", "onHeadphonesOut")
 
     Function("decoders") { decoderReport(context) }
     /** In bytes. A player's buffers lie in there, beside all else. */
     Function("heapLimit") { Runtime.getRuntime().maxMemory().toDouble() }
+
+    /** Paths below the app's files. What another call moves over a file would first delete that. */
+    AsyncFunction("replaceFile") { from: String, to: String ->
+      val fresh = File(context.filesDir, from)
+      // Else a TV that loses its power may keep the new name and not what is in the file.
+      FileInputStream(fresh).use { it.fd.sync() }
+      if (!fresh.renameTo(File(context.filesDir, to))) throw IOException("The file could not be replaced.")
+    }.runOnQueue(appContext.backgroundCoroutineScope)
 
     Function("isInTouchMode") { appContext.currentActivity?.window?.decorView?.isInTouchMode ?: true }
 
@@ -42,6 +53,9 @@ class QuorvaneAndroidModule : Module() {
       SteadyFrames.isInFront = true
       watch(appContext.currentActivity as? ComponentActivity)
     }
+
+    // Swiped away during a download the app lives on, and with it the player.
+    OnActivityDestroys { if (appContext.currentActivity?.isFinishing == true) sendEvent("onWindowClosed") }
 
     Function("setAutoPictureInPicture") { on: Boolean -> goesSmall = on }
     OnUserLeavesActivity { if (goesSmall) enterSmallWindow() }
@@ -80,7 +94,7 @@ class QuorvaneAndroidModule : Module() {
     running?.draw()
     // Opened again, the activity is already on its way to the front. Closed, it was stopped.
     val isShown = activity?.lifecycle?.currentState?.isAtLeast(Lifecycle.State.STARTED) ?: false
-    if (!change.isInPictureInPictureMode && !isShown) sendEvent("onSmallWindowClosed")
+    if (!change.isInPictureInPictureMode && !isShown) sendEvent("onWindowClosed")
   }
   private fun watch(next: ComponentActivity?) {
     if (next === activity) return
