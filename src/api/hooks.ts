@@ -28,7 +28,7 @@ import {
 import { loadAnew, queryClient, queryKeys, scopeKey } from './cache';
 import { distinctPages, hidesFinished, loadPage, nextPage, unfinishedPages } from './pages';
 import { getControllableSessions } from './remote';
-import { type BrowseQuery, browseItems, search } from './search';
+import { type BrowseQuery, browseItems, keepItems, search } from './search';
 
 export const PREFETCH_STALE_MS = 60_000;
 
@@ -230,6 +230,8 @@ export function useLibrary(query: LibraryQuery, enabled = true) {
   });
 }
 
+const asItIs = (items: BaseItemDto[]) => items;
+
 export function useSearch(text: string, genre?: string) {
   const { api, userId, scope } = useApi();
   const term = text.trim();
@@ -238,6 +240,9 @@ export function useSearch(text: string, genre?: string) {
     queryFn: ({ signal }) => search(api, userId, term, signal, genre),
     staleTime: 5 * MINUTE,
     placeholderData: keepPreviousData,
+    // With a select, what is shared is found also between the answers to two texts.
+    select: asItIs,
+    structuralSharing: keepItems,
     enabled: term.length >= 2 || !!genre,
   });
 }

@@ -4,6 +4,7 @@ import type {
   ItemSortBy,
   SortOrder,
 } from '@jellyfin/sdk/lib/generated-client/models';
+import { replaceEqualDeep } from '@tanstack/react-query';
 import type { ApiClient, Query } from '@/accounts/client';
 import { BEST_FIRST, fetchItems, fetchPlaylists, LIST_OPTIONS } from './browse';
 
@@ -118,3 +119,11 @@ export const getPickerItems = (api: ApiClient, userId: string, kind: string): Pr
     enableTotalRecordCount: false,
     ...LIST_OPTIONS,
   });
+
+/** What was found before stays the same object, wherever it stands now: its tile isn't drawn again. */
+export function keepItems(before: unknown, now: unknown): BaseItemDto[] {
+  const old = (before ?? []) as BaseItemDto[];
+  const known = new Map(old.map((item) => [item.Id, item]));
+  const items = (now as BaseItemDto[]).map((item) => replaceEqualDeep(known.get(item.Id), item));
+  return items.length === old.length && items.every((item, at) => item === old[at]) ? old : items;
+}

@@ -61,6 +61,7 @@ function TouchGrid<Item>({
   items,
   keyOf,
   renderTile,
+  tileHeight,
   rowGap,
   top,
   bottom,
@@ -75,6 +76,7 @@ function TouchGrid<Item>({
   return (
     <FlashList
       data={items}
+      rowSize={tileHeight + rowGap}
       numColumns={columns}
       keyExtractor={keyOf}
       drawDistance={2 * height}

@@ -1,18 +1,16 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { ActivityIndicator, StyleSheet, Text, View, type ViewStyle } from 'react-native';
+import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 import type { DownloadStatus } from '@/downloads/status';
 import { font, scaled, scriptStyle } from '@/theme/text';
 import { useTheme } from '@/theme/theme';
 import { iconSize, mediaColors, radius, sizes, type } from '@/theme/tokens';
 import { tvFont, tvm, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
+import { gradient } from '@/ui/gradient';
 import { Icon } from '@/ui/icon';
 import { DownloadBadge, type SongMark } from './marks';
 
 // What lies on a tile's picture.
-
-/** A gradient without a view of its own. */
-const gradient = (css: string) => ({ experimental_backgroundImage: css, backgroundImage: css }) as ViewStyle;
 
 /** However little was seen, it shows. */
 const barWidth = (fraction: number) => `${Math.max(2, Math.round(fraction * 100))}%` as const;

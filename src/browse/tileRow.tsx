@@ -94,7 +94,15 @@ function TvTileRow<Item>({
 const PAD_V = 4;
 const GROWTH = 6;
 
-function TouchTileRow<Item>({ title, onSeeAll, items, keyOf, renderTile, placeholder }: TileRowProps<Item>) {
+function TouchTileRow<Item>({
+  title,
+  onSeeAll,
+  items,
+  keyOf,
+  width,
+  renderTile,
+  placeholder,
+}: TileRowProps<Item>) {
   const { gap, gutter, sectionGap } = useLayout();
   return (
     <View style={{ marginTop: sectionGap }}>
@@ -103,6 +111,7 @@ function TouchTileRow<Item>({ title, onSeeAll, items, keyOf, renderTile, placeho
         <FlashList
           horizontal
           data={items}
+          rowSize={width + gap}
           keyExtractor={keyOf}
           showsHorizontalScrollIndicator={false}
           decelerationRate="fast"

@@ -9,6 +9,7 @@ import { useHeaderEnd, useRootScreenOptions } from '@/navigation/screenOptions';
 import { useTabRootPlace } from '@/navigation/tabRoots';
 import { keepText } from '@/settings/keep';
 import { isTV } from '@/theme/flags';
+import { useLayout } from '@/theme/layout';
 import { font } from '@/theme/text';
 import { useTheme } from '@/theme/theme';
 import { spacing, type } from '@/theme/tokens';
@@ -43,6 +44,7 @@ export function MusicScreen() {
           ...(isPushed ? { headerShown: !isTV, headerLargeTitleEnabled: false } : rootOptions),
           title,
           ...(hasChoice && { headerTitle: title, headerRight: () => <PickButton onPress={pick} /> }),
+          ...(hasChoice && !isPushed && { headerLeft: Margin }),
         }}
       />
       {views.isPending ? (
@@ -77,6 +79,12 @@ export function MusicScreen() {
     </>
   );
 }
+
+/** What a header leaves free before its title. */
+const TITLE_START = 16;
+
+/** Lets the title begin where the page's content does. */
+const Margin = () => <View style={{ width: useLayout().gutter - TITLE_START }} />;
 
 function PickButton({ onPress }: { onPress(): void }) {
   const { c } = useTheme();

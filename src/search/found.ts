@@ -21,10 +21,11 @@ export function useFound(query: string, genre: string | null, filter: SearchFilt
   const offline = useOffline();
   const answer = useSearch(query, genre ?? undefined);
   const { data, error, isPending, isPlaceholderData, isFetching, refetch } = answer;
-  const localOnly = offline || (!!error && !data && isNetworkError(error));
   const downloads = useFinishedDownloads();
-  const local = localOnly ? downloads : NONE;
   const nameOf = useServerNames();
+  // Below the last hook: otherwise the compiler has the downloads searched and the hits grouped at every drawing.
+  const localOnly = offline || (!!error && !data && isNetworkError(error));
+  const local = localOnly ? downloads : NONE;
   const hits = localOnly ? inGenre(searchDownloads(local, query), genre ?? '') : (data ?? []);
   const sections = filterSections(groupSearchResults(hits), filter);
   const active = query.length >= SHORTEST || genre !== null;

@@ -1,5 +1,5 @@
 import { StyleSheet, Text, View } from 'react-native';
-import { useBrowseRows } from '@/api/hooks';
+import { type BrowsedRow, useBrowseRows } from '@/api/hooks';
 import { ItemRow, RowHeader } from '@/browse/itemRow';
 import { ListRow } from '@/browse/listRow';
 import { useLayout } from '@/theme/layout';
@@ -9,6 +9,7 @@ import { iconSize, sizes, spacing, type } from '@/theme/tokens';
 import { tvFont, tvm, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
 import { Button } from '@/ui/button';
+import { useIsDrawn } from '@/ui/drawn';
 import { Icon } from '@/ui/icon';
 import { shapeFor } from '@/ui/imageRules';
 import { EmptyState, ErrorState } from '@/ui/states';
@@ -45,7 +46,15 @@ function BrowseRows({ kind, hint }: { kind: BrowseKind; hint: boolean }) {
   if (!data.length && kind === 'all') return hint && <Hint />;
   if (!data.length)
     return <EmptyState icon="magnifyingglass" title="Nothing to list" message={BROWSE_EMPTY_TEXTS[kind]} />;
-  return data.map(({ key, title, items }) => (
+  return <Rows rows={data} />;
+}
+
+/** Enough for the first sight. */
+const FIRST_ROWS = 2;
+
+function Rows({ rows }: { rows: readonly BrowsedRow[] }) {
+  const shown = useIsDrawn() ? rows : rows.slice(0, FIRST_ROWS);
+  return shown.map(({ key, title, items }) => (
     <ItemRow key={key} title={title} items={items} shape={items[0] ? shapeFor(items[0]) : 'poster'} />
   ));
 }

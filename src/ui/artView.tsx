@@ -2,6 +2,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { font, scaled, scriptStyle } from '@/theme/text';
 import { mediaColors, type } from '@/theme/tokens';
 import { type GeneratedArt, initials } from './art';
+import { gradient } from './gradient';
 import { Icon } from './icon';
 
 export type GeneratedArtViewProps = {
@@ -30,8 +31,7 @@ export function GeneratedArtView({
     width,
     height,
     backgroundColor: colors.from,
-    experimental_backgroundImage: colors.css,
-    backgroundImage: colors.css,
+    ...gradient(colors.css),
   };
   if (circle) {
     const fontSize = Math.max(13, Math.min(type.title2.fontSize * 1.6, width * 0.3));

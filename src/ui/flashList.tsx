@@ -14,11 +14,23 @@ RecyclerViewManager.prototype.getLayout = function (index) {
 const { updateLayoutParams, modifyChildrenLayout } = RecyclerViewManager.prototype;
 const outOfSight = new WeakSet<RecyclerViewManager<unknown>>();
 
+type Guess = { defaultValue: number };
+type Layouts = { widthAverageWindow: Guess; heightAverageWindow: Guess };
+
+/** The package takes an unseen row for 200 high, and comes back for what then is missing on the screen. */
+function expectRows(manager: RecyclerViewManager<unknown>): void {
+  const { horizontal, overrideProps } = manager.props;
+  const { layoutManager } = manager as unknown as { layoutManager: Layouts };
+  const guess = horizontal ? layoutManager.widthAverageWindow : layoutManager.heightAverageWindow;
+  guess.defaultValue = overrideProps?.rowSize ?? guess.defaultValue;
+}
+
 /** A page out of sight has no size in a browser. Its lists would mount more rows to fill it, and lose their places. */
 RecyclerViewManager.prototype.updateLayoutParams = function (size, offset) {
   if (size.width || size.height) {
     outOfSight.delete(this);
     updateLayoutParams.call(this, size, offset);
+    expectRows(this);
   } else outOfSight.add(this);
 };
 RecyclerViewManager.prototype.modifyChildrenLayout = function (sizes, count) {
@@ -28,17 +40,20 @@ RecyclerViewManager.prototype.modifyChildrenLayout = function (sizes, count) {
 };
 
 /** As many rows as a screen holds are measured at once, not two after two. */
-const AT_ONCE = { initialDrawBatchSize: 10 };
+const AT_ONCE = 10;
+
+export type ListProps<Item> = FlashListProps<Item> & {
+  ref?: Ref<FlashListRef<Item>>;
+  /** How much of the list's length a row takes, with the gap after it. */
+  rowSize: number;
+};
 
 /** A list of which only the rows near the screen are mounted. It may get shorter at any moment. */
-export function FlashList<Item>({
-  renderItem,
-  ...list
-}: FlashListProps<Item> & { ref?: Ref<FlashListRef<Item>> }) {
+export function FlashList<Item>({ renderItem, rowSize, ...list }: ListProps<Item>) {
   return (
     <PlainFlashList
       {...list}
-      overrideProps={AT_ONCE}
+      overrideProps={{ initialDrawBatchSize: AT_ONCE, rowSize }}
       renderItem={(row) => (row.item === undefined ? null : (renderItem?.(row) ?? null))}
     />
   );

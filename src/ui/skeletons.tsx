@@ -1,4 +1,3 @@
-import { LinearGradient } from 'expo-linear-gradient';
 import { createContext, type ReactNode, use, useEffect, useState } from 'react';
 import { type DimensionValue, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import Animated, {
@@ -18,6 +17,7 @@ import { useTheme } from '@/theme/theme';
 import { motion, radius, sizes, spacing } from '@/theme/tokens';
 import { tvm, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
+import { gradient } from './gradient';
 import { SHAPES } from './imageRules';
 import { TvPageTitle } from './tvPageFrame';
 
@@ -44,16 +44,8 @@ function Shimmer() {
   useEffect(joinShimmer, []);
   const band = useAnimatedStyle(() => ({ transform: [{ translateX: `${(clock.get() * 3 - 1.5) * 100}%` }] }));
   const edge = withAlpha(c.surface3, 0);
-  return (
-    <Animated.View style={[StyleSheet.absoluteFill, band]}>
-      <LinearGradient
-        colors={[edge, c.surface3, edge]}
-        start={{ x: 0, y: 0.5 }}
-        end={{ x: 1, y: 0.5 }}
-        style={StyleSheet.absoluteFill}
-      />
-    </Animated.View>
-  );
+  const light = gradient(`linear-gradient(90deg, ${edge}, ${c.surface3}, ${edge})`);
+  return <Animated.View style={[StyleSheet.absoluteFill, light, band]} />;
 }
 
 export type SkeletonBlockProps = {
