@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import type { Page } from '@playwright/test';
+import type { ElementHandle, Page } from '@playwright/test';
 import { startSandbox } from '../sandbox/start';
 import { browserApp } from '../scripts/lib/browserApp';
 import { startAddress } from '../tests/browser/forms';
@@ -47,11 +47,17 @@ async function addProvider(page: Page, form: 'phone' | 'tv', url: string): Promi
   await page.locator(FIRST_ROW).waitFor();
 }
 
+/** The box that scrolls the longest list, once all of that is there. */
+async function longList(page: Page) {
+  const box = await page.waitForFunction(() =>
+    [...document.querySelectorAll('div')].find((one) => one.scrollHeight > 1e7 && one.clientHeight < 1e4),
+  );
+  return box.asElement() as ElementHandle<HTMLElement>;
+}
+
 /** Flings the list from end to end, and tells how long the page stood still at most. */
-const fling = (page: Page) =>
-  page.evaluate(async () => {
-    const list = [...document.querySelectorAll('div')].findLast(({ scrollHeight }) => scrollHeight > 1e7);
-    if (!list) throw new Error('There is no long list');
+const fling = async (page: Page) =>
+  (await longList(page)).evaluate(async (list) => {
     const frame = () => new Promise<number>((resolve) => requestAnimationFrame(resolve));
     let longest = 0;
     let last = await frame();
@@ -105,10 +111,6 @@ async function longLists(): Promise<Row[]> {
     };
     const slow = await openAt(4);
     const open = await openAt(1);
-    // The others follow the first ones.
-    await page.waitForFunction(() =>
-      [...document.querySelectorAll('div')].some(({ scrollHeight }) => scrollHeight > 1e7),
-    );
     const longest = await fling(page);
     const search = page.getByLabel('Search channels by name or number');
     await search.fill('nothing like it');
@@ -117,12 +119,12 @@ async function longLists(): Promise<Row[]> {
     await search.fill('');
     await page.locator(FIRST_ROW).waitFor();
     // So that the sheet lists as many channels as it ever does.
-    await page.evaluate(() => {
-      const list = [...document.querySelectorAll('div')].findLast(({ scrollHeight }) => scrollHeight > 1e7);
-      if (list) list.scrollTop = 7000;
+    await (await longList(page)).evaluate((list) => {
+      list.scrollTop = 7000;
     });
     await page.locator(FIRST_ROW).waitFor({ state: 'detached' });
     await page.getByRole('button', { name: /^\d+ / }).nth(10).click();
+    await page.getByRole('button', { name: 'Channels' }).waitFor();
     const sheet: number[] = [];
     const bare: number[] = [];
     for (let run = 0; run < RUNS; run++) {
