@@ -4,7 +4,7 @@ import { downloadsState } from '@/downloads/store';
 import { addDownload } from './add';
 import { askToNotify } from './askToNotify';
 import { downloadManager } from './manager';
-import { showNotices } from './notice';
+import { keepDownloading, showNotices } from './notice';
 
 // By these the app starts and steers downloads. What is there already tell the look-ups of `downloads`.
 
@@ -15,6 +15,7 @@ export function startDownloads(): void {
   if (started || !downloadsSupported) return;
   started = true;
   void downloadManager.init();
+  keepDownloading();
   showNotices((id) => void downloadManager.remove(id));
 }
 

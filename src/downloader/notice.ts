@@ -1,20 +1,27 @@
 import { type DownloadRecord, type DownloadRecords, fraction, isExtensionRecord } from '@/downloads/records';
 import { useDownloadsStore } from '@/downloads/store';
+import { useOnlineStore } from '@/net/reachability';
 import { keepRunning } from '@/platform/notInFront';
 import { type TransferNotice, transfers } from '@/platform/transfers';
-import { ownerOf } from './accounts';
+import { isCutOff, ownerOf } from './accounts';
 
 const MOST_BUTTONS = 3;
+/** A server that stays away for longer isn't waited for with the device awake: by morning its battery would be empty. */
+export const WAITS_FOR_MS = 30 * 60_000;
 
 /** What goes on by itself: downloads that run, wait for their turn or are tried again later. */
-const isUnderWay = (record: DownloadRecord) =>
-  (record.state === 'downloading' || record.state === 'queued' || record.retryAt !== null) &&
-  !isExtensionRecord(record) &&
-  ownerOf(record) !== null;
+const underWayIn = (records: DownloadRecords): DownloadRecord[] =>
+  Object.values(records).filter(
+    (record) =>
+      record.state !== 'completed' &&
+      (record.state === 'downloading' || record.state === 'queued' || record.retryAt !== null) &&
+      !isExtensionRecord(record) &&
+      ownerOf(record) !== null,
+  );
 
 /** Null when there is nothing to go on for. */
 export function noticeFor(records: DownloadRecords): TransferNotice | null {
-  const underWay = Object.values(records).filter((it) => it.state !== 'completed' && isUnderWay(it));
+  const underWay = underWayIn(records);
   const running = underWay.filter(({ state }) => state === 'downloading');
   const [first] = running;
   if (!underWay.length) return null;
@@ -36,7 +43,25 @@ export function noticeFor(records: DownloadRecords): TransferNotice | null {
   };
 }
 
-/** Shows the system what goes on, and keeps the app going for it when it isn't in front. */
+/** Keeps the app going for its downloads when it isn't in front. The network tells when it is back, also after that. */
+export function keepDownloading(): void {
+  let giveUp: ReturnType<typeof setTimeout> | undefined;
+  const keep = () => {
+    const underWay = underWayIn(useDownloadsStore.getState().records);
+    if (underWay.length && underWay.every(isCutOff)) {
+      giveUp ??= setTimeout(() => keepRunning('downloads', false), WAITS_FOR_MS);
+      return;
+    }
+    clearTimeout(giveUp);
+    giveUp = undefined;
+    keepRunning('downloads', underWay.length > 0);
+  };
+  useDownloadsStore.subscribe(keep);
+  useOnlineStore.subscribe(keep);
+  keep();
+}
+
+/** Shows the system what goes on: without that it would end the app behind others. */
 export function showNotices(onUnwanted: (id: string) => void): void {
   let shown = 'null';
   const show = () => {
@@ -44,7 +69,6 @@ export function showNotices(onUnwanted: (id: string) => void): void {
     const text = JSON.stringify(notice);
     if (text === shown) return;
     shown = text;
-    keepRunning('downloads', !!notice);
     transfers?.setNotice(notice);
   };
   useDownloadsStore.subscribe(show);
