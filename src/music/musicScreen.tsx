@@ -7,6 +7,7 @@ import { useViews } from '@/api/hooks';
 import { audioLibraryKind, isAudioView } from '@/library/kinds';
 import { useHeaderEnd, useRootScreenOptions } from '@/navigation/screenOptions';
 import { useTabRootPlace } from '@/navigation/tabRoots';
+import { HEADER_START } from '@/platform/header';
 import { keepText } from '@/settings/keep';
 import { isTV } from '@/theme/flags';
 import { useLayout } from '@/theme/layout';
@@ -80,11 +81,8 @@ export function MusicScreen() {
   );
 }
 
-/** What a header leaves free before its title. */
-const TITLE_START = 16;
-
 /** Lets the title begin where the page's content does. */
-const Margin = () => <View style={{ width: useLayout().gutter - TITLE_START }} />;
+const Margin = () => <View style={{ width: useLayout().gutter - HEADER_START }} />;
 
 function PickButton({ onPress }: { onPress(): void }) {
   const { c } = useTheme();

@@ -12,22 +12,35 @@ import { filterSections, groupSearchResults, type SearchFilter, searchBody } fro
 export const SHORTEST = 2;
 
 const NONE: DownloadRecords = {};
+const NO_HITS: readonly BaseItemDto[] = [];
 
 const isOnSeveralServers = (records: DownloadRecords) =>
   new Set(Object.values(records).map(({ serverId }) => serverId)).size > 1;
+
+/**
+ * The server's hits by their kinds, or without any what the downloads hold. In a hook of its own, so that they are
+ * searched and grouped only when something of this changes.
+ */
+function useSections(
+  hits: readonly BaseItemDto[] | null,
+  query: string,
+  genre: string | null,
+  filter: SearchFilter,
+) {
+  const downloads = useFinishedDownloads();
+  const local = hits ? NONE : downloads;
+  const found = hits ?? inGenre(searchDownloads(local, query), genre ?? '');
+  return { local, sections: filterSections(groupSearchResults(found), filter) };
+}
 
 /** What the server has, or only this device while the server can't be reached. */
 export function useFound(query: string, genre: string | null, filter: SearchFilter) {
   const offline = useOffline();
   const answer = useSearch(query, genre ?? undefined);
   const { data, error, isPending, isPlaceholderData, isFetching, refetch } = answer;
-  const downloads = useFinishedDownloads();
-  const nameOf = useServerNames();
-  // Below the last hook: otherwise the compiler has the downloads searched and the hits grouped at every drawing.
   const localOnly = offline || (!!error && !data && isNetworkError(error));
-  const local = localOnly ? downloads : NONE;
-  const hits = localOnly ? inGenre(searchDownloads(local, query), genre ?? '') : (data ?? []);
-  const sections = filterSections(groupSearchResults(hits), filter);
+  const { sections, local } = useSections(localOnly ? null : (data ?? NO_HITS), query, genre, filter);
+  const nameOf = useServerNames();
   const active = query.length >= SHORTEST || genre !== null;
   return {
     active,
