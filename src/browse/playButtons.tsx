@@ -53,7 +53,8 @@ export function PlayButtons({
 
 const styles = StyleSheet.create({
   tvRow: { flexDirection: 'row', gap: u(24) },
-  row: { flexDirection: 'row', gap: isTV ? spacing.xl : spacing.sm },
+  // On a TV the focused one grows: the wider it is, the further it reaches over the other.
+  row: { flexDirection: 'row', ...(isTV ? { gap: u(32), maxWidth: u(900) } : { gap: spacing.sm }) },
   stacked: { flexDirection: 'column' },
   share: { flex: 1 },
 });
