@@ -59,3 +59,12 @@ test.each([
   vi.runAllTimers();
   expect(act).toHaveBeenCalledTimes(calls);
 });
+
+test('the screen may go dark over a film that was paused as it loaded, and stays on for the next one', () => {
+  play('first');
+  player().wait();
+  engine.pause();
+  expect(player().keepScreenOnWhilePlaying).toBe(false);
+  play('second');
+  expect(player().keepScreenOnWhilePlaying).toBe(true);
+});

@@ -64,6 +64,7 @@ export class NativeEngine {
     this.pendingStart = startSeconds;
     this.playing = false;
     this.playWanted = source.autoplay !== false;
+    this.keepScreenOn(this.playWanted);
     if (!this.playWanted) player.pause();
     player.bufferOptions = nativeBufferOptions(
       bufferInputOf(source),
@@ -128,6 +129,7 @@ export class NativeEngine {
 
   private wantPlay(wanted: boolean): void {
     this.playWanted = wanted;
+    this.keepScreenOn(wanted);
     // A player that stands still to load would tell only once it has loaded.
     if (this.status === 'loading' && this.pendingStart === null) this.tellPlaying(wanted);
   }
@@ -210,9 +212,15 @@ export class NativeEngine {
     this.updateAutoPip();
   }
 
+  /** Left to itself the player keeps it on for a title that broke, or was paused as it loaded: all night. */
+  private keepScreenOn(on: boolean): void {
+    const { player } = this;
+    if (player && player.keepScreenOnWhilePlaying !== on) player.keepScreenOnWhilePlaying = on;
+  }
+
   /** Android keeps the screen on for the views that it had when the player began to play. */
   pictureShown(): void {
-    if (!this.player || !this.playing) return;
+    if (!this.player?.keepScreenOnWhilePlaying || !this.playing) return;
     this.player.keepScreenOnWhilePlaying = false;
     this.player.keepScreenOnWhilePlaying = true;
   }
@@ -294,6 +302,7 @@ export class NativeEngine {
     const stands = this.pendingStart !== null || this.status === 'loading' || this.status === 'error';
     if (!playing && this.playWanted && stands) return;
     this.playWanted = playing;
+    if (playing) this.keepScreenOn(true);
     this.tellPlaying(playing);
   }
 

@@ -9,6 +9,7 @@ export class FakePlayer {
   playbackRate = 1;
   muted = false;
   wantsPlay = false;
+  keepScreenOnWhilePlaying = true;
   status = 'idle';
   availableAudioTracks: { id: string; language: string }[] = [];
   availableSubtitleTracks: { id: string; language: string }[] = [];
