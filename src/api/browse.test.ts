@@ -106,7 +106,8 @@ test('each “because you watched” has films like that one', async () => {
   const categories = await getMovieRecommendations(family.api, family.userId);
   expect(categories.length).toBeGreaterThan(1);
   const asked = (await server.requests(/Similar$/)).map(({ path }) => path.split('/')[2]);
-  expect(asked).toEqual(categories.map(({ CategoryId }) => CategoryId));
+  // Asked at once, they arrive in any order.
+  expect(asked.sort()).toEqual(categories.map(({ CategoryId }) => CategoryId).sort());
   expect(new Set(categories.map(({ Items }) => names(Items ?? []).join())).size).toBe(categories.length);
 
   await server.fail({ path: `${asked[0]}/Similar`, status: 500, times: 1 });
