@@ -342,6 +342,31 @@ function viewKeeper({ width }, life) {
   return keeper;
 }
 
+/**
+ * Takes what the script hands to the thread that draws. Only worklets can be called over there: a plain function ends the
+ * app on a device, while a browser notices nothing. Those of the libraries are theirs to look after.
+ */
+function drawingThread(crashes) {
+  const plain = new WeakSet();
+  const own = {
+    createSerializableString: (text) => text,
+    createSerializableObject: (members) => members,
+    createSerializableNonWorkletFunction() {
+      const handle = {};
+      plain.add(handle);
+      return handle;
+    },
+    createSerializableWorklet({ __closure: known = {}, __initData: { code } }) {
+      const calls = (name) => new RegExp(`(?<![.\\w])${name}\\(`).test(code);
+      for (const [name, value] of Object.entries(known))
+        if (plain.has(value) && calls(name) && !/^function \w*(react|expo)[A-Z]/.test(code))
+          crashes.push(`A worklet calls ${name}, which is none: ${code}`);
+      return {};
+    },
+  };
+  return anything(own, (name) => () => (name.startsWith('create') ? {} : undefined));
+}
+
 /** Starts the app. `script`: the file that a release build for Android holds. */
 export function startApp(form, script) {
   const device = FORMS[form];
@@ -352,7 +377,6 @@ export function startApp(form, script) {
   const life = new Life();
   const keeper = viewKeeper(device.screen, life);
   const quiet = anything();
-  const worklets = anything({}, (name) => () => (name.startsWith('create') ? {} : undefined));
   const expo = expoModules(device, (keepsRunning) => {
     life.change({ keepsRunning });
     if (keepsRunning) callable.AppRegistry().startHeadlessTask(1, 'QuorvaneKeepRunning', {});
@@ -373,7 +397,7 @@ export function startApp(form, script) {
     },
     nativeModuleProxy: {},
     __turboModuleProxy: nativeModules(device, emit, life),
-    __workletsModuleProxy: worklets,
+    __workletsModuleProxy: drawingThread(crashes),
     __reanimatedModuleProxy: anything(),
     NitroModulesProxy: anything({ version: nitroVersion() }),
     nativeFabricUIManager: keeper.manager,
