@@ -104,7 +104,7 @@ function Picture({ item, box }: { item: BaseItemDto; box: Size }) {
         onError={() => setFailed(picture.uri)}
         accessible={false}
       />
-      {poster && (
+      {!!poster && (
         <LinearGradient
           colors={[c.bg, withAlpha(c.bg, 0)]}
           start={{ x: 0, y: 0.5 }}
