@@ -45,7 +45,7 @@ export function MusicScreen() {
           ...(isPushed ? { headerShown: !isTV, headerLargeTitleEnabled: false } : rootOptions),
           title,
           ...(hasChoice && { headerTitle: title, headerRight: () => <PickButton onPress={pick} /> }),
-          ...(hasChoice && !isPushed && { headerLeft: Margin }),
+          ...(hasChoice && !isPushed && { headerLeft: () => <Margin /> }),
         }}
       />
       {views.isPending ? (

@@ -38,7 +38,7 @@ export function DownloadsScreen() {
   return (
     <>
       <Stack.Screen
-        options={{ ...options, title: 'Downloads', ...(!hasAccount && { headerLeft: SignInLink }) }}
+        options={{ ...options, title: 'Downloads', ...(!hasAccount && { headerLeft: () => <SignInLink /> }) }}
       />
       {downloadsSupported ? (
         <Downloads hasAccount={hasAccount} />

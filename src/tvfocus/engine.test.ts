@@ -43,8 +43,11 @@ function openScreen(name: string) {
   return { page, leave, tell };
 }
 
-function focusControl(page: ReturnType<typeof openScreen>['page'] | null, name: string) {
-  const control = view(name);
+function focusControl(
+  page: ReturnType<typeof openScreen>['page'] | null,
+  name: string,
+  control = view(name),
+) {
   const moved = engine.noteControlFocus(page, true);
   if (!moved) engine.rememberContentFocus(control);
   return { control, moved };
@@ -84,6 +87,18 @@ test('a first-focus control that comes late takes the focus only before any key'
   engine.notePreferredControl(home.page, view('trailer'), true);
   vi.advanceTimersByTime(60);
   expect(asked).toEqual(['play']);
+});
+
+test('a key that is still held down has moved the focus on for good', () => {
+  const home = openScreen('home');
+  vi.advanceTimersByTime(60);
+  const play = view('play');
+  engine.notePreferredControl(home.page, play, true);
+  focusControl(home.page, 'play', play);
+  focusControl(home.page, 'shuffle');
+  asked = [];
+  vi.advanceTimersByTime(60);
+  expect(asked).toEqual([]);
 });
 
 test.each([

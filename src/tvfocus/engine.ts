@@ -12,6 +12,8 @@ export type TvPageHandle = {
   guide: RefObject<(View & Partial<FocusGuideMethods>) | null>;
   /** The control that asked for the first focus. */
   preferred: RefObject<View | null>;
+  /** That control has had it. */
+  isServed: RefObject<boolean>;
   /** When the page opened; it opens until one of its controls has had the focus. */
   openedAt: RefObject<number>;
   hadFocus: RefObject<boolean>;
@@ -24,6 +26,7 @@ export type TvPageHandle = {
 export const createPageHandle = (): TvPageHandle => ({
   guide: { current: null },
   preferred: { current: null },
+  isServed: { current: false },
   openedAt: { current: 0 },
   hadFocus: { current: false },
   keeper: { current: null },
@@ -168,7 +171,9 @@ export function noteRemoteKey(key: TvKeyName): void {
 }
 
 export function rememberContentFocus(view: View | null): void {
-  if (isTV && view) contentControl = view;
+  if (!isTV || !view) return;
+  contentControl = view;
+  if (focusPage?.preferred.current === view) focusPage.isServed.current = true;
 }
 
 export function forgetContentFocus(view: View | null): void {
@@ -192,6 +197,8 @@ export function claimFocus(
 ): ReturnType<typeof setTimeout> {
   return setTimeout(() => {
     if (tvPages.active() !== page) return;
+    // The viewer may have moved on since, with a key that is told only when it is let go.
+    if (reason === 'firstFocusMounted' && page.isServed.current) return;
     const textFocused = textFieldFocused();
     const viewerInMenu = isViewerInMenu();
     const focusOnPage = controlFocused && focusPage === page;
@@ -256,6 +263,7 @@ export function notePreferredControl(page: TvPageHandle | null, view: View | nul
   if (!isTV || !page || !view) return;
   if (preferred) {
     page.preferred.current = view;
+    page.isServed.current = controlFocused && contentControl === view;
     claimFocus(page, 'firstFocusMounted');
   } else if (page.preferred.current === view) {
     page.preferred.current = null;

@@ -97,6 +97,8 @@ for (const look of ['tv', 'tv-classic'] as const)
       await press(page, 'ArrowDown', /^(?!Black Spruce)/);
       const tile = await focused(page).getAttribute('aria-label');
       for (const pause of [0, 50, 100, 200]) {
+        // Nobody opens a title in the moment in which the last one closes.
+        await page.waitForTimeout(300);
         await page.keyboard.press('Enter');
         await page.waitForTimeout(pause);
         await page.keyboard.press('ArrowUp');

@@ -63,7 +63,7 @@ test.describe('tv', () => {
     await seen(musicTab(page, 'Liked Songs')).toBeFocused();
 
     await page.goto(startAddress('tv', '/search'));
-    await seen(button(page, 'All')).toBeFocused();
+    await seen(page.getByRole('button', { name: 'All', exact: true })).toBeFocused();
     await page.keyboard.press('ArrowUp');
     await seen(field(page)).toBeFocused();
     await page.keyboard.type('tidewardens');

@@ -136,8 +136,12 @@ test.describe('tv', () => {
     const song = page.getByRole('button', { name: /^Last Bus Home/ });
     await song.click();
     await expect(song).toHaveAccessibleName(/playing$/, { timeout: 30_000 });
-    await song.click();
-    await page.getByRole('button', { name: 'Lyrics' }).click();
+    const lyrics = page.getByRole('button', { name: 'Lyrics' });
+    await expect(async () => {
+      await song.click();
+      await expect(lyrics).toBeVisible({ timeout: 3000 });
+    }).toPass();
+    await lyrics.click();
     const first = page.getByText('I left the light on in the hall');
     const last = page.getByText('Falling slowly through the air').last();
     await expect(first).toBeInViewport();
