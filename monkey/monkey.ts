@@ -7,7 +7,7 @@ import { Secrets } from './secrets';
 import { type Kind, type Title, titlesOf, type UserData, userDataOf } from './titles';
 
 /** What the app said it had done, and how the server shows it. */
-type Promised = { text: string; isKept(): Promise<boolean> };
+type Promised = { text: string; isKept(): Promise<boolean>; at: number };
 type Account = { server: string; serverId: string; userId: string; titles: Record<Kind, Title[]> };
 
 /** For what a press brings about. */
@@ -56,6 +56,11 @@ export class Monkey {
     if (kind === 'Favorite') this.#promised.delete(`favourite ${id}`);
     if (kind === 'Played') this.#forget(id);
     if (pathname.endsWith('/Sessions/Playing')) this.#forget(request.postDataJSON().ItemId);
+    // What was watched offline after the mark takes it from the film, as the start of playing does.
+    const [, watched = ''] = /\/UserItems\/(\w+)\/UserData/.exec(pathname) ?? [];
+    const marked = this.#promised.get(`played ${watched}`);
+    if (marked && Date.parse(request.postDataJSON()?.LastPlayedDate) > marked.at)
+      this.#promised.delete(`played ${watched}`);
   }
 
   #forget(id: string): void {
@@ -66,7 +71,7 @@ export class Monkey {
   /** What the server must show in the end, unless the user changes it again. */
   expect(key: string, text: string, isKept: () => Promise<boolean>): void {
     this.tell(`     ${text}`);
-    this.#promised.set(key, { text, isKept });
+    this.#promised.set(key, { text, isKept, at: Date.now() });
   }
 
   expectOf(title: Title, what: string, text: string, holds: (data: UserData) => boolean): void {
