@@ -4,7 +4,11 @@ import { offlineError } from '@/accounts/errors';
 import * as server from '@/api/server';
 import { createQuickConnect } from './quickConnect';
 
-vi.mock('@/api/server');
+vi.mock('@/api/server', () => ({
+  initiateQuickConnect: vi.fn(),
+  quickConnectState: vi.fn(),
+  authenticateWithQuickConnect: vi.fn(),
+}));
 
 const answer = { AccessToken: 'new', User: { Id: 'sam' } };
 const poll = vi.mocked(server.quickConnectState);

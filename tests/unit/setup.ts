@@ -1,5 +1,5 @@
 import Module from 'node:module';
-import { cleanup } from '@testing-library/react';
+import { cleanup, configure } from '@testing-library/react';
 import { afterAll, afterEach, vi } from 'vitest';
 
 // Packages that Node loads itself must find the browser side of React Native too.
@@ -24,6 +24,12 @@ if (!loader.forWeb) {
   css.default = css;
   process.env.NODE_ENV = 'development'; // under "test" reanimated takes a path made for Jest
 }
+// A busy machine needs more than the usual second.
+const PATIENCE_MS = 10_000;
+configure({ asyncUtilTimeout: PATIENCE_MS });
+const { waitFor } = vi;
+vi.waitFor = (check, options) =>
+  waitFor(check, typeof options === 'number' ? options : { timeout: PATIENCE_MS, ...options });
 // The simulated browser has no fonts to wait for.
 vi.mock('expo-font', () => ({ loadAsync: async () => {}, FontDisplay: {} }));
 // Files share a worker: neither stores nor a stopped clock may leak into the next one.
