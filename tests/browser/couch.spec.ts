@@ -81,6 +81,7 @@ for (const look of ['tv', 'tv-classic'] as const)
       await signIn(page, look);
       await expect(focused(page)).toHaveAccessibleName('Resume');
       await press(page, 'ArrowDown', /^88 Steps to the Sea/);
+      await expect(page.getByRole('button', { name: /^Black Spruce/ }).first()).toBeVisible();
       await page.keyboard.press('m');
       await page.getByRole('button', { name: 'Mark as played' }).focus();
       await press(page, 'Enter', /^Black Spruce/);
