@@ -36,9 +36,11 @@ export const steps: readonly Step[] = [
   {
     name: 'go back',
     weight: 4,
-    async take({ page, isTv }) {
+    async take({ page, isTv, open }) {
       if (isTv) await page.keyboard.press('Escape');
       else await page.goBack({ timeout: 3000 });
+      // It may lead out of the app.
+      if (page.url() === 'about:blank') await open('/');
     },
   },
   { name: 'start the app again', weight: 1, take: (monkey) => monkey.open('/') },
