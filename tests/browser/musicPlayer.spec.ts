@@ -122,6 +122,7 @@ test.describe('tv', () => {
     await expect(focused).toBeInViewport({ ratio: 1 });
     await expect.poll(async () => (await upcoming(page)).at(-1)).toBe(second);
     // The list still brings the focus along.
+    await page.waitForTimeout(500);
     await expect(() => press('ArrowLeft', `${second}, The Night Ferry`)).toPass();
     // It plays at once. As the last one it leaves no row for the focus.
     await press('Enter', 'Up next');
