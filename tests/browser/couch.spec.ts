@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test';
-import { FORMS } from './forms';
+import { FORMS, type Form } from './forms';
 import { signIn } from './signIn';
 import { test } from './test';
 
@@ -14,6 +14,15 @@ async function press(page: Page, key: string, label: string | RegExp) {
   await expect(focused(page)).toHaveAccessibleName(label, { timeout: 30_000 });
 }
 
+/** Leaves the focus within the first row of Home. */
+async function signInToThirdTile(page: Page, look: Form) {
+  await signIn(page, look);
+  await expect(focused(page)).toHaveAccessibleName('Resume');
+  await press(page, 'ArrowDown', /^Arcadia Drowned/);
+  await press(page, 'ArrowRight', /^The Tidewardens/);
+  await press(page, 'ArrowRight', /^88 Steps to the Sea/);
+}
+
 for (const look of ['tv', 'tv-classic'] as const)
   test.describe(look, () => {
     test.use(FORMS[look].context);
@@ -21,11 +30,7 @@ for (const look of ['tv', 'tv-classic'] as const)
     test('a title opened from its tile shows the focus, and what is marked as played there leaves its place to the next', async ({
       page,
     }) => {
-      await signIn(page, look);
-      await expect(focused(page)).toHaveAccessibleName('Resume');
-      await press(page, 'ArrowDown', /^Arcadia Drowned/);
-      await press(page, 'ArrowRight', /^The Tidewardens/);
-      await press(page, 'ArrowRight', /^88 Steps to the Sea/);
+      await signInToThirdTile(page, look);
       await page.keyboard.press('m');
       await page.getByRole('button', { name: 'Mark as played' }).focus();
       await press(page, 'Enter', /^بستان الملح القديم/);
@@ -51,11 +56,7 @@ for (const look of ['tv', 'tv-classic'] as const)
     test('what was just watched comes first in its row, and the row goes there with the focus', async ({
       page,
     }) => {
-      await signIn(page, look);
-      await expect(focused(page)).toHaveAccessibleName('Resume');
-      await press(page, 'ArrowDown', /^Arcadia Drowned/);
-      await press(page, 'ArrowRight', /^The Tidewardens/);
-      await press(page, 'ArrowRight', /^88 Steps to the Sea/);
+      await signInToThirdTile(page, look);
       await press(page, 'Enter', /^(Play|Pause)$/);
       await page.waitForFunction(() => (document.querySelector('video')?.currentTime ?? 0) > 0);
       await expect(async () => {
@@ -146,7 +147,9 @@ for (const look of ['tv', 'tv-classic'] as const)
       answer();
       await expect(focused(page)).toHaveAccessibleName(/^Undercurrent/);
 
-      await page.getByRole('menuitem', { name: 'Settings' }).focus();
+      await press(page, 'ArrowLeft', 'Music');
+      await press(page, 'ArrowDown', 'Live TV');
+      await press(page, 'ArrowDown', 'Settings');
       await page.keyboard.press('Enter');
       await page.getByRole('button', { name: /^Den: / }).focus();
       await press(page, 'Enter', 'Check again');
