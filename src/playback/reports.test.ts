@@ -107,7 +107,7 @@ test('what the server does not hear waits on the device until it does', async ()
   };
   const hasPlayed = ({ positionTicks }: { positionTicks: number }) => positionTicks > 0;
   const transport = withOutbox(answers, { serverId: 's', userId: 'u', runTimeTicks: 1000 }, hasPlayed);
-  const report = { ...fields, ...snapshot, positionTicks: 300 };
+  const report = { ...fields, ...snapshot, positionTicks: 300, at: 5000 };
   const waiting = () => outboxPosition('s', 'u', 'film');
 
   useOnlineStore.setState({ reachable: false });
@@ -122,6 +122,8 @@ test('what the server does not hear waits on the device until it does', async ()
   answers.progress.mockRejectedValueOnce(new Error('500'));
   await expect(transport.progress({ ...report, positionTicks: 400 }, 'Seek')).rejects.toThrow('500');
   expect(waiting()).toBe(400);
+  // However late it failed: a mark that the user set meanwhile is newer.
+  expect(outboxStore.read()).toMatchObject([{ at: 5000 }]);
   await transport.stopped(report);
   expect(waiting()).toBeNull();
   expect(told).toEqual(['start', 'stop']);
@@ -136,6 +138,6 @@ test.each([
 ] as const)('a %s that is left at %i of 1000 without a server', async (Type, positionTicks, kept) => {
   outboxStore.write([]);
   const account = reportAccount({ serverId: 's', userId: 'u' }, { Type, RunTimeTicks: 1000 });
-  await outboxOnly(account).stopped({ ...fields, ...snapshot, positionTicks });
+  await outboxOnly(account).stopped({ ...fields, ...snapshot, positionTicks, at: 5000 });
   expect(outboxStore.read()).toMatchObject([kept]);
 });

@@ -30,7 +30,7 @@ export type PlaySnapshot = {
   queue?: string[];
 };
 
-export type PlaybackReport = PlayFields & PlaySnapshot;
+export type PlaybackReport = PlayFields & PlaySnapshot & { at: number };
 
 export type ProgressEvent =
   | 'TimeUpdate'
@@ -110,14 +110,16 @@ export class ProgressReporter {
   ): Promise<void> {
     if (!this.fields) return this.sent;
     // Made now, whenever it goes out: it tells how the player stands at this moment.
-    const report = { ...this.fields, ...this.snapshot(), ...last };
+    const report = { ...this.fields, ...this.snapshot(), ...last, at: Date.now() };
     report.positionTicks = Math.max(0, Math.round(report.positionTicks));
     this.sent = this.sent.then(() => deliver(report)).then(() => {}, this.onError);
     return this.sent;
   }
 }
 
-export const toServerReport = (report: PlaybackReport): PlaybackProgressInfo & { PlaybackRate: number } => ({
+export const toServerReport = (
+  report: PlayFields & PlaySnapshot,
+): PlaybackProgressInfo & { PlaybackRate: number } => ({
   ItemId: report.itemId,
   MediaSourceId: report.mediaSourceId,
   PlaySessionId: report.playSessionId,
@@ -149,8 +151,9 @@ export const reportAccount = (
   played: Type === 'Audio',
 });
 
-const keep = (account: ReportAccount, { itemId, positionTicks }: PlaybackReport) =>
-  addToOutbox({ ...account, itemId, positionTicks, at: Date.now() });
+/** It may have taken a while to fail: what the user did since then is newer. */
+const keep = (account: ReportAccount, { itemId, positionTicks, at }: PlaybackReport) =>
+  addToOutbox({ ...account, itemId, positionTicks, at });
 
 /**
  * Keeps the position on the device for as long as the server doesn't have it. `hasPlayed`: whether there is anything to
