@@ -65,33 +65,23 @@ const overlaps = (page: Page) =>
 test.use(FORMS.phone.context);
 
 const shown = (page: Page, name: string | RegExp) =>
-  page.getByRole('button', { name }).filter({ visible: true });
+  page.getByRole('button', { name }).filter({ visible: true }).first();
 
 test('a thumb hits every control, and none lies on another', async ({ page }) => {
   await signIn(page, 'phone');
-  await shown(page, /^Arcadia Drowned/)
-    .first()
-    .waitFor();
+  await shown(page, /^Arcadia Drowned/).waitFor();
   await expect.poll(() => hardToHit(page), 'Home').toEqual([]);
   await page.getByRole('tab', { name: 'Library' }).tap();
-  await shown(page, /^Films/)
-    .first()
-    .tap();
-  await shown(page, /^Copper Line/)
-    .first()
-    .waitFor();
+  await shown(page, /^Films/).tap();
+  await shown(page, /^Copper Line/).waitFor();
   await expect.poll(() => hardToHit(page), 'a library').toEqual([]);
-  await shown(page, /^Copper Line/)
-    .first()
-    .tap();
-  await shown(page, 'Add to playlist').first().tap();
+  await shown(page, /^Copper Line/).tap();
+  await shown(page, 'Add to playlist').tap();
   await shown(page, 'New playlist').tap();
   await shown(page, 'Create').waitFor();
   await expect.poll(() => hardToHit(page), 'a sheet').toEqual([]);
   await page.getByRole('button', { name: 'Close' }).last().tap();
-  await shown(page, /^Play$/)
-    .first()
-    .tap();
+  await shown(page, /^Play$/).tap();
   await page.getByRole('button', { name: 'Picture in Picture' }).waitFor();
   await expect.poll(() => hardToHit(page), 'the player').toEqual([]);
 });
@@ -102,21 +92,13 @@ test.describe('with the largest letters on a small phone', () => {
   test('no text lies on another', async ({ page }) => {
     await page.goto('/?letters=2');
     await signIn(page, 'phone');
-    await shown(page, /^Arcadia Drowned/)
-      .first()
-      .waitFor();
+    await shown(page, /^Arcadia Drowned/).waitFor();
     await expect.poll(() => overlaps(page), 'Home').toEqual([]);
     await page.getByRole('tab', { name: 'Library' }).tap();
-    await shown(page, /^Playlists/)
-      .first()
-      .tap();
-    await shown(page, /^Sunday Morning/)
-      .first()
-      .tap();
+    await shown(page, /^Playlists/).tap();
+    await shown(page, /^Sunday Morning/).tap();
     await shown(page, 'Reorder').tap();
-    await shown(page, /^Remove /)
-      .first()
-      .scrollIntoViewIfNeeded();
+    await shown(page, /^Remove /).scrollIntoViewIfNeeded();
     await expect.poll(() => overlaps(page), 'rows of a known height').toEqual([]);
   });
 });
