@@ -17,6 +17,7 @@ import type { DownloadStatus } from '@/downloads/status';
 import { downloadsState } from '@/downloads/store';
 import { openTabRoot } from '@/navigation/tabRoots';
 import { playerController } from '@/playback/player';
+import { allHeard } from '@/playback/titleReports';
 import { remove as deletePlaylist } from '@/playlists/operations';
 import { playPlaylist } from '@/playlists/playing';
 import { playlistShareText } from '@/playlists/rules';
@@ -109,7 +110,11 @@ export function itemActionApp({
         ...(played && { UnplayedItemCount: 0 }),
       });
       const doneText = played ? 'Marked as played' : 'Marked as unplayed';
-      return settle(setPlayed(api, userId, Id, played), doneText, undo);
+      const mark = async () => {
+        await allHeard();
+        await setPlayed(api, userId, Id, played);
+      };
+      return settle(mark(), doneText, undo);
     },
 
     sharePlaylist: isTV

@@ -16,12 +16,14 @@ export type PlayedProgressEntry = {
   /** Failed sends so far. */
   attempts: number;
   nextTryAt: number;
+  /** Ids of the series, season or album that it belongs to: marking one of these marks it too. */
+  folders?: string[];
 };
 
 export type ProgressEvent = Pick<
   PlayedProgressEntry,
   'serverId' | 'userId' | 'itemId' | 'positionTicks' | 'at'
-> & { runTimeTicks?: number | null; played?: boolean };
+> & { runTimeTicks?: number | null; played?: boolean; folders?: string[] };
 
 type Identity = Pick<PlayedProgressEntry, 'serverId' | 'userId' | 'itemId'>;
 type Entries = readonly PlayedProgressEntry[];
@@ -94,6 +96,7 @@ export function record(entries: Entries, event: ProgressEvent): Entries {
     at,
     attempts: 0,
     nextTryAt: 0,
+    folders: event.folders,
   };
   return [...entries.filter((it) => it !== known), entry];
 }

@@ -138,17 +138,22 @@ export const toServerReport = (
 });
 
 /** Whose progress it is. `played`: the item counts as played wherever it is left. */
-export type ReportAccount = AccountScope & { runTimeTicks: number | null; played?: boolean };
+export type ReportAccount = AccountScope & {
+  runTimeTicks: number | null;
+  played?: boolean;
+  folders?: string[];
+};
 
 /** What is kept must say what the server makes of a report: a song is played once it starts, a book at its very end. */
 export const reportAccount = (
   { serverId, userId }: AccountScope,
-  { Type, RunTimeTicks = null }: BaseItemDto,
+  { Type, RunTimeTicks = null, SeriesId, SeasonId, AlbumId }: BaseItemDto,
 ): ReportAccount => ({
   serverId,
   userId,
   runTimeTicks: Type === 'AudioBook' ? null : RunTimeTicks,
   played: Type === 'Audio',
+  folders: [SeriesId, SeasonId, AlbumId].filter((id) => typeof id === 'string'),
 });
 
 /** It may have taken a while to fail: what the user did since then is newer. */

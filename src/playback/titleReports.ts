@@ -41,6 +41,13 @@ function showPlace(scope: AccountScope, item: BaseItemDto, positionTicks: number
 /** What a report says of the stream. */
 type Stream = Pick<StreamPlan, 'mediaSourceId' | 'playSessionId' | 'playMethod'>;
 
+const underWay = new Set<Promise<void>>();
+
+/** Settles when the servers have heard of all that was left, or can't: a mark set before that would be undone. */
+export const allHeard = async (): Promise<void> => {
+  await Promise.all(underWay);
+};
+
 /** Tells the server what plays and how far it is. */
 export class TitleReports {
   private reporter: ProgressReporter | null = null;
@@ -103,9 +110,12 @@ export class TitleReports {
       if (!visit || visit.played) this.show(positionTicks);
       const place = visit?.played ? { itemId: visit.itemId, positionTicks } : null;
       this.place = place;
-      this.told = reporter.stop({ positionTicks, isPaused: true }).then(() => {
+      const told = reporter.stop({ positionTicks, isPaused: true }).then(() => {
+        underWay.delete(told);
         if (this.place === place) this.place = null;
       });
+      underWay.add(told);
+      this.told = told;
     }
     this.reporter = null;
     return this.told;
