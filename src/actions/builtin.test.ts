@@ -82,6 +82,11 @@ test.each<[string, BaseItemDto, string]>([
     { Type: 'Playlist', MediaType: 'Audio', CanDelete: false },
     'Play, Play next, Add to queue | Like, Add to playlist…, Download | Instant mix, Play on…, Share as a text list, Rename playlist',
   ],
+  [
+    'an empty playlist',
+    { Type: 'Playlist', MediaType: 'Audio', ChildCount: 0, CanDelete: false },
+    'Like, Add to playlist…, Download | Instant mix, Play on…, Share as a text list, Rename playlist',
+  ],
   ['a person', { Type: 'Person' }, 'Add to favourites'],
   ['a photo', { Type: 'Photo', MediaType: 'Photo' }, 'Add to favourites'],
 ])('a phone offers for %s', (_, item, expected) => {

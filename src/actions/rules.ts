@@ -1,6 +1,7 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { MUSIC_TYPES, SHOW_TYPES, SONG_TYPES, VIDEO_TYPES } from '@/api/itemTypes';
 import type { DownloadStatus } from '@/downloads/status';
+import { isEmptyPlaylist } from '@/playlists/rules';
 
 type Types = readonly (string | undefined)[];
 
@@ -13,9 +14,9 @@ const MUSIC: Types = ['Audio', 'MusicVideo', ...MUSIC_TYPES];
 const among = (types: Types, { Type, MediaType }: BaseItemDto) =>
   Type === 'Playlist' ? MediaType === 'Audio' : types.includes(Type);
 
-export const canPlay = ({ Type }: BaseItemDto): boolean => PLAYABLE.includes(Type);
+export const canPlay = (item: BaseItemDto): boolean => PLAYABLE.includes(item.Type) && !isEmptyPlaylist(item);
 export const canMarkPlayed = ({ Type }: BaseItemDto): boolean => PLAYED.includes(Type);
-export const isQueueItem = (item: BaseItemDto): boolean => among(QUEUED, item);
+export const isQueueItem = (item: BaseItemDto): boolean => among(QUEUED, item) && !isEmptyPlaylist(item);
 export const isMixItem = (item: BaseItemDto): boolean => among(MIXED, item);
 export const isMusicItem = (item: BaseItemDto): boolean => among(MUSIC, item);
 

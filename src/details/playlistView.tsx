@@ -10,7 +10,7 @@ import { PlaylistEditor } from '@/playlists/editor';
 import { removeItems } from '@/playlists/operations';
 import { isMusicPlaylist, playEntries, shuffled } from '@/playlists/playing';
 import { useCanEditPlaylist } from '@/playlists/rights';
-import { entryKeys } from '@/playlists/rules';
+import { entryKeys, isEmptyPlaylist } from '@/playlists/rules';
 import { openRenamePlaylist } from '@/playlists/sheets';
 import { font, scaled } from '@/theme/text';
 import { createStyles, useStyles } from '@/theme/theme';
@@ -34,6 +34,9 @@ export function PlaylistDetail({ item, onRefresh }: DetailViewProps) {
   const swipes = useQueueSwipe();
   const styles = useStyles(makeStyles);
   const entries = data ?? [];
+  // The entries are newer than the count that came with the playlist.
+  const playlist = data ? { ...item, ChildCount: data.length } : item;
+  const isEmpty = isEmptyPlaylist(playlist);
   const keys = entryKeys(entries);
   const playlistId = item.Id ?? '';
   const canEdit = useCanEditPlaylist(item);
@@ -58,16 +61,16 @@ export function PlaylistDetail({ item, onRefresh }: DetailViewProps) {
 
   return (
     <DetailScaffold
-      item={item}
+      item={playlist}
       meta={[
         isMusicPlaylist(item, entries) ? 'Playlist' : 'Video playlist',
         entries.length ? counted(entries.length, 'item') : null,
         formatDuration(entries.reduce((sum, { RunTimeTicks }) => sum + (RunTimeTicks ?? 0), 0)),
       ]}
-      playable
+      playable={!isEmpty}
       onPlay={() => void play()}
-      onShuffle={() => void play(shuffled)}
-      extraActions={canEdit ? [reorder, rename] : []}
+      onShuffle={isEmpty ? undefined : () => void play(shuffled)}
+      extraActions={canEdit ? [...(isEmpty && !editing ? [] : [reorder]), rename] : []}
       onRefresh={() => Promise.all([onRefresh(), refetch()])}
       beforeRows={
         <View style={styles.above}>

@@ -31,6 +31,10 @@ const NOT_IN_PLAYLISTS: readonly (string | undefined)[] = [
 export const canAddToPlaylist = ({ Id, Type }: BaseItemDto): boolean =>
   !!Id && !NOT_IN_PLAYLISTS.includes(Type);
 
+/** A list whose size isn't known counts as filled. */
+export const isEmptyPlaylist = ({ Type, ChildCount }: BaseItemDto): boolean =>
+  Type === 'Playlist' && ChildCount === 0;
+
 export const fits = ({ MediaType }: BaseItemDto, media: PlaylistMedia): boolean =>
   !MediaType || MediaType === 'Unknown' || MediaType === media;
 

@@ -7,6 +7,7 @@ import { useDownloadStatus } from '@/downloads/hooks';
 import { savedName, useSavedId } from '@/downloads/links';
 import { useOpenItem } from '@/navigation/openItem';
 import { usePlayer } from '@/playback/player';
+import { isEmptyPlaylist } from '@/playlists/rules';
 import { isTV } from '@/theme/flags';
 import { useLayout } from '@/theme/layout';
 import { font, scaled, scriptStyle } from '@/theme/text';
@@ -99,7 +100,7 @@ export function TopResult({ item, onPlay }: { item: BaseItemDto; onPlay(): void 
             )}
           </View>
         </Touchable>
-        {PLAYABLE.includes(item.Type) && (
+        {PLAYABLE.includes(item.Type) && !isEmptyPlaylist(item) && (
           <Button
             title={item.UserData?.PlaybackPositionTicks ? 'Resume' : 'Play'}
             icon="play.fill"
