@@ -1,3 +1,4 @@
+import { isObject } from '@/sync/stamped';
 import {
   type AddressKind,
   addAddress,
@@ -166,28 +167,25 @@ export function updateUser(book: AccountBook, scope: AccountScope, patch: Partia
 
 // Loading
 
-type Loose = Record<string, unknown>;
-const isRecord = (value: unknown): value is Loose =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 const text = (value: unknown): string | null => (typeof value === 'string' && value ? value : null);
 
 const isKind = (value: unknown): value is AddressKind => value === 'internal' || value === 'external';
-const hasUrl = (value: unknown): value is ServerAddress => isRecord(value) && !!text(value.url);
-const hasUserId = (value: unknown): value is SavedUser => isRecord(value) && !!text(value.userId);
+const hasUrl = (value: unknown): value is ServerAddress => isObject(value) && !!text(value.url);
+const hasUserId = (value: unknown): value is SavedUser => isObject(value) && !!text(value.userId);
 const isWifiRule = (value: unknown): value is WifiRule =>
-  isRecord(value) && Array.isArray(value.ssids) && value.ssids.every((it) => typeof it === 'string');
+  isObject(value) && Array.isArray(value.ssids) && value.ssids.every((it) => typeof it === 'string');
 
 /** A damaged entry is left out; the rest of the book stays. */
 export function loadAccounts(stored: unknown, legacy: unknown): AccountBook {
-  if (!isRecord(stored) || !Array.isArray(stored.servers)) return migrateLegacy(legacy) ?? EMPTY_ACCOUNTS;
+  if (!isObject(stored) || !Array.isArray(stored.servers)) return migrateLegacy(legacy) ?? EMPTY_ACCOUNTS;
   const servers = stored.servers.flatMap((it: unknown) => readServer(it) ?? []);
   const book: AccountBook = { ...EMPTY_ACCOUNTS, servers };
-  const active = isRecord(stored.active) ? (stored.active as AccountScope) : null;
+  const active = isObject(stored.active) ? (stored.active as AccountScope) : null;
   return active && text(active.serverId) && findUser(book, active) ? { ...book, active } : book;
 }
 
 function readServer(value: unknown): SavedServer | null {
-  if (!isRecord(value) || !text(value.id)) return null;
+  if (!isObject(value) || !text(value.id)) return null;
   if (!Array.isArray(value.addresses) || !Array.isArray(value.users)) return null;
   const addresses = value.addresses
     .filter(hasUrl)
@@ -205,7 +203,7 @@ function readServer(value: unknown): SavedServer | null {
 
 /** Earlier versions kept a single session. */
 export function migrateLegacy(record: unknown): AccountBook | null {
-  if (!isRecord(record)) return null;
+  if (!isObject(record)) return null;
   const [url, serverId, userId] = [text(record.serverUrl), text(record.serverId), text(record.userId)];
   if (!url || !serverId || !userId) return null;
   return addSignIn(EMPTY_ACCOUNTS, {

@@ -3,6 +3,7 @@ import axios from 'axios';
 import type { ApiClient, Query } from '@/accounts/client';
 import { buildAuthHeader, clientIdentity } from '@/accounts/identity';
 import { isForeign, provenServer } from '@/accounts/wrongServer';
+import { isObject } from '@/sync/stamped';
 
 // A server plugin may offer music beyond the library. Without it, every answer is null.
 
@@ -14,14 +15,11 @@ export const ONDEMAND_TIMEOUT_MS = 10_000;
 export type OnDemandSection = { id: string; title: string; itemType?: string; items: BaseItemDto[] };
 export type OnDemandHome = { version: number; sections: OnDemandSection[] };
 
-type Loose = Record<string, unknown>;
-const isRecord = (value: unknown): value is Loose =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 const text = (value: unknown): string | undefined =>
   typeof value === 'string' && value.trim() ? value.trim() : undefined;
 
 /** Null when the answer is of a kind that this app doesn't know. */
-function versionOf({ Version = 1 }: Loose): number | null {
+function versionOf({ Version = 1 }: Record<string, unknown>): number | null {
   return typeof Version === 'number' && Number.isFinite(Version) && Version >= 1 ? Version : null;
 }
 
@@ -29,7 +27,7 @@ function itemsOf(list: readonly unknown[], max: number, type?: string): BaseItem
   const items = new Map<string, BaseItemDto>();
   for (const item of list) {
     if (items.size === max) break;
-    if (!isRecord(item) || !text(item.Name) || !text(item.Type) || (type && item.Type !== type)) continue;
+    if (!isObject(item) || !text(item.Name) || !text(item.Type) || (type && item.Type !== type)) continue;
     const id = text(item.Id);
     if (id && !items.has(id)) items.set(id, item);
   }
@@ -37,13 +35,13 @@ function itemsOf(list: readonly unknown[], max: number, type?: string): BaseItem
 }
 
 export function parseOnDemandHome(body: unknown, maxItems = ONDEMAND_MAX_ITEMS): OnDemandHome | null {
-  if (!isRecord(body) || !Array.isArray(body.Sections)) return null;
+  if (!isObject(body) || !Array.isArray(body.Sections)) return null;
   const version = versionOf(body);
   if (version === null) return null;
   const sections = new Map<string, OnDemandSection>();
   for (const section of body.Sections) {
     if (sections.size === ONDEMAND_MAX_SECTIONS) break;
-    if (!isRecord(section) || !Array.isArray(section.Items)) continue;
+    if (!isObject(section) || !Array.isArray(section.Items)) continue;
     const [id, title] = [text(section.Id), text(section.Title)];
     const items = itemsOf(section.Items, maxItems);
     if (id && title && items.length && !sections.has(id))
@@ -53,7 +51,7 @@ export function parseOnDemandHome(body: unknown, maxItems = ONDEMAND_MAX_ITEMS):
 }
 
 export function parseOnDemandRadio(body: unknown, max = ONDEMAND_RADIO_MAX): BaseItemDto[] | null {
-  if (!isRecord(body) || !Array.isArray(body.Items) || versionOf(body) === null) return null;
+  if (!isObject(body) || !Array.isArray(body.Items) || versionOf(body) === null) return null;
   return itemsOf(body.Items, max, 'Audio');
 }
 

@@ -2,6 +2,7 @@ import type { ItemSortBy } from '@jellyfin/sdk/lib/generated-client/models';
 import { create } from 'zustand';
 import type { LibraryQuery } from '@/api/browse';
 import { keep, kept } from '@/settings/keep';
+import { isObject } from '@/sync/stamped';
 import type { ChoiceOption } from '@/ui/optionSheet';
 
 /** How the user wants a library sorted and which of its titles to see. */
@@ -45,10 +46,7 @@ type FilterStore = {
   reset(libraryId: string): void;
 };
 
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
-
-const readFilters = (stored: unknown): Stored => (isRecord(stored) ? (stored as Stored) : {});
+const readFilters = (stored: unknown): Stored => (isObject(stored) ? (stored as Stored) : {});
 
 const FIELDS = Object.keys(DEFAULT_FILTERS) as (keyof LibraryFilters)[];
 const kindOf = (value: unknown) => (Array.isArray(value) ? 'list' : typeof value);
@@ -67,7 +65,7 @@ const known = new WeakMap<object, LibraryFilters>();
 /** The same record as long as the stored one is the same. */
 function filtersIn(stored: Stored, libraryId: string): LibraryFilters {
   const own = Object.hasOwn(stored, libraryId) ? stored[libraryId] : undefined;
-  if (!isRecord(own)) return DEFAULT_FILTERS;
+  if (!isObject(own)) return DEFAULT_FILTERS;
   const filters = known.get(own) ?? whole(own);
   known.set(own, filters);
   return filters;

@@ -1,5 +1,6 @@
 import { randomUUID } from 'expo-crypto';
-import { File, FileMode, Paths } from 'expo-file-system';
+import { File, Paths } from 'expo-file-system';
+import { piecesOf } from './filePieces';
 
 export type PiecesRequest = {
   headers: Record<string, string>;
@@ -7,8 +8,6 @@ export type PiecesRequest = {
   /** How much of the answer has come so far. */
   onBytes: (count: number) => void;
 };
-
-const PIECE_BYTES = 524_288;
 
 /**
  * A long answer, piece by piece. It is stored before it is read: coming faster than that, it would fill the memory.
@@ -29,13 +28,7 @@ export async function* fetchPieces(
     const task = File.createDownloadTask(url, file, { headers, signal, onProgress });
     await Promise.race([task.downloadAsync(), stopped]);
     onBytes(file.size);
-    const handle = file.open(FileMode.ReadOnly);
-    try {
-      for (let piece = handle.readBytes(PIECE_BYTES); piece.length; piece = handle.readBytes(PIECE_BYTES))
-        yield piece;
-    } finally {
-      handle.close();
-    }
+    yield* piecesOf(file);
   } finally {
     try {
       file.delete();

@@ -1,10 +1,9 @@
 import { Directory, File, FileMode, Paths } from 'expo-file-system';
+import { piecesOf } from './filePieces';
 import { quorvaneAndroid } from './nativeModules';
 import { pathNames } from './storedPath';
 
 // The app's own files. Every path is one below its documents folder; none can lead out of it.
-
-const PIECE_BYTES = 524_288;
 
 const fileAt = (path: string) => new File(Paths.document, ...pathNames(path));
 const folderAt = (path: string) => new Directory(Paths.document, ...pathNames(path));
@@ -113,16 +112,7 @@ export async function openFile(path: string): Promise<OpenFile> {
 }
 
 export async function* readPieces(path: string): AsyncGenerator<Uint8Array> {
-  const handle = fileAt(path).open(FileMode.ReadOnly);
-  try {
-    for (;;) {
-      const piece = handle.readBytes(PIECE_BYTES);
-      if (!piece.length) return;
-      yield piece;
-    }
-  } finally {
-    handle.close();
-  }
+  yield* piecesOf(fileAt(path));
 }
 
 /** In bytes; null when nobody knows. */

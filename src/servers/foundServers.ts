@@ -1,4 +1,5 @@
 import { sameServerId } from '@/accounts/addresses';
+import { isObject } from '@/sync/stamped';
 
 /** A server that a search of the local network found. */
 export type FoundServer = {
@@ -12,9 +13,6 @@ export type FoundServer = {
 };
 
 const text = (value: unknown): string | null => (typeof value === 'string' && value.trim()) || null;
-
-const recordOf = (value: unknown): Record<string, unknown> | null =>
-  typeof value === 'object' && value !== null && !Array.isArray(value) ? { ...value } : null;
 
 export function cleanAddress(value: unknown): string | null {
   const address = text(value)?.replace(/\/+$/, '') ?? '';
@@ -32,20 +30,21 @@ function parsed(answer: unknown): unknown {
 
 /** What a server announces of itself. */
 export function parseUdpAnswer(answer: unknown): FoundServer | null {
-  const record = recordOf(parsed(answer));
-  const id = text(record?.Id);
-  const address = cleanAddress(record?.Address);
+  const record = parsed(answer);
+  if (!isObject(record)) return null;
+  const id = text(record.Id);
+  const address = cleanAddress(record.Address);
   return id && address
-    ? { id, name: text(record?.Name) ?? 'Jellyfin', version: null, address, source: 'udp' }
+    ? { id, name: text(record.Name) ?? 'Jellyfin', version: null, address, source: 'udp' }
     : null;
 }
 
 /** What a server answers at an address. */
-export function parsePublicInfo(address: string, body: unknown): FoundServer | null {
-  const info = recordOf(body);
-  const id = text(info?.Id);
+export function parsePublicInfo(address: string, info: unknown): FoundServer | null {
+  if (!isObject(info) || info.ProductName !== 'Jellyfin Server') return null;
+  const id = text(info.Id);
   const cleaned = cleanAddress(address);
-  if (!id || !cleaned || info?.ProductName !== 'Jellyfin Server') return null;
+  if (!id || !cleaned) return null;
   return {
     id,
     name: text(info.ServerName) ?? 'Jellyfin',
