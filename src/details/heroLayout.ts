@@ -1,5 +1,6 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import type { DownloadStatus } from '@/downloads/status';
+import { sizes } from '@/theme/tokens';
 import type { IconName } from '@/ui/icon';
 import type { ImageVariant } from '@/ui/imageRules';
 
@@ -71,8 +72,12 @@ export function heroLayout(item: BaseItemDto): HeroKind {
 
 export function heroHeight(kind: HeroKind, width: number, windowHeight: number, twoColumns: boolean): number {
   if (!isBig(kind)) return 0;
-  if (kind === 'wide') return Math.round(Math.min(width * 0.5625, twoColumns ? 520 : windowHeight * 0.5));
-  return Math.round(twoColumns ? Math.min(420, windowHeight * 0.5) : Math.min(windowHeight * 0.56, 520));
+  const { heroHeightFactor, heroMaxHeight, heroWideMaxHeight } = sizes;
+  const half = windowHeight * 0.5;
+  if (kind === 'wide') return Math.round(Math.min((width * 9) / 16, twoColumns ? heroMaxHeight : half));
+  return Math.round(
+    twoColumns ? Math.min(heroWideMaxHeight, half) : Math.min(windowHeight * heroHeightFactor, heroMaxHeight),
+  );
 }
 
 /** How far a page scrolls before its header needs a ground of its own. */

@@ -45,12 +45,7 @@ export const layout = {
     TileShape,
     [fewest: number, most: number]
   >,
-  aspect: { poster: 2 / 3, thumb: 16 / 9, square: 1, circle: 1 },
-  sidebarWidth: 280,
-  readableWidth: 640,
-  miniPlayerHeight: 56,
   minTouchTarget: 44,
-  rowHeight: { compact: 44, regular: 60, media: 72 },
 };
 
 export type LayoutMetrics = {

@@ -6,7 +6,6 @@ import { dark } from '@/theme/tokens';
 type Props = {
   style?: StyleProp<ViewStyle>;
   children?: ReactNode;
-  variant?: 'clear' | 'regular';
   /** "auto" follows the theme; controls over media stay dark. */
   scheme?: 'dark' | 'auto';
 };

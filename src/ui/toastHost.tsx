@@ -103,7 +103,7 @@ function Capsule({ toast, overlay }: { toast: Toast; overlay: boolean }) {
     <Animated.View exiting={FadeOut.duration(motion.duration.fast)} style={styles.room}>
       <GestureDetector gesture={swipe}>
         <Animated.View style={[styles.capsule, shadow('floating'), moving]}>
-          <Glass variant="regular" scheme={look.glass} style={styles.glass}>
+          <Glass scheme={look.glass} style={styles.glass}>
             <View accessibilityLiveRegion="polite" style={styles.line}>
               {toast.icon && <Icon name={toast.icon} size={scaled(iconSize.sm)} color={look.text} />}
               <Text numberOfLines={2} style={[styles.text, { color: look.text }]}>

@@ -1,12 +1,13 @@
 import { useRef, useState } from 'react';
 import { Text, View } from 'react-native';
-import { layout, useLayout } from '@/theme/layout';
+import { useLayout } from '@/theme/layout';
 import { font } from '@/theme/text';
 import { dark, type } from '@/theme/tokens';
 import { tvFocusBleed, tvm, u } from '@/theme/tv';
 import { TvFocusGuide } from '@/tvfocus/page';
 import { useFocusPlace } from '@/tvfocus/place';
 import { TvShelf } from '@/tvfocus/shelf';
+import { SHAPES } from '@/ui/imageRules';
 import { Touchable } from '@/ui/touchable';
 
 const ROWS = Array.from({ length: 20 }, (_, row) => row + 1);
@@ -28,7 +29,7 @@ function Shelf({ row, onFocus }: { row: number; onFocus(row: number): void }) {
   const anchor = useRef<View>(null);
   const place = useFocusPlace(TILES, String);
   const { gutter, gap, rowTile } = useLayout();
-  const height = rowTile.poster / layout.aspect.poster;
+  const height = rowTile.poster / SHAPES.poster.aspect;
   const bleed = tvFocusBleed(height);
   const tile = {
     width: rowTile.poster,
