@@ -12,7 +12,8 @@ import { u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
 import { Avatar } from '@/ui/avatar';
 import { Icon } from '@/ui/icon';
-import { Group, makeSettingsStyles, SettingsRow } from '@/ui/settingsRows';
+import { Group, SettingsRow } from '@/ui/settingsRows';
+import { makeSettingsStyles } from '@/ui/settingsStyles';
 
 /** Who is signed in, and how the server is reached. */
 export function AccountSection() {

@@ -14,7 +14,8 @@ import { u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
 import { Avatar } from '@/ui/avatar';
 import type { IconName } from '@/ui/icon';
-import { ActionRow, Group, InfoRow, makeSettingsStyles, SettingsRow } from '@/ui/settingsRows';
+import { ActionRow, Group, InfoRow, SettingsRow } from '@/ui/settingsRows';
+import { makeSettingsStyles } from '@/ui/settingsStyles';
 import { EmptyState } from '@/ui/states';
 import { Touchable } from '@/ui/touchable';
 import {

@@ -8,7 +8,7 @@ import { useStyles, useTheme } from '@/theme/theme';
 import { type } from '@/theme/tokens';
 import { isTvModern } from '@/theme/tvLook';
 import { TvScrollView } from '@/tvfocus/scroll';
-import { makeSettingsStyles } from '@/ui/settingsRows';
+import { makeSettingsStyles } from '@/ui/settingsStyles';
 import { TvPageTitle } from '@/ui/tvPageFrame';
 
 /** A page of settings groups under its title. */

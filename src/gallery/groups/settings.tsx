@@ -6,7 +6,8 @@ import { iconSize } from '@/theme/tokens';
 import { Icon } from '@/ui/icon';
 import { ModalHeader } from '@/ui/modalHeader';
 import { ChoiceRow, SwitchRow } from '@/ui/settingsChoices';
-import { ActionRow, Group, InfoRow, makeSettingsStyles, SettingsRow } from '@/ui/settingsRows';
+import { ActionRow, Group, InfoRow, SettingsRow } from '@/ui/settingsRows';
+import { makeSettingsStyles } from '@/ui/settingsStyles';
 import { toast } from '@/ui/toast';
 
 const QUALITIES = [
