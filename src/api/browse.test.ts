@@ -112,6 +112,8 @@ test('each “because you watched” has films like that one', async () => {
 
   await server.fail({ path: `${asked[0]}/Similar`, status: 500, times: 1 });
   expect(await getMovieRecommendations(family.api, family.userId)).toHaveLength(categories.length - 1);
+  await server.fail({ path: `${asked[0]}/Similar`, cut: true, times: 1 });
+  await expect(getMovieRecommendations(family.api, family.userId)).rejects.toThrow();
 });
 
 test('a genre doesn’t claim the whole library', async () => {

@@ -10,6 +10,7 @@ import type {
 } from '@jellyfin/sdk/lib/generated-client/models';
 import { type ApiClient, pathId, type Query, type RequestOptions } from '@/accounts/client';
 import { unreadableError } from '@/accounts/errors';
+import { isNetworkError } from '@/net/reachability';
 import { withNewestPlace, withNewestPlaces } from '@/outbox/newestPlace';
 import { idBatches } from './idBatches';
 
@@ -122,6 +123,8 @@ export async function getMovieRecommendations(api: ApiClient, userId: string): P
     return { ...category, Items: similar.slice(0, RECOMMENDED) };
   });
   const settled = await Promise.allSettled(filled);
+  // This answer is kept for half a day: what a bad line took out of it must not stay away that long.
+  for (const it of settled) if (it.status === 'rejected' && isNetworkError(it.reason)) throw it.reason;
   return settled.flatMap((it) => (it.status === 'fulfilled' ? it.value : []));
 }
 

@@ -3,6 +3,7 @@ import { persistQueryClientRestore, persistQueryClientSave } from '@tanstack/rea
 import { AxiosError, type InternalAxiosRequestConfig } from 'axios';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { cacheStorage, storage } from '@/accounts/stores';
+import { useOnlineStore } from '@/net/reachability';
 import type { LibraryQuery } from './browse';
 import {
   applyLiteQueryCache,
@@ -220,12 +221,15 @@ test('nothing is asked again because the window or the network came back', async
 });
 
 test.each([
-  [401, 1],
-  [403, 1],
-  [404, 1],
-  [500, 3],
-])('HTTP %i is asked %i times', async (status, times) => {
-  const queryFn = vi.fn(() => Promise.reject({ status }));
+  ['what the account may not see', { status: 401 }, true, 1],
+  ['what is forbidden', { status: 403 }, true, 1],
+  ['what is gone', { status: 404 }, true, 1],
+  ['an error of the server', { status: 500 }, true, 3],
+  ['a server that hangs', { code: 'ECONNABORTED' }, true, 1],
+  ['a server that is known to be away', { code: 'ERR_NETWORK' }, false, 1],
+])('%s is asked for in one go: %o, reachable %s, %i times', async (_, failure, reachable, times) => {
+  useOnlineStore.setState({ reachable });
+  const queryFn = vi.fn(() => Promise.reject(failure));
   const observer = new QueryObserver(
     queryClient,
     queryClient.defaultQueryOptions({ queryKey: queryKeys.me(anna), queryFn }),

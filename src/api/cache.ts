@@ -13,6 +13,7 @@ import type { Persister } from '@tanstack/react-query-persist-client';
 import { type AccountScope, cacheStorageKey } from '@/accounts/book';
 import { describeError } from '@/accounts/errors';
 import { clearSavedCaches, savedCache } from '@/accounts/savedCache';
+import { isOffline } from '@/net/reachability';
 import type { LibraryQuery } from './browse';
 import { LIBRARY_PAGE_SIZE } from './pages';
 
@@ -99,6 +100,11 @@ function pagesOf(data: unknown): number {
 }
 
 const FINAL: readonly string[] = ['auth', 'forbidden', 'notFound'];
+/** The server has said no: the same question gets the same answer. */
+export const isFinal = (error: unknown): boolean => FINAL.includes(describeError(error).kind);
+
+/** A server that is gone, or was waited for in vain, is asked again in its time and not at once. */
+const isSilence = (error: unknown) => isOffline() || describeError(error).kind === 'timeout';
 
 export const queryClient = new QueryClient({
   defaultOptions: {
@@ -111,14 +117,10 @@ export const queryClient = new QueryClient({
       // Finding out what stayed the same in a long list takes longer than drawing its visible part again.
       structuralSharing: (before, now) =>
         pagesOf(now) > LONG_LIST_PAGES ? now : replaceEqualDeep(before, now),
-      retry: (failures, error) => failures < 2 && !FINAL.includes(describeError(error).kind),
+      retry: (failures, error) => failures < 2 && !isFinal(error) && !isSilence(error),
     },
   },
 });
-
-/** For the moment when a server is back: what failed on the screen doesn't wait for a press. */
-export const refetchFailed = (): Promise<void> =>
-  queryClient.refetchQueries({ type: 'active', predicate: ({ state }) => state.status === 'error' });
 
 /** For a page that comes back into view. Long lists would load page after page: they wait until they are opened. */
 export const refetchStale = (scope: AccountScope): Promise<void> =>

@@ -1,10 +1,11 @@
 import type { BaseItemDto, BaseItemKind, MediaType } from '@jellyfin/sdk/lib/generated-client/models';
-import { keepPreviousData, useInfiniteQuery, useQuery } from '@tanstack/react-query';
+import { keepPreviousData, type QueryKey, useInfiniteQuery, useQuery } from '@tanstack/react-query';
 import type { AccountScope } from '@/accounts/book';
 import type { ApiClient } from '@/accounts/client';
 import { type ApiAccess, useApi } from '@/accounts/session';
 import { downloadedChildren, downloadedItem } from '@/downloads/lookups';
 import { serverOrLocal } from '@/net/reachability';
+import { noteMakeshift } from './askAgain';
 import {
   type ChildrenKind,
   getChildren,
@@ -68,10 +69,22 @@ export function useLatest(parentId: string) {
   });
 }
 
+const serverOrDevice = <T>(
+  queryKey: QueryKey,
+  server: () => Promise<T>,
+  device: () => T | null,
+): Promise<T> =>
+  serverOrLocal(server, () => {
+    const copy = device();
+    if (copy !== null) noteMakeshift(queryKey);
+    return copy;
+  });
+
 const itemQuery = (api: ApiClient, userId: string, scope: AccountScope, itemId: string) => ({
   queryKey: queryKeys.item(scope, itemId),
-  queryFn: () =>
-    serverOrLocal(
+  queryFn: ({ queryKey }: { queryKey: QueryKey }) =>
+    serverOrDevice(
+      queryKey,
       () => getItem(api, userId, itemId),
       () => downloadedItem(itemId),
     ),
@@ -118,8 +131,9 @@ export function useEpisodes(seriesId?: string, seasonId?: string) {
   const { api, userId, scope } = useApi();
   return useQuery({
     queryKey: queryKeys.episodes(scope, seriesId ?? '', seasonId ?? ''),
-    queryFn: () =>
-      serverOrLocal(
+    queryFn: ({ queryKey }) =>
+      serverOrDevice(
+        queryKey,
         () => getEpisodes(api, userId, seriesId ?? '', seasonId ?? ''),
         () => downloadedChildren(seasonId),
       ),
@@ -133,8 +147,9 @@ export function useChildren(parentId: string | undefined, kind: ChildrenKind, en
   const { api, userId, scope } = useApi();
   return useQuery({
     queryKey: queryKeys.children(scope, parentId ?? '', kind),
-    queryFn: () =>
-      serverOrLocal(
+    queryFn: ({ queryKey }) =>
+      serverOrDevice(
+        queryKey,
         () => getChildren(api, userId, parentId ?? '', kind),
         () => (DOWNLOADABLE.includes(kind) ? downloadedChildren(parentId) : null),
       ),

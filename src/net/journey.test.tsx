@@ -6,8 +6,9 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest
 import { getApi, setUnauthorizedHandler } from '@/accounts/client';
 import { useSessionStore } from '@/accounts/session';
 import { endDeadSession } from '@/accounts/unauthorized';
+import { refetchFailed } from '@/api/askAgain';
 import { getLibraryPage, getNextUp, getResume, getViews } from '@/api/browse';
-import { queryClient, refetchFailed } from '@/api/cache';
+import { queryClient } from '@/api/cache';
 import { useViews } from '@/api/hooks';
 import { getCurrentUser, logout } from '@/api/server';
 import { type Account, startServer } from '../../tests/unit/server';
@@ -178,6 +179,6 @@ test('a page that failed shows its content once the server is back', async () =>
   const libraries = showLibraries();
   await waitFor(() => expect(libraries.current.isError).toBe(true));
   await den.heal();
-  await refetchFailed();
+  refetchFailed();
   await waitFor(() => expect(libraries.current.data?.length).toBeGreaterThan(3));
 });

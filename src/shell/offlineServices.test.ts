@@ -2,14 +2,17 @@ import { afterEach, expect, test, vi } from 'vitest';
 
 const flushOutbox = vi.fn(async () => 0);
 const flushWholeOutbox = vi.fn(async () => 0);
-const refetchFailed = vi.fn(async () => {});
-vi.mock('@/api/cache', () => ({ refetchFailed }));
+const refetchFailed = vi.fn();
+const refetchFailedInTime = vi.fn();
+vi.mock('@/api/askAgain', () => ({ refetchFailed, refetchFailedInTime }));
 vi.mock('@/outbox/sending', () => ({ flushOutbox, flushWholeOutbox }));
 vi.mock('@/net/reachability', async () => {
   const { create } = await import('zustand');
+  const useOnlineStore = create(() => ({ reachable: null as boolean | null }));
   return {
     startReachability: () => {},
-    useOnlineStore: create(() => ({ reachable: null as boolean | null })),
+    isOffline: () => useOnlineStore.getState().reachable === false,
+    useOnlineStore,
   };
 });
 
@@ -27,4 +30,9 @@ test('progress is sent at the start and in time, and a server that is back is as
   expect(sent()).toEqual([1, 2, 2]);
   vi.advanceTimersByTime(120_000);
   expect(sent()).toEqual([2, 2, 2]);
+  const looks = refetchFailedInTime.mock.calls.length;
+  expect(looks).toBeGreaterThan(10);
+  useOnlineStore.setState({ reachable: false });
+  vi.advanceTimersByTime(20_000);
+  expect(refetchFailedInTime).toHaveBeenCalledTimes(looks);
 });

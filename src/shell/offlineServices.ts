@@ -1,9 +1,10 @@
 import { useSessionStore } from '@/accounts/session';
-import { refetchFailed } from '@/api/cache';
-import { startReachability, useOnlineStore } from '@/net/reachability';
+import { refetchFailed, refetchFailedInTime } from '@/api/askAgain';
+import { isOffline, startReachability, useOnlineStore } from '@/net/reachability';
 import { flushOutbox, flushWholeOutbox } from '@/outbox/sending';
 
 const FLUSH_EVERY_MS = 120_000;
+const LOOK_EVERY_MS = 5000;
 
 let started = false;
 
@@ -14,12 +15,15 @@ export function startOfflineServices(): void {
   startReachability();
   useOnlineStore.subscribe(({ reachable }, before) => {
     if (!reachable || before.reachable) return;
-    void refetchFailed();
+    refetchFailed();
     void flushWholeOutbox();
   });
   useSessionStore.subscribe(({ session }, { session: before }) => {
-    if (session?.token === before?.token && session?.serverUrl !== before?.serverUrl) void refetchFailed();
+    if (session?.token === before?.token && session?.serverUrl !== before?.serverUrl) refetchFailed();
   });
+  setInterval(() => {
+    if (!isOffline()) refetchFailedInTime();
+  }, LOOK_EVERY_MS);
   void flushOutbox();
   setInterval(() => void flushOutbox(), FLUSH_EVERY_MS);
 }

@@ -1,0 +1,111 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { QueryClientProvider } from '@tanstack/react-query';
+import { configure, renderHook, waitFor } from '@testing-library/react';
+import type { ReactNode } from 'react';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { useSessionStore } from '@/accounts/session';
+import { useOnlineStore } from '@/net/reachability';
+import { type Account, startServer } from '../../tests/unit/server';
+import { refetchFailed, refetchFailedInTime } from './askAgain';
+import { getEpisodes, getSeasons, type LibraryQuery } from './browse';
+import { clearQueryCache, queryClient } from './cache';
+import { useEpisodes, useLibrary, useViews } from './hooks';
+
+/** The machine may be busy. */
+configure({ asyncUtilTimeout: 10_000 });
+
+const saved = vi.hoisted(() => ({ children: null as BaseItemDto[] | null }));
+vi.mock('@/downloads/lookups', () => ({
+  downloadedItem: () => null,
+  downloadedChildren: () => saved.children,
+}));
+
+let server: Awaited<ReturnType<typeof startServer>>;
+let family: Account;
+beforeAll(async () => {
+  server = await startServer();
+  family = await server.account('family');
+  const { api, ...session } = family;
+  useSessionStore.getState().signIn(session);
+});
+beforeEach(clearQueryCache);
+afterEach(() => server.heal());
+afterAll(() => server.close());
+
+const wrapper = ({ children }: { children: ReactNode }) => (
+  <QueryClientProvider client={queryClient}>{children}</QueryClientProvider>
+);
+const reachable = (is: boolean) => useOnlineStore.setState({ reachable: is, checkedAt: Date.now() });
+
+const films: LibraryQuery = {
+  parentId: '',
+  includeItemTypes: ['Movie'],
+  sortBy: 'Random',
+  sortOrder: 'Ascending',
+  played: '',
+  favorites: false,
+  genres: [],
+  years: [],
+};
+
+test('a list that broke off goes on where it did', async () => {
+  const { result } = renderHook(
+    () => {
+      const { data, isError, fetchNextPage } = useLibrary(films);
+      return { data, isError, fetchNextPage };
+    },
+    { wrapper },
+  );
+  await waitFor(() => expect(result.current.data?.pages).toHaveLength(1));
+  const first = result.current.data?.pages[0];
+  await server.fail({ path: '/Items$', status: 404 });
+  void result.current.fetchNextPage();
+  await waitFor(() => expect(result.current.isError).toBe(true));
+  await server.heal();
+  refetchFailed();
+  await waitFor(() => expect(result.current.data?.pages).toHaveLength(2));
+  expect(result.current.data?.pages[0]).toBe(first);
+});
+
+test('what fails while the server is there is asked for now and then, and stays on the screen meanwhile', async () => {
+  reachable(true);
+  await server.fail({ path: 'UserViews', status: 500 });
+  const shown = new Set<string>();
+  const { result } = renderHook(
+    () => {
+      const { status, data } = useViews();
+      shown.add(status);
+      return { status, data };
+    },
+    { wrapper },
+  );
+  await waitFor(() => expect(result.current.status).toBe('error'));
+  shown.clear();
+  await server.heal();
+  refetchFailedInTime();
+  expect(queryClient.isFetching()).toBe(0);
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 6000);
+  refetchFailedInTime();
+  vi.restoreAllMocks();
+  await waitFor(() => expect(result.current.data?.length).toBeGreaterThan(3));
+  expect([...shown]).toEqual(['error', 'success']);
+});
+
+test('the episodes saved on the device make way for all of them', async () => {
+  const { api, userId } = family;
+  const shows = await api.get<{ Items: BaseItemDto[] }>('/Items', {
+    userId,
+    recursive: true,
+    includeItemTypes: ['Series'],
+  });
+  const series = shows.Items[0]?.Id ?? '';
+  const season = (await getSeasons(api, userId, series))[0]?.Id ?? '';
+  const all = await getEpisodes(api, userId, series, season);
+  saved.children = all.slice(0, 1);
+  reachable(false);
+  const { result } = renderHook(() => useEpisodes(series, season), { wrapper });
+  await waitFor(() => expect(result.current.data).toHaveLength(1));
+  reachable(true);
+  refetchFailed();
+  await waitFor(() => expect(result.current.data).toHaveLength(all.length));
+});

@@ -1,0 +1,47 @@
+import { hashKey, type Query, type QueryKey } from '@tanstack/react-query';
+import { isFinal, queryClient } from './cache';
+
+// What failed on the screen comes back by itself.
+
+/** By their hashes: answers that are less than the server's, such as the device's own copy. */
+const makeshift = new Set<string>();
+
+/** For a request that makes do with such an answer: once the server can give its own, that takes its place. */
+export const noteMakeshift = (queryKey: QueryKey): void => {
+  makeshift.add(hashKey(queryKey));
+};
+
+/** A failure stays on the screen until the answer is there: nothing flickers, and no button loses the focus. */
+function ask(query: Query): void {
+  makeshift.delete(query.queryHash);
+  if (!query.isActive()) {
+    query.invalidate();
+    return;
+  }
+  const { status, error, fetchMeta } = query.state;
+  // Of a long list, what failed may be its next page only.
+  void query.fetch(undefined, { meta: fetchMeta ?? undefined }).catch(() => {});
+  query.setState({ status, error });
+}
+
+function askThose(due: (query: Query) => boolean): void {
+  for (const query of queryClient.getQueryCache().getAll()) {
+    const { status, fetchStatus } = query.state;
+    const isMissing = status === 'error' || makeshift.has(query.queryHash);
+    if (isMissing && fetchStatus === 'idle' && due(query)) ask(query);
+  }
+}
+
+/** For the moment when a server is back. */
+export const refetchFailed = (): void => askThose(() => true);
+
+const WAIT_MS = 5000;
+const LONGEST_WAIT_MS = 60_000;
+
+/** For now and then: the server is there, and yet something failed. With each answer the wait grows. */
+export const refetchFailedInTime = (): void =>
+  askThose(({ state }) => {
+    const wait = Math.min(WAIT_MS * (state.errorUpdateCount + state.dataUpdateCount), LONGEST_WAIT_MS);
+    const since = Date.now() - Math.max(state.errorUpdatedAt, state.dataUpdatedAt);
+    return since >= wait && !(state.error && isFinal(state.error));
+  });
