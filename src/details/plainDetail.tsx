@@ -101,7 +101,14 @@ export function PlainDetail<Row>({
   return (
     <>
       <Stack.Screen options={{ ...detailScreenOptions, title: '' }} />
-      <DetailPage top={topOf(about)} {...{ beforeRows, rows, rowKey, renderRow, footer }} />
+      <DetailPage
+        top={topOf(about)}
+        beforeRows={beforeRows}
+        rows={rows}
+        rowKey={rowKey}
+        renderRow={renderRow}
+        footer={footer}
+      />
     </>
   );
 }

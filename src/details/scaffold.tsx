@@ -18,5 +18,14 @@ export function DetailScaffold<Row>(props: DetailProps<Row>) {
   const problem = use(PageProblem);
   if (problem) return <DetailPage {...frame} beforeRows={<FailedBlock {...problem} />} />;
   if (!isDrawn) return <DetailPage {...frame} />;
-  return <DetailPage {...frame} {...{ beforeRows, rows, rowKey, renderRow, footer }} />;
+  return (
+    <DetailPage
+      {...frame}
+      beforeRows={beforeRows}
+      rows={rows}
+      rowKey={rowKey}
+      renderRow={renderRow}
+      footer={footer}
+    />
+  );
 }

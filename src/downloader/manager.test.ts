@@ -340,7 +340,13 @@ test.each([
   const app = await phone.start(account);
   await vi.waitFor(() => expect(records(app)).toHaveLength(2));
   const lasting = ({ itemId, group, kind, serverId, images, subtitles, hasLyrics }: DownloadRecord) => ({
-    ...{ itemId, group, kind, serverId, images, subtitles, hasLyrics },
+    itemId,
+    group,
+    kind,
+    serverId,
+    images,
+    subtitles,
+    hasLyrics,
   });
   const sorted = (it: App) =>
     records(it)

@@ -7,11 +7,19 @@ import { slimForDownload } from './slimItem';
 
 const server = { baseUrl: 'http://den.lan/jf', token: 'T', deviceId: 'dev' };
 const video = (more: MediaStream = {}): MediaStream => ({
-  ...{ Type: 'Video', Codec: 'h264', Width: 1920, Height: 1080, Index: 0 },
+  Type: 'Video',
+  Codec: 'h264',
+  Width: 1920,
+  Height: 1080,
+  Index: 0,
   ...more,
 });
 const source = (more: MediaSourceInfo = {}): MediaSourceInfo => ({
-  ...{ Id: 's1', Container: 'mkv', Size: 900, Bitrate: 10_000_000, SupportsDirectPlay: true },
+  Id: 's1',
+  Container: 'mkv',
+  Size: 900,
+  Bitrate: 10_000_000,
+  SupportsDirectPlay: true,
   MediaStreams: [video()],
   ...more,
 });
@@ -113,7 +121,9 @@ test('what can be chosen, with its size', () => {
   const long = source({ RunTimeTicks: 72_000_000_000, Size: 9_000_000_000 });
   const { choices, selected } = downloadQualityChoices(film(long), 1080);
   expect(choices.map(({ label, detail }) => `${label} ${detail}`)).toEqual([
-    ...['Original 9.0 GB', '720p about 3.8 GB', '480p about 1.5 GB'],
+    'Original 9.0 GB',
+    '720p about 3.8 GB',
+    '480p about 1.5 GB',
   ]);
   expect([selected, downloadQualityChoices(film(long), 720).selected]).toEqual([0, 720]);
   const small = film(source({ MediaStreams: [video({ Height: 480 })] }));
@@ -123,15 +133,29 @@ test('what can be chosen, with its size', () => {
 
 test('the copy of an item is small, and keeps what finds it on a new server', () => {
   const item = {
-    ...{ Id: 'f1', Name: 'Tide', Etag: 'x', People: [{}], Genres: ['1', '2', '3', '4', '5', '6'] },
-    ...{ ProviderIds: { Tmdb: '7' }, Path: '/films/tide.mkv', Trickplay: { s1: {} } },
+    Id: 'f1',
+    Name: 'Tide',
+    Etag: 'x',
+    People: [{}],
+    Genres: ['1', '2', '3', '4', '5', '6'],
+    ProviderIds: { Tmdb: '7' },
+    Path: '/films/tide.mkv',
+    Trickplay: { s1: {} },
     MediaSources: [source({ MediaStreams: [{ ...video(), PixelFormat: 'yuv' }] }), source()],
     UserData: { Played: true, PlayCount: 3, Key: 'k', ItemId: 'f1' },
   };
   const copy = slimForDownload(item);
   expect(Object.keys(copy)).toEqual([
-    ...['Id', 'Name', 'Genres', 'Container', 'MediaStreams', 'MediaSources', 'UserData'],
-    ...['ProviderIds', 'Path', 'Trickplay'],
+    'Id',
+    'Name',
+    'Genres',
+    'Container',
+    'MediaStreams',
+    'MediaSources',
+    'UserData',
+    'ProviderIds',
+    'Path',
+    'Trickplay',
   ]);
   expect(copy).toMatchObject({ Genres: { length: 5 }, Container: 'mkv', MediaSources: { length: 1 } });
   expect(copy.MediaStreams).toEqual([video()]);

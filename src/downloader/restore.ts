@@ -35,7 +35,12 @@ async function recordIn(dir: string): Promise<DownloadRecord | null> {
     const bytes = await sizeOf(`${dir}/${mediaFile}`);
     const record = readRecord(
       {
-        ...{ schemaVersion: DOWNLOAD_SCHEMA_VERSION, itemId, dir, mediaFile, item, state: 'completed' },
+        schemaVersion: DOWNLOAD_SCHEMA_VERSION,
+        itemId,
+        dir,
+        mediaFile,
+        item,
+        state: 'completed',
         serverId: findServer(useSessionStore.getState().accounts, serverId ?? '')?.id ?? serverId,
         kind: mediaKindOf(item),
         group: groupFor(item),

@@ -39,13 +39,16 @@ test('a saved catalog song is found by both ids, an id with a record of its own 
   putRecord(record('saved'));
   linkCatalogSong('cloud', 'saved');
   expect([findDownload('cloud')?.itemId, localFileFor('cloud')]).toEqual([
-    ...['saved', 'file:///downloads/saved/media.mkv'],
+    'saved',
+    'file:///downloads/saved/media.mkv',
   ]);
   const status = renderHook(() => useDownloadStatus('cloud')).result;
   expect(status.current.state).toBe('completed');
   act(() => putRecord(record('cloud', { state: 'failed' })));
   expect([status.current.state, findDownload('cloud')?.itemId, localFileFor('cloud')]).toEqual([
-    ...['failed', 'cloud', null],
+    'failed',
+    'cloud',
+    null,
   ]);
 });
 
@@ -56,8 +59,14 @@ test('a page of another server: its items, and its albums that were never saved 
   const found = (id: string) => renderHook(() => useOtherServerDownload(id)).result.current;
   expect(found('s')).toBeNull();
   useSessionStore.getState().signIn({
-    ...{ serverUrl: 'http://den.lan', serverId: 'den', serverName: 'Den', serverVersion: null },
-    ...{ userId: 'sam', userName: 'Sam', userImageTag: null, token: 't' },
+    serverUrl: 'http://den.lan',
+    serverId: 'den',
+    serverName: 'Den',
+    serverVersion: null,
+    userId: 'sam',
+    userName: 'Sam',
+    userImageTag: null,
+    token: 't',
   });
   expect(found('s')).toEqual({ serverId: 'barn', item: song.item });
   expect(found('al')).toMatchObject({ serverId: 'barn', item: { Id: 'al', Type: 'MusicAlbum' } });

@@ -7,15 +7,13 @@ import type { DownloadRecord } from './records';
 const song = (Id: string, IndexNumber: number, more: Partial<DownloadRecord> = {}) =>
   savedRecord(
     {
-      ...{
-        Id,
-        IndexNumber,
-        Name: `Song ${Id}`,
-        Type: 'Audio',
-        AlbumId: 'al',
-        Album: 'Tides',
-        AlbumArtist: Id,
-      },
+      Id,
+      IndexNumber,
+      Name: `Song ${Id}`,
+      Type: 'Audio',
+      AlbumId: 'al',
+      Album: 'Tides',
+      AlbumArtist: Id,
       AlbumPrimaryImageTag: `tag-${Id}`,
     },
     more,
@@ -73,19 +71,27 @@ test.each([
 
 test('a catalog song is known by both of its ids, one step far', () => {
   expect(['Rain ☁', 'Rain  ☁ ', 'Rain☁', 'Rain ☁ live', 'Rain ', ''].map(savedName)).toEqual([
-    ...['Rain', 'Rain', 'Rain☁', 'Rain ☁ live', 'Rain ', ''],
+    'Rain',
+    'Rain',
+    'Rain☁',
+    'Rain ☁ live',
+    'Rain ',
+    '',
   ]);
   expect(isCatalogSong({})).toBe(false);
   const links = addLink(addLink(addLink(emptyLinks(), 'a', 'b'), 'c', 'b'), 'b', 'd');
   expect([linkedId(links, 'a'), linkedId(links, 'x'), linkedId(links, null)]).toEqual(['b', 'x', null]);
   expect([sameSong(links, 'a', 'c'), sameSong(links, 'a', 'b'), sameSong(links, 'a', null)]).toEqual([
-    ...[true, false, false],
+    true,
+    false,
+    false,
   ]);
   expect(addLink(links, 'a', 'b')).toBe(links);
   expect(Object.keys(addLink(links, 'e', 'f', 2).links)).toEqual(['b', 'e']);
   const stored = { version: 1, links: { a: 'b', c: 7, d: 'd', '': 'x' } };
   expect(parseLinks(stored).links).toEqual({ a: 'b' });
   expect([parseLinks({ ...stored, version: 2 }), parseLinks({ version: 1, links: ['a'] })]).toEqual([
-    ...[emptyLinks(), emptyLinks()],
+    emptyLinks(),
+    emptyLinks(),
   ]);
 });

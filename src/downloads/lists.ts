@@ -108,7 +108,9 @@ export function groupsOf(records: DownloadRecords, collections: DownloadCollecti
     const { id, name, type } = first.group;
     const collection = collections[id];
     const group: DownloadedGroup = {
-      ...{ id, type, name: collection?.name ?? name },
+      id,
+      type,
+      name: collection?.name ?? name,
       item: collection?.item ?? groupItem(first),
       records: all.sort((a, b) => a.sort - b.sort),
       bytes: sizeOf(all),

@@ -22,9 +22,7 @@ const count = (value: unknown): number => (isNum(value) ? value : 0);
 const countOrNull = (value: unknown): number | null => (isNum(value) ? value : null);
 const fileName = (value: unknown): string => (/^[^/\\\0]+$/.test(text(value)) ? text(value) : '');
 
-const STATES: readonly unknown[] = [
-  ...['queued', 'preparing', 'downloading', 'paused', 'failed', 'completed'],
-];
+const STATES: readonly unknown[] = ['queued', 'preparing', 'downloading', 'paused', 'failed', 'completed'];
 
 /** "gone": a record that was being removed. `schema`: that of all records, else each says its own. */
 export function readRecord(stored: unknown, schema: number | null): DownloadRecord | 'gone' | 'unreadable' {
@@ -142,7 +140,11 @@ function readExtensionSource(source: Stored): ExtensionSource | null {
     report: readReport(source.report),
   };
   return {
-    ...{ kind: 'extension', extId, mediaId, account, download },
+    kind: 'extension',
+    extId,
+    mediaId,
+    account,
+    download,
     title: short(source.title, 400) ?? 'Download',
     ...Object.fromEntries(Object.entries(optional).filter(([, value]) => value !== undefined)),
   };

@@ -28,7 +28,8 @@ const HEAD = [
   ...box(
     'moov',
     box('mvhd', words(0, 0, 0, 1000, 0)),
-    ...[track(1, 24), track(2, 100)],
+    track(1, 24),
+    track(2, 100),
     // Pictures need others unless they say otherwise; all sounds are 2 bytes long and last 50.
     box('mvex', box('trex', words(0, 1, 1, 1, 0, 0x10000)), box('trex', words(0, 2, 1, 50, 2, 0))),
   ),

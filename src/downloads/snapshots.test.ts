@@ -4,14 +4,12 @@ import type { DownloadRecord, ExtensionSource } from './records';
 import { currentText, legacyText, loadSnapshots } from './snapshots';
 
 const source: ExtensionSource = {
-  ...{
-    kind: 'extension',
-    extId: 'e',
-    mediaId: 'm',
-    account: 'den.sam',
-    download: 'https://e.lan/d',
-    title: 'Talk',
-  },
+  kind: 'extension',
+  extId: 'e',
+  mediaId: 'm',
+  account: 'den.sam',
+  download: 'https://e.lan/d',
+  title: 'Talk',
 };
 const film = savedRecord({ Id: 'f1', Name: 'Tide' });
 const talk = savedRecord({ Id: 'ext:e:m' }, { source, dir: 'downloads/ext-1' });
@@ -66,7 +64,11 @@ test('a damaged record takes no other along, and damaged fields the value of a n
   const { records, damaged } = load(odd, { itemId: 'no' }, { ...film, dir: 'downloads/../..' }, film);
   expect([Object.keys(records), damaged]).toEqual([['odd', 'f1'], true]);
   expect(records.odd).toMatchObject({
-    ...{ state: 'failed', images: {}, subtitles: [], bytesDone: 0, mediaFile: '' },
+    state: 'failed',
+    images: {},
+    subtitles: [],
+    bytesDone: 0,
+    mediaFile: '',
     group: { id: 'odd', name: 'Tide', type: 'Single' },
   });
   const { records: gone, damaged: isDamaged } = load({ ...film, state: 'cancelled' });

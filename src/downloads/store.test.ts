@@ -72,8 +72,14 @@ test('an item that the server has under another id begins anew there, once', () 
   expect(rekeyRecord('a', 'b', 'downloads/b')).toBe('moved');
   const { records, collections } = downloadsState();
   expect(records.b).toMatchObject({
-    ...{ itemId: 'b', dir: 'downloads/b', state: 'downloading', bytesDone: 0, validator: null },
-    ...{ item: { Id: 'b' }, group: { id: 'b' }, mediaSourceId: 'b' },
+    itemId: 'b',
+    dir: 'downloads/b',
+    state: 'downloading',
+    bytesDone: 0,
+    validator: null,
+    item: { Id: 'b' },
+    group: { id: 'b' },
+    mediaSourceId: 'b',
   });
   expect(collections.p?.itemIds).toEqual(['b']);
   putRecord(record('c'));

@@ -22,7 +22,10 @@ test('after four failures in a row a download waits for the user', () => {
 
 test('the speed is smoothed, and events close together say nothing of it', () => {
   const progress = (now: number, bytesDone: number): DownloadEvent => ({
-    ...{ kind: 'progress', now, bytesDone, bytesTotal: 5000 },
+    kind: 'progress',
+    now,
+    bytesDone,
+    bytesTotal: 5000,
   });
   const first = run(record({ state: 'queued' }), { kind: 'start', now: 0 }, progress(1000, 1000));
   expect(first.speed).toBe(1000);
@@ -48,7 +51,10 @@ test('an event that means nothing to a record gives that very record back', () =
 
 test('half an hour of preparing is too long, counted over all polls', () => {
   const ask = (now: number, retryAfter: number | null = 600): DownloadEvent => ({
-    ...{ kind: 'prepare', progress: 2, retryAfter, now },
+    kind: 'prepare',
+    progress: 2,
+    retryAfter,
+    now,
   });
   const first = run(record({ state: 'queued' }), { kind: 'start', now: 0 }, ask(0));
   expect(first).toMatchObject({ state: 'preparing', retryAt: 60_000, prepare: { since: 0, progress: 1 } });

@@ -7,8 +7,28 @@ import { secondsToTicks } from './ticks';
 // Songs need no plan: one address of the server gives the file or converts it, as the device needs.
 
 export const ANY_AUDIO_CONTAINERS = [
-  ...['mp3', 'aac', 'm4a', 'm4b', 'mp4', 'mov', 'flac', 'alac', 'ogg', 'oga', 'opus', 'webm', 'wav', 'wma'],
-  ...['asf', 'mka', 'ape', 'wv', 'dsf', 'dff', 'aiff', 'aif'],
+  'mp3',
+  'aac',
+  'm4a',
+  'm4b',
+  'mp4',
+  'mov',
+  'flac',
+  'alac',
+  'ogg',
+  'oga',
+  'opus',
+  'webm',
+  'wav',
+  'wma',
+  'asf',
+  'mka',
+  'ape',
+  'wv',
+  'dsf',
+  'dff',
+  'aiff',
+  'aif',
 ];
 
 const listOf = (text: string | null | undefined): string[] =>

@@ -34,8 +34,12 @@ test.each<[string, Partial<DownloadRecord>]>([
 });
 
 const episode = (Id: string, IndexNumber: number): BaseItemDto => ({
-  ...{ Id, IndexNumber, Type: 'Episode', Name: `Part ${IndexNumber}` },
-  ...{ SeriesId: 's', SeriesName: 'The Tidewardens' },
+  Id,
+  IndexNumber,
+  Type: 'Episode',
+  Name: `Part ${IndexNumber}`,
+  SeriesId: 's',
+  SeriesName: 'The Tidewardens',
 });
 
 test.each<[BaseItemDto[], string, string]>([

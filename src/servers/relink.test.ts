@@ -73,7 +73,12 @@ test.each([
 });
 
 const extension = {
-  ...{ kind: 'extension' as const, extId: 'e', mediaId: 'm', account: 'old.sam', download: '', title: '' },
+  kind: 'extension' as const,
+  extId: 'e',
+  mediaId: 'm',
+  account: 'old.sam',
+  download: '',
+  title: '',
 };
 test('downloads of other servers and of extensions stay as they are', async () => {
   const others = [

@@ -382,7 +382,11 @@ export function startApp(form, script) {
     if (keepsRunning) callable.AppRegistry().startHeadlessTask(1, 'QuorvaneKeepRunning', {});
   });
   const context = vm.createContext({
-    ...{ ...life.timers, queueMicrotask, TextEncoder, atob, btoa },
+    ...life.timers,
+    queueMicrotask,
+    TextEncoder,
+    atob,
+    btoa,
     performance: { now: () => performance.now() },
     console: quiet,
     // Its storage then keeps to memory.
@@ -402,7 +406,11 @@ export function startApp(form, script) {
     NitroModulesProxy: anything({ version: nitroVersion() }),
     nativeFabricUIManager: keeper.manager,
     expo: {
-      ...{ EventEmitter, SharedObject, NativeModule: EventEmitter, SharedRef: SharedObject, modules: expo },
+      EventEmitter,
+      SharedObject,
+      NativeModule: EventEmitter,
+      SharedRef: SharedObject,
+      modules: expo,
       uuidv4: randomUUID,
       getViewConfig: () => ({ validAttributes: { player: true, source: true }, directEventTypes: {} }),
       installOnUIRuntime() {},

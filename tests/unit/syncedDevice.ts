@@ -43,8 +43,16 @@ export class SyncedDevice {
   add(id: string, secrets: ProviderSecrets, record: Partial<IptvProvider> = {}): void {
     const { providers, order } = this.local.providers;
     const provider: IptvProvider = {
-      ...{ id, kind: 'xtream', name: id, server: 'http://tv', userAgent: null, hasGuide: true },
-      ...{ createdAt: this.now(), updatedAt: this.now(), refreshedAt: null, channelCount: 0 },
+      id,
+      kind: 'xtream',
+      name: id,
+      server: 'http://tv',
+      userAgent: null,
+      hasGuide: true,
+      createdAt: this.now(),
+      updatedAt: this.now(),
+      refreshedAt: null,
+      channelCount: 0,
       ...record,
     };
     this.local = { ...this.local, secrets: dictionary(this.local.secrets, { [id]: secrets }) };

@@ -19,19 +19,46 @@ function made(item: BaseItemDto, more: Partial<DownloadRecord> = {}): DownloadRe
   const Id = `made-${count}`;
   const [total, done] = [1.4e9, 0.5e9];
   return {
-    ...{ schemaVersion: DOWNLOAD_SCHEMA_VERSION, itemId: Id, source: { kind: 'jellyfin' } },
-    ...{ serverId: 'den', userId: 'sam', kind: mediaKindOf(item) ?? 'video', item: { ...item, Id } },
-    ...{ group: groupFor({ ...item, Id }), sort: count, order: count, state: 'downloading' },
-    ...{ bytesTotal: total, bytesDone: done, speed: 4e6, progressAt: 1, createdAt: 1, completedAt: null },
-    ...{ attempts: 0, retryAt: null, error: null, dir: `downloads/${Id}`, mediaFile: '', mediaSourceId: Id },
-    ...{ method: 'original', quality: 0, images: {}, subtitles: [], hasLyrics: false },
+    schemaVersion: DOWNLOAD_SCHEMA_VERSION,
+    itemId: Id,
+    source: { kind: 'jellyfin' },
+    serverId: 'den',
+    userId: 'sam',
+    kind: mediaKindOf(item) ?? 'video',
+    item: { ...item, Id },
+    group: groupFor({ ...item, Id }),
+    sort: count,
+    order: count,
+    state: 'downloading',
+    bytesTotal: total,
+    bytesDone: done,
+    speed: 4e6,
+    progressAt: 1,
+    createdAt: 1,
+    completedAt: null,
+    attempts: 0,
+    retryAt: null,
+    error: null,
+    dir: `downloads/${Id}`,
+    mediaFile: '',
+    mediaSourceId: Id,
+    method: 'original',
+    quality: 0,
+    images: {},
+    subtitles: [],
+    hasLyrics: false,
     ...more,
   };
 }
 
 const film = (Name: string): BaseItemDto => ({ Type: 'Movie', Name, ProductionYear: 1998 });
 const song = (Name: string, IndexNumber: number): BaseItemDto => ({
-  ...{ Type: 'Audio', Name, IndexNumber, AlbumId: 'album', Album: 'الليل طويل', AlbumArtist: 'Noor' },
+  Type: 'Audio',
+  Name,
+  IndexNumber,
+  AlbumId: 'album',
+  Album: 'الليل طويل',
+  AlbumArtist: 'Noor',
 });
 const whole = { state: 'completed', completedAt: 1 } as const;
 const extension: ExtensionSource = {

@@ -9,11 +9,21 @@ const LONG = 'EN | A Film with a Name That Nobody Would Print on a Poster (2024)
 const NAMES = ['Wintering', LONG, 'بستان الملح القديم', ''];
 
 const episode = (number: number, more: Partial<VodEpisode> = {}): VodEpisode => ({
-  ...{ id: String(number), season: 1, number, title: 'Ice', duration: 2640 },
+  id: String(number),
+  season: 1,
+  number,
+  title: 'Ice',
+  duration: 2640,
   ...more,
 });
 const saved = (position: number, finished = false): VodPosition => ({
-  ...{ kind: 'episode', id: '1', title: 'Ice', position, duration: 2640, finished, at: 0 },
+  kind: 'episode',
+  id: '1',
+  title: 'Ice',
+  position,
+  duration: 2640,
+  finished,
+  at: 0,
 });
 
 const press = () => {};
@@ -28,7 +38,11 @@ export function ProviderTitles() {
         <PlainShelf
           title="Continue watching"
           items={NAMES.map((title, at) => ({
-            ...{ key: String(at), id: String(at), kind: 'film', title, subtitle: '69 min left' },
+            key: String(at),
+            id: String(at),
+            kind: 'film',
+            title,
+            subtitle: '69 min left',
             progress: at / 3,
           }))}
           onPress={press}

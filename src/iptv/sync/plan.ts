@@ -149,7 +149,12 @@ export function planProvider(
   const kept = isSameSource ? current : null;
   const { guideUrl, playlistGuideUrl } = secrets ?? stored;
   const record: IptvProvider = {
-    ...{ id, kind, name, server, userAgent, createdAt },
+    id,
+    kind,
+    name,
+    server,
+    userAgent,
+    createdAt,
     hasGuide: kind === 'xtream' || !!(guideUrl || playlistGuideUrl || kept?.hasGuide),
     updatedAt: current?.updatedAt ?? changedAt,
     refreshedAt: kept?.refreshedAt ?? null,

@@ -72,8 +72,17 @@ function sourceFor(providerId: string, facts: ReadonlyMap<string, Facts>): Exter
       const { kind, id, title: name, poster, seriesId, seriesName, season, episode } = title;
       const { ext } = factsOf(title);
       const entry = {
-        ...{ kind, id, position, duration, title: name, poster: poster ?? undefined },
-        ...{ seriesId, seriesName, season, episode, ext },
+        kind,
+        id,
+        position,
+        duration,
+        title: name,
+        poster: poster ?? undefined,
+        seriesId,
+        seriesName,
+        season,
+        episode,
+        ext,
       };
       changeLists(providerId, (lists) => withPosition(lists, given(entry), Date.now(), finished));
     },
