@@ -1,7 +1,9 @@
 import type { BaseItemDto, BaseItemKind } from '@jellyfin/sdk/lib/generated-client/models';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { describeError } from '@/accounts/errors';
 import { type Account, startServer } from '../../tests/unit/server';
 import {
+  getFilters,
   getItem,
   getItemsByIds,
   getLibraryPage,
@@ -114,6 +116,18 @@ test('each “because you watched” has films like that one', async () => {
   expect(await getMovieRecommendations(family.api, family.userId)).toHaveLength(categories.length - 1);
   await server.fail({ path: `${asked[0]}/Similar`, cut: true, times: 1 });
   await expect(getMovieRecommendations(family.api, family.userId)).rejects.toThrow();
+});
+
+test.each([null, {}, [], 'x', { Items: 5 }, { Items: [null] }])('%j is nobody’s answer', async (json) => {
+  await server.fail({ path: '/Items', json });
+  const asked = [
+    listOf(['Movie']),
+    getFilters(family.api, family.userId, '', ['Movie']),
+    getItem(family.api, family.userId, 'a'),
+  ];
+  const outcomes = await Promise.all(asked.map((it) => it.then(() => 'believed', describeError)));
+  await server.heal();
+  expect(outcomes).toEqual(asked.map(() => expect.objectContaining({ kind: 'unreadable' })));
 });
 
 test('a genre doesn’t claim the whole library', async () => {

@@ -33,7 +33,7 @@ export const LIST_OPTIONS = {
 
 export type ItemPage = { items: BaseItemDto[]; total: number; startIndex: number };
 
-type QueryResult = { Items?: unknown; TotalRecordCount?: number; StartIndex?: number };
+type QueryResult = { Items?: unknown; TotalRecordCount?: number; StartIndex?: number } | null;
 
 /** All lists of items come in here. Of another shape, an answer isn't the server's. */
 export function itemsIn(list: unknown, { userId }: Query): BaseItemDto[] {
@@ -47,12 +47,12 @@ export const fetchItems = async (
   path: string,
   query: Query,
   options?: RequestOptions,
-): Promise<BaseItemDto[]> => itemsIn((await api.get<QueryResult>(path, query, options)).Items, query);
+): Promise<BaseItemDto[]> => itemsIn((await api.get<QueryResult>(path, query, options))?.Items, query);
 
 export async function fetchPage(api: ApiClient, path: string, query: Query): Promise<ItemPage> {
   const answer = await api.get<QueryResult>(path, query);
-  const items = itemsIn(answer.Items, query);
-  return { items, total: answer.TotalRecordCount ?? items.length, startIndex: answer.StartIndex ?? 0 };
+  const items = itemsIn(answer?.Items, query);
+  return { items, total: answer?.TotalRecordCount ?? items.length, startIndex: answer?.StartIndex ?? 0 };
 }
 
 /**
@@ -110,13 +110,14 @@ const RECOMMENDED = 12;
  * films like that one take their place.
  */
 export async function getMovieRecommendations(api: ApiClient, userId: string): Promise<RecommendationDto[]> {
-  const categories = await api.get<RecommendationDto[] | null>('/Movies/Recommendations', {
+  const categories = await api.get<RecommendationDto[]>('/Movies/Recommendations', {
     userId,
     categoryLimit: 4,
     itemLimit: RECOMMENDED,
     fields: ITEM_FIELDS,
   });
-  const filled = (categories ?? []).map(async (category) => {
+  if (!Array.isArray(categories)) throw unreadableError();
+  const filled = categories.map(async (category) => {
     const { CategoryId, RecommendationType: type } = category;
     if (!CategoryId || (type !== 'SimilarToRecentlyPlayed' && type !== 'SimilarToLikedItem')) return category;
     const similar = await getSimilar(api, userId, CategoryId);
@@ -228,19 +229,23 @@ export function getLibraryPage(
   return fetchPage(api, '/Items', { ...request, startIndex, limit, enableTotalRecordCount: true });
 }
 
-export const getFilters = (
+export async function getFilters(
   api: ApiClient,
   userId: string,
   parentId: string,
   includeItemTypes: readonly BaseItemKind[],
-): Promise<QueryFiltersLegacy> =>
-  api.get('/Items/Filters', { userId, parentId: parentId || undefined, includeItemTypes });
+): Promise<QueryFiltersLegacy> {
+  const query = { userId, parentId: parentId || undefined, includeItemTypes };
+  const filters = await api.get<QueryFiltersLegacy | null>('/Items/Filters', query);
+  if (!Array.isArray(filters?.Genres)) throw unreadableError();
+  return filters;
+}
 
 // Items and what belongs to them
 
 export async function getItem(api: ApiClient, userId: string, itemId: string): Promise<BaseItemDto> {
-  const item = await api.get<BaseItemDto>(`/Items/${pathId(itemId)}`, { userId });
-  if (!item.Id) throw unreadableError();
+  const item = await api.get<BaseItemDto | null>(`/Items/${pathId(itemId)}`, { userId });
+  if (!item?.Id) throw unreadableError();
   // The server may remember the heart from a list of artists, which has none.
   if (item.Type === 'MusicArtist' && !item.UserData?.IsFavorite) {
     const query = { userId, ids: [item.Id], filters: ['IsFavorite'] };
