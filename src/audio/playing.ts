@@ -1,15 +1,17 @@
 import { errorText, offlineError } from '@/accounts/errors';
 import { useSessionStore } from '@/accounts/session';
 import { isOffline, reportNetworkError } from '@/net/reachability';
+import { isCutShort } from '@/playback/cutShort';
 import { errorText as logText, shortId } from '@/playback/diag';
 import { GOES_ON_WITHIN_MS } from '@/playback/keepGoing';
 import { refreshAfterPlayback } from '@/playback/staleLists';
 import { playerState, setPlayerState } from '@/playback/store';
+import { ticksToSecondsExact } from '@/playback/ticks';
 import type { DeckEvent } from './deck';
 import { log } from './following';
 import { heardOut } from './heardOut';
 import { resumeSecondsOf } from './places';
-import { advance, currentEntry, jumpTo, upcomingEntry } from './queue';
+import { advance, currentEntry, jumpTo, type QueueEntry, upcomingEntry } from './queue';
 import { sleepDue, sleepOff } from './sleepTimer';
 import { AudioStarting } from './starting';
 import { audioState, setAudioState } from './store';
@@ -17,6 +19,8 @@ import { audioState, setAudioState } from './store';
 const BROKEN = 'This song could not be played.';
 /** The player's length of a song is taken where it differs by more from the server's. */
 const SAME_LENGTH_S = 0.5;
+/** A rest that brought less than this won't come by asking again. */
+const WORTH_ASKING_S = 10;
 
 const isAtSessionServer = (url: string) =>
   url.startsWith(`${useSessionStore.getState().session?.serverUrl}/`);
@@ -25,6 +29,8 @@ const isAtSessionServer = (url: string) =>
 export abstract class AudioPlaying extends AudioStarting {
   /** When music that was to play last broke off, in milliseconds since 1970. */
   private brokeAt = 0;
+  /** Of the song whose rest was asked for last. */
+  private rest: { key: string; from: number } | null = null;
 
   constructor() {
     super();
@@ -38,13 +44,15 @@ export abstract class AudioPlaying extends AudioStarting {
         this.onStatus(event);
         return;
       case 'track':
-        this.onTrack(event.key);
+        this.onTrack(event);
         return;
       case 'ended':
-        void this.onQueueEnd();
+        if (playerState().status !== 'error') void this.onQueueEnd();
         return;
       case 'failed':
-        this.onBroken(event.message);
+        // Some songs are shorter than their record says.
+        if (!audioState().longForm && this.hasNoRest()) void this.onQueueEnd();
+        else this.onBroken(event.message);
     }
   }
 
@@ -57,11 +65,13 @@ export abstract class AudioPlaying extends AudioStarting {
   }: DeckEvent & { type: 'status' }): void {
     const before = playerState();
     // The player has moved on, and is about to say so.
-    if (this.engine.currentKey !== currentEntry(audioState().queue)?.key) return;
+    const entry = currentEntry(audioState().queue);
+    if (!entry || this.engine.currentKey !== entry.key) return;
     if (before.status === 'error') return;
     const ready = loaded ? 'ready' : before.status === 'loading' ? 'loading' : 'buffering';
     const status = buffering ? 'buffering' : ready;
-    const differs = heard > 0 && Math.abs(heard - before.duration) > SAME_LENGTH_S;
+    const isKnown = this.isConverted(entry) && !!entry.item.RunTimeTicks;
+    const differs = !isKnown && heard > 0 && Math.abs(heard - before.duration) > SAME_LENGTH_S;
     const duration = differs ? heard : before.duration;
     setPlayerState({ status, position, buffered: position, duration, playing });
     if (playing !== before.playing) {
@@ -73,13 +83,14 @@ export abstract class AudioPlaying extends AudioStarting {
   }
 
   /** The player moved on by itself, or was told to. */
-  private onTrack(key: string): void {
+  private onTrack({ key, overlap }: DeckEvent & { type: 'track' }): void {
     const { queue, longForm, sleep } = audioState();
     const upcoming = upcomingEntry(queue);
     const entry = upcoming?.key === key ? upcoming : queue.entries.find((it) => it.key === key);
     if (!entry) return;
     // What the user left has been taken leave of already.
     const ended = entry === upcoming ? this.listening.entry : null;
+    if (ended && !overlap && this.asksForRest(ended)) return;
     void this.listening.leave(playerState().duration);
     if (ended && longForm) void heardOut(ended.item);
     setAudioState({ queue: jumpTo(queue, key), resumedAt: null });
@@ -105,6 +116,38 @@ export abstract class AudioPlaying extends AudioStarting {
     this.syncNext();
   }
 
+  /** Of a conversion the player knows only what has come of it. */
+  private isConverted({ key }: QueueEntry): boolean {
+    const stream = this.streams.of(key);
+    return stream?.source === 'stream' && stream.playMethod === 'Transcode';
+  }
+
+  /** It was asked for, and nothing came. */
+  private hasNoRest(): boolean {
+    const isSame = this.rest?.key === currentEntry(audioState().queue)?.key;
+    return isSame && Math.abs(playerState().position - (this.rest?.from ?? 0)) < WORTH_ASKING_S;
+  }
+
+  /** False when the song has truly ended, or the server has no more of it. */
+  private asksForRest(entry: QueueEntry): boolean {
+    const { position } = playerState();
+    const length = ticksToSecondsExact(entry.item.RunTimeTicks);
+    if (!this.isConverted(entry) || !isCutShort(position, length)) return false;
+    const isTried = this.hasNoRest();
+    log('cut-short', { item: shortId(entry.item.Id), position, isTried });
+    if (isTried) {
+      // Of a song no more is lost than its end. A book must keep its place.
+      if (audioState().longForm) this.onBroken('cut short', position);
+      return audioState().longForm;
+    }
+    this.rest = { key: entry.key, from: position };
+    void this.listening.leave(position);
+    void this.startCurrent({ autoplay: true, startSeconds: position });
+    // The next song may sound already.
+    this.engine.pause();
+    return true;
+  }
+
   private async onQueueEnd(): Promise<void> {
     const { queue, longForm, sleep } = audioState();
     const entry = currentEntry(queue);
@@ -115,6 +158,7 @@ export abstract class AudioPlaying extends AudioStarting {
       length: queue.entries.length,
       sleepEnd,
     });
+    if (entry && this.asksForRest(entry)) return;
     void this.listening.leave(playerState().duration);
     if (entry && longForm) void heardOut(entry.item);
     if (!sleepEnd) {
@@ -145,15 +189,14 @@ export abstract class AudioPlaying extends AudioStarting {
   }
 
   /** The queue stays, and playing again tries again. */
-  private onBroken(message: string): void {
+  private onBroken(message: string, position = this.position()): void {
     log('broken', { message: logText(message) });
-    const position = this.position();
     if (playerState().playing) this.brokeAt = Date.now();
     void this.listening.leave(position);
-    // Not emptied: the lock screen goes with the songs, and without it Android lets nothing play behind other apps.
-    this.engine.pause();
     const error = isOffline() ? errorText(offlineError()) : BROKEN;
     setPlayerState({ status: 'error', error, playing: false, position });
+    // Not emptied: the lock screen goes with the songs, and without it Android lets nothing play behind other apps.
+    this.engine.pause();
     reportNetworkError();
   }
 

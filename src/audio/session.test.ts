@@ -272,6 +272,45 @@ test('a book of several files goes on through them, from where it was left', asy
   expect([playerState().rate, player().rate]).toEqual([1.5, 1.5]);
 });
 
+test('a converted recording that breaks off on the server goes on from there; a book is never taken for heard', async () => {
+  usePlaybackSettings.setState({ wifiBitrate: 32_000 });
+  const ends = (at: number) => {
+    player().load();
+    player().reach(at - 1);
+    // All that came is loaded: only now the player knows how long that is.
+    player().duration = at;
+    player().finish();
+  };
+  const goesOnAt = async (item: BaseItemDto | undefined, seconds: number) => {
+    await vi.waitFor(() => expect(player().song).toContain(`StartTimeTicks=${seconds}0000000`));
+    expect(player().song).toContain(item?.Id);
+    expect(playerState()).toMatchObject({
+      position: seconds,
+      playing: true,
+      now: { item: { Id: item?.Id } },
+    });
+  };
+  const query = { includeItemTypes: ['AudioBook'], searchTerm: 'Part', fields: ['MediaSources'] };
+  const [part] = await itemsOf(query);
+  await session.play({ item: part as BaseItemDto });
+  ends(900);
+  await goesOnAt(part, 900);
+  session.clearQueue();
+  ends(100);
+  await goesOnAt(part, 1000);
+  // The server can't get past that place.
+  ends(2);
+  await vi.waitFor(() => expect(playerState().status).toBe('error'));
+  expect(positions.get(part?.Id ?? '')?.seconds).toBe(1002);
+  expect(await server.requests(/UserPlayedItems/)).toEqual([]);
+
+  await session.play({ item: album });
+  ends(60);
+  await goesOnAt(songs[0], 60);
+  player().fail();
+  await plays(songs[1]);
+});
+
 test('the timer ends the music with the song', async () => {
   await session.play({ item: album });
   player().load();
