@@ -1,3 +1,4 @@
+import { shuffled } from '@/playback/shuffled';
 import type { SlimItem } from './slimItem';
 
 // The play queue as a plain record. Each operation gives a new one, or the very same when nothing changes.
@@ -102,15 +103,6 @@ export function queueSections(queue: AudioQueue): QueueSections {
 
 export const nextRepeat = (mode: RepeatMode): RepeatMode =>
   mode === 'off' ? 'all' : mode === 'all' ? 'one' : 'off';
-
-export function shuffled<T>(list: T[], random: () => number): T[] {
-  const copy = [...list];
-  for (let i = copy.length - 1; i > 0; i--) {
-    const j = Math.floor(random() * (i + 1));
-    [copy[i], copy[j]] = [copy[j] as T, copy[i] as T];
-  }
-  return copy;
-}
 
 // Changing
 

@@ -1,6 +1,7 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { useEffect, useState } from 'react';
 import { onAppState } from '@/platform/appState';
+import { shuffled } from '@/playback/shuffled';
 import { genreSize, isNamed } from './genres';
 
 // Picks that change from day to day: the same on all devices of a user, as long as the server answers the same.
@@ -39,15 +40,8 @@ export function seededRandom(seed: number): () => number {
   };
 }
 
-export function seededShuffle<T>(list: readonly T[], seed: string): T[] {
-  const random = seededRandom(hashSeed(seed));
-  const shuffled = [...list];
-  for (let i = shuffled.length - 1; i > 0; i--) {
-    const j = Math.floor(random() * (i + 1));
-    [shuffled[i], shuffled[j]] = [shuffled[j] as T, shuffled[i] as T];
-  }
-  return shuffled;
-}
+export const seededShuffle = <T>(list: readonly T[], seed: string): T[] =>
+  shuffled(list, seededRandom(hashSeed(seed)));
 
 // Short on time
 

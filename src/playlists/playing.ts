@@ -20,16 +20,6 @@ export function playEntries(playlist: BaseItemDto, entries: BaseItemDto[], index
   );
 }
 
-/** In an order in which each is as likely as any other. */
-export function shuffled<T>(list: readonly T[]): T[] {
-  const next = [...list];
-  for (let at = next.length - 1; at > 0; at--) {
-    const other = Math.floor(Math.random() * (at + 1));
-    [next[at], next[other]] = [next[other] as T, next[at] as T];
-  }
-  return next;
-}
-
 /** Plays a playlist of which only the tile is known. */
 export async function playPlaylist(playlist: BaseItemDto, { api, userId }: ApiAccess): Promise<void> {
   // The music player finds the songs of a container itself; the video player knows single titles only.
