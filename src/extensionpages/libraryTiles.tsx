@@ -1,4 +1,4 @@
-import { type Href, router } from 'expo-router';
+import { router } from 'expo-router';
 import { useDownloadsBadge } from '@/downloads/hooks';
 import { AppTile } from '@/library/appTile';
 import { pageHref } from '@/navigation/extensionLinks';
@@ -50,7 +50,7 @@ function MovedTabTile({ tab, by, ...place }: TilePlace & { tab: ReplaceableTab; 
       iconColor={c.text2}
       fill={c.surface2}
       badge={badge ? { text: badge, side: 'right' } : null}
-      onPress={() => router.push(tabRootHref(name, tab) as Href)}
+      onPress={() => router.push(tabRootHref(name, tab))}
     />
   );
 }

@@ -1,5 +1,4 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import type { Href } from 'expo-router';
 import { useSession } from '@/accounts/session';
 import { useGenreOfDayItems, useMovieRecommendations, useShortMoviePool, useVideoGenres } from '@/api/hooks';
 import { ItemRow } from '@/browse/itemRow';
@@ -72,7 +71,7 @@ export function Genres() {
       tileSubtitle={genreCount}
       onPress={(genre) => {
         const href = videoGenreHref(group, genre);
-        if (href) open(group, href as Href);
+        if (href) open(group, href);
       }}
     />
   );

@@ -1,4 +1,4 @@
-import { type Href, router } from 'expo-router';
+import { router } from 'expo-router';
 import { Text } from 'react-native';
 import { useReplacedTab } from '@/navigation/placement';
 import { tabRootHref } from '@/navigation/tabRoots';
@@ -23,7 +23,7 @@ export function LibraryHeaderButton() {
       accessibilityRole="button"
       accessibilityLabel={title}
       accessibilityHint="Opens your libraries"
-      onPress={() => router.push(tabRootHref('library', '(library)') as Href)}
+      onPress={() => router.push(tabRootHref('library', '(library)'))}
       style={styles.pill}
     >
       <Icon name={icon} size={16} color={c.accent} weight="semibold" />

@@ -1,5 +1,4 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import type { Href } from 'expo-router';
 import { useLatest } from '@/api/hooks';
 import type { MusicShelf, PlayedOrder } from '@/api/music';
 import { useMusicItemsByIds, useMusicShelf, useOnDemandHome, usePlayedSongs } from '@/api/musicHooks';
@@ -158,7 +157,7 @@ function Genres({ libraryId }: SectionProps) {
       items={genres}
       shape="square"
       tileSubtitle={genreSongs}
-      onPress={(genre) => open(group, musicGenreHref(group, genre, libraryId) as Href)}
+      onPress={(genre) => open(group, musicGenreHref(group, genre, libraryId))}
     />
   );
 }

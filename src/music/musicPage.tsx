@@ -1,5 +1,4 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import type { Href } from 'expo-router';
 import type { ReactElement } from 'react';
 import { View } from 'react-native';
 import { useApi } from '@/accounts/session';
@@ -134,7 +133,7 @@ function Tiles({ tab, libraryId, items, bar, empty, ...list }: ListProps) {
       items={tab === 'audiobooks' ? wholeBooks(items) : items}
       shape="square"
       itemMenu={!isGenres}
-      onPress={isGenres ? (genre) => open(group, musicGenreHref(group, genre, libraryId) as Href) : undefined}
+      onPress={isGenres ? (genre) => open(group, musicGenreHref(group, genre, libraryId)) : undefined}
       ListHeaderComponent={bar}
       ListEmptyComponent={empty}
     />

@@ -3,13 +3,9 @@ import type { Href } from 'expo-router';
 import { type ItemGroup, useOpenInTab, useTabGroup } from './groups';
 
 type LinkedItem = Pick<BaseItemDto, 'Id' | 'Name' | 'Type' | 'CollectionType' | 'ParentId'>;
-type ItemHref = {
-  pathname: `/(tabs)/${ItemGroup}/${'item' | 'genre' | 'library' | 'music'}/[id]`;
-  params: Record<string, string>;
-};
 
 /** The page that suits an item, in the given tab. */
-export function itemHref(group: ItemGroup, item: LinkedItem): ItemHref | null {
+export function itemHref(group: ItemGroup, item: LinkedItem): Href | null {
   const { Id: id, Type: type, CollectionType: kind } = item;
   if (!id) return null;
   const name = item.Name ?? '';
@@ -22,12 +18,12 @@ export function itemHref(group: ItemGroup, item: LinkedItem): ItemHref | null {
   return { pathname: `/(tabs)/${group}/item/[id]`, params: { id, type: type ?? '', name } };
 }
 
-export const videoGenreHref = (group: ItemGroup, { Id, Name }: LinkedItem): ItemHref | null =>
+export const videoGenreHref = (group: ItemGroup, { Id, Name }: LinkedItem): Href | null =>
   Id
     ? { pathname: `/(tabs)/${group}/genre/[id]`, params: { id: Id, name: Name ?? '', kind: 'video' } }
     : null;
 
-export const musicGenreHref = (group: ItemGroup, genre: LinkedItem, libraryId: string): ItemHref => ({
+export const musicGenreHref = (group: ItemGroup, genre: LinkedItem, libraryId: string): Href => ({
   pathname: `/(tabs)/${group}/genre/[id]`,
   params: { id: genre.Id ?? '', name: genre.Name ?? '', libraryId },
 });
@@ -57,6 +53,6 @@ export function useOpenItem(): (item: BaseItemDto) => void {
     const href = itemHref(group, item);
     if (!href) return;
     seedItem(item);
-    open(group, href as Href);
+    open(group, href);
   };
 }

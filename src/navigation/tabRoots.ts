@@ -3,20 +3,19 @@ import { isPushedRoot } from './groups';
 import { replacedTabNow, useReplacedTab } from './placement';
 import { destinationOf, hostOf, REPLACEABLE_TABS, type ReplaceableTab, TAB_INFO, type TabName } from './tabs';
 
+type Path = Extract<Href, string>;
+
 const groupNamed = (name: TabName): ReplaceableTab =>
   REPLACEABLE_TABS.find((group) => TAB_INFO[group].name === name) ?? '(library)';
 
 /** Where a tab's first screen is: in the tab, or in the tab that took it in when an extension's page replaced it. */
-export function tabRootHref(name: TabName, replaced: ReplaceableTab | null): string {
+export function tabRootHref(name: TabName, replaced: ReplaceableTab | null): Path {
   const group = groupNamed(name);
-  return group === replaced
-    ? `/(tabs)/${hostOf(group)}/more/${name}`
-    : `/(tabs)/${group}/${TAB_INFO[group].root}`;
+  const path = group === replaced ? `${hostOf(group)}/more/${name}` : `${group}/${TAB_INFO[group].root}`;
+  return `/(tabs)/${path}` as Path;
 }
 
-export const tabRootNow = (name: TabName): string => tabRootHref(name, replacedTabNow());
-
-export const openTabRoot = (name: TabName): void => router.navigate(tabRootNow(name) as Href);
+export const openTabRoot = (name: TabName): void => router.navigate(tabRootHref(name, replacedTabNow()));
 
 /**
  * For the first screen of a tab that can be replaced: whether it stands pushed in another tab. Shown in its own
@@ -28,7 +27,7 @@ export function useTabRootPlace(group: ReplaceableTab, name: TabName): boolean {
   const pushed = isPushedRoot(group, segments);
   const misplaced = !pushed && replaced === group && segments.includes(group);
   useFocusEffect(() => {
-    if (misplaced) router.replace(tabRootHref(name, group) as Href);
+    if (misplaced) router.replace(tabRootHref(name, group));
   });
   return pushed;
 }

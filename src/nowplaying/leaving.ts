@@ -1,4 +1,4 @@
-import { type Href, router, useIsFocused } from 'expo-router';
+import { router, useIsFocused } from 'expo-router';
 import { useEffect } from 'react';
 import { useSessionStore } from '@/accounts/session';
 import { currentEntry } from '@/audio/queue';
@@ -34,7 +34,7 @@ export function useGoToItem(): (target: Target) => void {
     const group = tabGroupNow('(music)');
     const href = itemHref(group, target);
     minimize();
-    if (href) setTimeout(() => open(group, href as Href), PUSH_AFTER_MS);
+    if (href) setTimeout(() => open(group, href), PUSH_AFTER_MS);
   };
 }
 

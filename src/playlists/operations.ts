@@ -1,5 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { type Href, router } from 'expo-router';
+import { router } from 'expo-router';
 import type { AccountScope } from '@/accounts/book';
 import { type ApiClient, getApi } from '@/accounts/client';
 import { describeError } from '@/accounts/errors';
@@ -39,7 +39,7 @@ const openAction = (Id: string, Name: string | null | undefined): ToastAction =>
   label: 'Open',
   onPress() {
     const href = itemHref(tabGroupNow('(library)'), { Id, Name, Type: 'Playlist' });
-    if (href) router.navigate(href as Href, { withAnchor: true });
+    if (href) router.navigate(href, { withAnchor: true });
   },
 });
 
