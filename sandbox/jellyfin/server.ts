@@ -53,6 +53,10 @@ export const createJellyfin = (options: ServerOptions, address: () => string): J
   const app = new Hono<Env>({ getPath: (request) => pathOf(request.url) });
   app.use(cors());
   app.use(bench.watch);
+  app.use(async (c, next) => {
+    await next();
+    c.header('Date', new Date(state.now()).toUTCString());
+  });
   app.use((c, next) => (c.req.url.length > LONGEST_ADDRESS ? refuse(414, 'empty') : next()));
   bench.routes(app as unknown as Hono, {
     reset: () => {

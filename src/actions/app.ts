@@ -17,7 +17,6 @@ import type { DownloadStatus } from '@/downloads/status';
 import { downloadsState } from '@/downloads/store';
 import { openTabRoot } from '@/navigation/tabRoots';
 import { playerController } from '@/playback/player';
-import { allHeard } from '@/playback/titleReports';
 import { remove as deletePlaylist } from '@/playlists/operations';
 import { playPlaylist } from '@/playlists/playing';
 import { playlistShareText } from '@/playlists/rules';
@@ -110,11 +109,7 @@ export function itemActionApp({
         ...(played && { UnplayedItemCount: 0 }),
       });
       const doneText = played ? 'Marked as played' : 'Marked as unplayed';
-      const mark = async () => {
-        await allHeard();
-        await setPlayed(api, userId, Id, played);
-      };
-      return settle(mark(), doneText, undo);
+      return settle(setPlayed(api, userId, Id, played), doneText, undo);
     },
 
     sharePlaylist: isTV

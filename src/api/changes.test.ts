@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type Account, startServer } from '../../tests/unit/server';
-import { fetchItems } from './browse';
+import { fetchItems, getItem } from './browse';
 import { reportPlaybackStopped, updatePlayState } from './playback';
 import { addToPlaylist, renamePlaylist } from './playlists';
 import { setFavorite, setPlayed } from './userData';
@@ -31,4 +31,11 @@ test.each(Object.entries(changes))('%s that nobody took is no success', async (_
     await server.fail({ path: '.', json, times: 1 });
     await expect(change()).rejects.toMatchObject({ code: 'ERR_UNREADABLE' });
   }
+});
+
+test('of two quick presses of a heart the last one holds', async () => {
+  await server.fail({ path: 'Favorite', delayMs: 200, times: 1 });
+  void setFavorite(user.api, user.userId, film, true);
+  await setFavorite(user.api, user.userId, film, false);
+  expect((await getItem(user.api, user.userId, film)).UserData?.IsFavorite).toBe(false);
 });

@@ -1,7 +1,9 @@
 import type { UserItemDataDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { type ApiClient, pathId } from '@/accounts/client';
+import { timeNow } from '@/accounts/clock';
 import { unreadableError } from '@/accounts/errors';
 import { clearOutboxFor } from '@/outbox/outbox';
+import { allTurns, inTurn } from '@/outbox/turns';
 
 /** The server marks the episodes of a series one by one. */
 const SERIES_TIMEOUT_MS = 120_000;
@@ -18,9 +20,13 @@ export async function setFavorite(
   favourite: boolean,
 ): Promise<void> {
   const path = `/UserFavoriteItems/${pathId(itemId)}`;
-  checkUserData(await (favourite ? api.post(path, undefined, { userId }) : api.delete(path, { userId })));
+  const answer = await inTurn(path, () =>
+    favourite ? api.post(path, undefined, { userId }) : api.delete(path, { userId }),
+  );
+  checkUserData(answer);
 }
 
+/** Comes after the reports of all that was watched before. */
 export async function setPlayed(
   api: ApiClient,
   userId: string,
@@ -29,11 +35,12 @@ export async function setPlayed(
 ): Promise<void> {
   const path = `/UserPlayedItems/${pathId(itemId)}`;
   const options = { timeout: SERIES_TIMEOUT_MS };
-  checkUserData(
-    await (played ? api.post(path, undefined, { userId }, options) : api.delete(path, { userId }, options)),
-  );
+  const at = timeNow();
+  const mark = () =>
+    played ? api.post(path, undefined, { userId }, options) : api.delete(path, { userId }, options);
+  checkUserData(await inTurn(itemId, mark, allTurns()));
   // A place that still waits to be sent would undo it.
-  clearOutboxFor(userId, itemId);
+  clearOutboxFor(userId, itemId, at);
 }
 
 /** Removes the item's files from the server's disk. */

@@ -1,6 +1,7 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import type { AccountScope } from '@/accounts/book';
 import { getApi } from '@/accounts/client';
+import { timeNow } from '@/accounts/clock';
 import { useSessionStore } from '@/accounts/session';
 import { setPlayed } from '@/api/userData';
 import { findDownload, isOtherServerDownload } from '@/downloads/lookups';
@@ -13,7 +14,7 @@ export async function heardOut(item: BaseItemDto): Promise<void> {
   const { Id: itemId = '', RunTimeTicks: runTimeTicks } = item;
   positions.forget(itemId);
   const later = ({ serverId, userId }: AccountScope) =>
-    addToOutbox({ serverId, userId, itemId, positionTicks: 0, runTimeTicks, played: true, at: Date.now() });
+    addToOutbox({ serverId, userId, itemId, positionTicks: 0, runTimeTicks, played: true, at: timeNow() });
   const download = isOtherServerDownload(itemId) ? findDownload(itemId) : null;
   const { session } = useSessionStore.getState();
   if (download) later(download);

@@ -34,11 +34,11 @@ export function addToOutbox(event: ProgressEvent): void {
     changeCachedItem(queriesOf(event), event.itemId, (item) => withPlace(item, added));
 }
 
-/** The server has heard of something later, of the item or of the whole series or album. */
-export function clearOutboxFor(userId: string, itemId: string): void {
+/** The server has heard how things stood at that time, of the item or of the whole series or album. */
+export function clearOutboxFor(userId: string, itemId: string, at: number): void {
   const entries = outboxStore.read();
   const others = entries.filter(
-    (it) => it.userId !== userId || (it.itemId !== itemId && !it.folders?.includes(itemId)),
+    (it) => it.at > at || it.userId !== userId || (it.itemId !== itemId && !it.folders?.includes(itemId)),
   );
   if (others.length < entries.length) outboxStore.write(others);
 }

@@ -18,17 +18,19 @@ import {
   type PlayedProgressEntry,
   wake,
 } from './rules';
+import { inTurn } from './turns';
 
 /** False when there is nothing to tell: the server knows better, or has been told meanwhile. */
-async function send(api: ApiClient, entry: PlayedProgressEntry): Promise<boolean> {
-  const { userId, itemId } = entry;
-  const { UserData } = await getItem(api, userId, itemId);
-  // The server keeps whatever comes last: what was watched elsewhere since must not be undone.
-  if (isOutdated(entry, UserData?.LastPlayedDate)) return false;
-  if (!outboxStore.read().some((it) => isSame(it, entry))) return false;
-  await updatePlayState(api, userId, itemId, entry);
-  return true;
-}
+const send = (api: ApiClient, entry: PlayedProgressEntry): Promise<boolean> =>
+  inTurn(entry.itemId, async () => {
+    const { userId, itemId } = entry;
+    if (!outboxStore.read().some((it) => isSame(it, entry))) return false;
+    const { UserData } = await getItem(api, userId, itemId);
+    // What was watched elsewhere since must not be undone.
+    if (isOutdated(entry, UserData?.LastPlayedDate)) return false;
+    await updatePlayState(api, userId, itemId, entry);
+    return true;
+  });
 
 /** The server's own word that an item is gone; a proxy that answers 404 for it sends no record. */
 const isGone = (error: unknown) => {

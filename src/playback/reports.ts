@@ -5,8 +5,10 @@ import type {
 } from '@jellyfin/sdk/lib/generated-client/models';
 import { sameServerId } from '@/accounts/addresses';
 import type { AccountScope } from '@/accounts/book';
+import { timeNow } from '@/accounts/clock';
 import { isOffline, reportNetworkError } from '@/net/reachability';
 import { addToOutbox, clearOutboxFor } from '@/outbox/outbox';
+import { inTurn } from '@/outbox/turns';
 
 /** What stays the same while an item plays. */
 export type PlayFields = {
@@ -43,6 +45,8 @@ export type ProgressEvent =
   | 'SubtitleTrackChange';
 
 export type ReportTransport = {
+  /** Shared with whatever else changes the same; otherwise the reports of one item wait for each other only. */
+  lane?: string;
   start(report: PlaybackReport): Promise<unknown>;
   progress(report: PlaybackReport, event: ProgressEvent): Promise<unknown>;
   stopped(report: PlaybackReport): Promise<unknown>;
@@ -110,9 +114,9 @@ export class ProgressReporter {
   ): Promise<void> {
     if (!this.fields) return this.sent;
     // Made now, whenever it goes out: it tells how the player stands at this moment.
-    const report = { ...this.fields, ...this.snapshot(), ...last, at: Date.now() };
+    const report = { ...this.fields, ...this.snapshot(), ...last, at: timeNow() };
     report.positionTicks = Math.max(0, Math.round(report.positionTicks));
-    this.sent = this.sent.then(() => deliver(report)).then(() => {}, this.onError);
+    this.sent = inTurn(this.transport.lane ?? this, () => deliver(report)).then(() => {}, this.onError);
     return this.sent;
   }
 }
@@ -180,7 +184,7 @@ export function withOutbox(
       reportNetworkError();
       throw failure;
     }
-    clearOutboxFor(account.userId, report.itemId);
+    clearOutboxFor(account.userId, report.itemId, report.at);
   }
   let isStarted = false;
   /** Only the start makes a song a played one, and takes that mark from a film: one that was lost comes later. */

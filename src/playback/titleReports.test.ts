@@ -1,13 +1,17 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import axios from 'axios';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { useSessionStore } from '@/accounts/session';
 import { fetchItems, getItem } from '@/api/browse';
 import { setPlayed } from '@/api/userData';
-import { outboxPosition, outboxSize } from '@/outbox/outbox';
+import { outboxPosition, outboxSize, outboxStore } from '@/outbox/outbox';
 import { flushOutbox } from '@/outbox/sending';
 import { type Account, startServer } from '../../tests/unit/server';
 import { playContext } from './context';
-import { allHeard, TitleReports } from './titleReports';
+import { TitleReports } from './titleReports';
+
+// A server that needs longer than anybody waits.
+vi.mock('./stopHeard', () => ({ stopHeard: async () => {} }));
 
 let server: Awaited<ReturnType<typeof startServer>>;
 let account: Account;
@@ -17,7 +21,11 @@ beforeAll(async () => {
   const { api, ...session } = account;
   useSessionStore.getState().signIn(session);
 });
-afterEach(() => server.heal());
+afterEach(async () => {
+  await server.heal();
+  await server.forget();
+  outboxStore.write([]);
+});
 afterAll(() => server.close());
 
 async function first(kind: 'Movie' | 'Episode') {
@@ -27,22 +35,34 @@ async function first(kind: 'Movie' | 'Episode') {
   return { item, itemId: item.Id ?? '', middle: Math.round((item.RunTimeTicks ?? 0) / 2) };
 }
 
-/** Starts the item and leaves it there. */
-function watch(item: BaseItemDto, place: number) {
-  const reports = new TitleReports(() => ({ positionTicks: 0, isPaused: false, playbackRate: 1 }), 'player');
+const reports = new TitleReports(
+  () => ({ positionTicks: position, isPaused: false, playbackRate: 1 }),
+  'player',
+);
+let position = 0;
+
+function begin(item: BaseItemDto, place: number) {
+  position = place;
   const mediaSourceId = item.Id ?? '';
   reports.begin(playContext(), item, { mediaSourceId, playSessionId: null, playMethod: 'DirectPlay' });
+}
+
+/** Starts the item and leaves it there. */
+function watch(item: BaseItemDto, place: number) {
+  begin(item, 0);
   return reports.end(place);
 }
 
 const stateOf = async (itemId: string) => (await getItem(account.api, account.userId, itemId)).UserData;
 
-test('a mark set right after a film was left comes after its reports', async () => {
+test('marks set right after a film was left come after its reports, the last one last', async () => {
+  const { api, userId } = account;
   const { item, itemId, middle } = await first('Movie');
   await server.fail({ path: 'Sessions/Playing', delayMs: 100 });
+  await server.fail({ path: 'PlayedItems', delayMs: 100, times: 1 });
   void watch(item, middle);
-  await allHeard();
-  await setPlayed(account.api, account.userId, itemId, true);
+  void setPlayed(api, userId, itemId, false);
+  await setPlayed(api, userId, itemId, true);
   expect(await stateOf(itemId)).toMatchObject({ Played: true, PlaybackPositionTicks: 0 });
 });
 
@@ -56,16 +76,55 @@ test('a series that is marked as played keeps no place of an episode', async () 
   expect(await stateOf(itemId)).toMatchObject({ Played: true, PlaybackPositionTicks: 0 });
 });
 
-test('an app that is closed before its reports are out tells the place at its next start', async () => {
+test('a film that goes on in another stream is left where it was left last', async () => {
+  const { item, itemId, middle } = await first('Movie');
+  begin(item, 0);
+  await server.fail({ path: 'Playing/Stopped', delayMs: 300, times: 1 });
+  void reports.end(middle);
+  begin(item, middle);
+  await reports.end(1.5 * middle);
+  expect((await stateOf(itemId))?.PlaybackPositionTicks).toBe(1.5 * middle);
+});
+
+test('a place that waited for the server comes before the end of the film', async () => {
+  const { item, itemId, middle } = await first('Movie');
+  begin(item, middle);
+  await server.fail({ path: 'Progress', status: 500, times: 1 });
+  reports.tick('Seek');
+  await vi.waitFor(() => expect(outboxSize()).toBe(1));
+  await server.fail({ path: 'UserData$', delayMs: 300, times: 1 });
+  const sent = flushOutbox();
+  await vi.waitFor(async () => expect(await server.requests(/UserData$/)).toHaveLength(1));
+  await reports.end(2 * middle);
+  await sent;
+  expect(await stateOf(itemId)).toMatchObject({ Played: true });
+});
+
+test('an hour more on the server costs no place', async () => {
+  const { item, itemId, middle } = await first('Movie');
+  await axios.post(`${server.url}/sandbox/clock`, { advanceMs: 3_600_000 });
+  begin(item, 0);
+  reports.tick('Seek');
+  await vi.waitFor(async () => expect(await server.requests(/Progress/)).toHaveLength(1));
+  await server.fail({ path: 'Playing/Stopped', status: 500 });
+  await reports.end(middle);
+  expect(await flushOutbox()).toBe(1);
+  expect((await stateOf(itemId))?.PlaybackPositionTicks).toBe(middle);
+});
+
+test('an app that is closed before its last report is out still knows the place', async () => {
   const { userId, serverId } = account;
   const { item, itemId, middle } = await first('Movie');
-  await server.fail({ path: 'Sessions/Playing', delayMs: 60_000 });
-  void watch(item, middle);
-  expect(outboxPosition(serverId, userId, itemId)).toBe(middle);
-  await flushOutbox();
-  await vi.waitFor(async () => expect((await stateOf(itemId))?.PlaybackPositionTicks).toBe(middle));
+  const kept = () => outboxPosition(serverId, userId, itemId);
+  begin(item, 0);
+  position = middle / 2;
+  reports.tick('Background');
+  expect(kept()).toBe(middle / 2);
+  await vi.waitFor(() => expect(kept()).toBeNull());
 
-  await server.heal();
-  await watch(item, middle);
-  expect(outboxSize()).toBe(0);
+  await server.fail({ path: 'Playing/Stopped', delayMs: 60_000 });
+  reports.tick('Seek');
+  void reports.end(middle);
+  await vi.waitFor(async () => expect(await server.requests(/Stopped/)).toHaveLength(1));
+  expect(kept()).toBe(middle);
 });

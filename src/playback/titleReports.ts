@@ -1,6 +1,7 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import type { AccountScope } from '@/accounts/book';
 import type { ApiClient } from '@/accounts/client';
+import { timeNow } from '@/accounts/clock';
 import { describeError } from '@/accounts/errors';
 import { showUserData } from '@/api/cachedUserData';
 import { reportPlaybackProgress, reportPlaybackStart, reportPlaybackStopped } from '@/api/playback';
@@ -28,7 +29,7 @@ type Visit = { itemId: string | undefined; played: boolean; left: boolean };
 function showPlace(scope: AccountScope, item: BaseItemDto, positionTicks: number): void {
   const { Id, Type, RunTimeTicks = null } = item;
   if (!Id || Type === 'Audio') return;
-  const at = Date.now();
+  const at = timeNow();
   showUserData(scope, Id, userDataAt(positionTicks, RunTimeTicks, at));
   try {
     // Earlier reports may still be on their way when the user closes the app.
@@ -40,13 +41,6 @@ function showPlace(scope: AccountScope, item: BaseItemDto, positionTicks: number
 
 /** What a report says of the stream. */
 type Stream = Pick<StreamPlan, 'mediaSourceId' | 'playSessionId' | 'playMethod'>;
-
-const underWay = new Set<Promise<void>>();
-
-/** Settles when the servers have heard of all that was left, or can't: a mark set before that would be undone. */
-export const allHeard = async (): Promise<void> => {
-  await Promise.all(underWay);
-};
 
 /** Tells the server what plays and how far it is. */
 export class TitleReports {
@@ -99,6 +93,8 @@ export class TitleReports {
 
   tick(event: ProgressEvent): void {
     if (event === 'Unpause' && this.visit) this.visit.played = true;
+    // From now on the system may end the app without a word, and a slow line holds the reports back.
+    if (event === 'Background' && this.visit?.played) this.show(this.snapshot().positionTicks);
     this.reporter?.tick(event);
   }
 
@@ -110,12 +106,9 @@ export class TitleReports {
       if (!visit || visit.played) this.show(positionTicks);
       const place = visit?.played ? { itemId: visit.itemId, positionTicks } : null;
       this.place = place;
-      const told = reporter.stop({ positionTicks, isPaused: true }).then(() => {
-        underWay.delete(told);
+      this.told = reporter.stop({ positionTicks, isPaused: true }).then(() => {
         if (this.place === place) this.place = null;
       });
-      underWay.add(told);
-      this.told = told;
     }
     this.reporter = null;
     return this.told;
@@ -168,6 +161,7 @@ export class TitleReports {
     );
     return {
       ...server,
+      lane: item.Id,
       async start(report) {
         await stopHeard(before);
         // To hear of what was left before it played would only cost the title its played mark.
