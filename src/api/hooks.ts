@@ -1,5 +1,11 @@
 import type { BaseItemDto, BaseItemKind, MediaType } from '@jellyfin/sdk/lib/generated-client/models';
-import { keepPreviousData, type QueryKey, useInfiniteQuery, useQuery } from '@tanstack/react-query';
+import {
+  keepPreviousData,
+  type QueryKey,
+  useInfiniteQuery,
+  useQueries,
+  useQuery,
+} from '@tanstack/react-query';
 import type { AccountScope } from '@/accounts/book';
 import type { ApiClient } from '@/accounts/client';
 import { type ApiAccess, useApi } from '@/accounts/session';
@@ -61,11 +67,19 @@ export function useNextUp(seriesId?: string) {
   });
 }
 
-export function useLatest(parentId: string) {
-  const { api, userId, scope } = useApi();
-  return useQuery({
-    queryKey: queryKeys.latest(scope, parentId),
-    queryFn: () => getLatest(api, userId, parentId),
+const latestQuery = ({ api, userId, scope }: ApiAccess, parentId: string) => ({
+  queryKey: queryKeys.latest(scope, parentId),
+  queryFn: () => getLatest(api, userId, parentId),
+});
+
+export const useLatest = (parentId: string) => useQuery(latestQuery(useApi(), parentId));
+
+/** Whether it's known that nothing was added to any of them. */
+export function useHasNoLatest(parentIds: readonly string[]): boolean {
+  const access = useApi();
+  return useQueries({
+    queries: parentIds.map((parentId) => latestQuery(access, parentId)),
+    combine: (answers) => answers.every(({ data }) => data?.length === 0),
   });
 }
 

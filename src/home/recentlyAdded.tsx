@@ -1,5 +1,7 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { useLatest, useViews } from '@/api/hooks';
+import { useApi } from '@/accounts/session';
+import { queryClient, queryKeys } from '@/api/cache';
+import { useHasNoLatest, useLatest, useVideoGenres, useViews } from '@/api/hooks';
 import { ItemRow } from '@/browse/itemRow';
 import { shapeForList } from '@/browse/mediaTile';
 import { isSupportedView } from '@/library/kinds';
@@ -18,18 +20,34 @@ export function RecentlyAdded() {
   if (!views.data)
     return <ItemRow title="Recently added" shape="poster" error={views.error} onRetry={views.refetch} />;
   const supported = views.data.filter(isSupportedView);
-  if (!supported.length)
-    return (
-      <EmptyState
-        icon="square.stack"
-        title="No libraries yet"
-        message={isTV ? 'Add a library on the server.' : 'Add a library on the server, then pull to refresh.'}
-        action={isTV ? { title: 'Refresh', onPress: () => void views.refetch() } : undefined}
-      />
-    );
-  return supported
-    .filter(({ CollectionType: type }) => !WITHOUT_ROW.includes(type) && (withMusic || type !== 'music'))
-    .map((view) => <LatestRow key={view.Id} view={view} />);
+  if (!supported.length) return <Nothing title="No libraries yet" toDo="Add a library on the server" />;
+  const shown = supported.filter(
+    ({ CollectionType: type }) => !WITHOUT_ROW.includes(type) && (withMusic || type !== 'music'),
+  );
+  return <LatestRows views={shown} />;
+}
+
+function LatestRows({ views }: { views: readonly BaseItemDto[] }) {
+  const isEmpty = useHasNoLatest(views.map(({ Id }) => Id ?? ''));
+  // What was watched may not count as new any more: then there are other rows.
+  const genres = useVideoGenres(isEmpty);
+  if (isEmpty && genres.data?.length === 0)
+    return <Nothing title="No titles yet" toDo="Add movies, shows or music on the server" />;
+  return views.map((view) => <LatestRow key={view.Id} view={view} />);
+}
+
+/** In the place of all rows. */
+function Nothing({ title, toDo }: { title: string; toDo: string }) {
+  const { scope } = useApi();
+  const refresh = () => void queryClient.invalidateQueries({ queryKey: queryKeys.all(scope) });
+  return (
+    <EmptyState
+      icon="square.stack"
+      title={title}
+      message={isTV ? `${toDo}.` : `${toDo}, then pull to refresh.`}
+      action={isTV ? { title: 'Refresh', onPress: refresh } : undefined}
+    />
+  );
 }
 
 function rowShape(view: BaseItemDto, items: readonly BaseItemDto[] = []) {
