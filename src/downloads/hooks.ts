@@ -71,7 +71,9 @@ let finishedCount = 0;
 /** With thousands of downloads, one pass a second is enough. `finished` stays the same map until one of them changes. */
 const splitOf = remember((records: DownloadRecords): Split => {
   const unfinished: Record<string, DownloadRecord> = {};
-  let [isSame, count, bytes] = [true, 0, 0];
+  let isSame = true;
+  let count = 0;
+  let bytes = 0;
   for (const id in records) {
     const record = records[id];
     if (!record) continue;

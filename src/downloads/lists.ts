@@ -163,7 +163,9 @@ const searchIndexes = new WeakMap<DownloadRecords, SearchIndex>();
 function searchIndexOf(records: DownloadRecords): SearchIndex {
   const known = searchIndexes.get(records);
   if (known) return known;
-  const [texts, items, ends]: [string[], BaseItemDto[], number[]] = [[], [], []];
+  const texts: string[] = [];
+  const items: BaseItemDto[] = [];
+  const ends: number[] = [];
   let end = 0;
   for (const record of Object.values(records)) {
     if (record.state !== 'completed' || isExtensionRecord(record)) continue;

@@ -21,7 +21,9 @@ const MAX_AUTO_RETRIES = 4;
 const RETRY_MS = 15_000;
 const RETRY_MAX_MS = 1_800_000;
 const PREPARE_LIMIT_MS = 1_800_000;
-const [PREPARE_RETRY_MIN_S, PREPARE_RETRY_MAX_S, PREPARE_RETRY_S] = [2, 60, 4];
+const PREPARE_RETRY_S = 4;
+const PREPARE_RETRY_MIN_S = 2;
+const PREPARE_RETRY_MAX_S = 60;
 export const PREPARE_TOO_LONG = 'The server took too long to prepare this file. Try again later';
 
 const SHORTEST_SAMPLE_S = 0.2;

@@ -31,7 +31,9 @@ export function RefreshControl({
   const dark = useSystemScheme() === 'dark';
 
   const place = (pulled: number, gliding: boolean) => {
-    const { style: look } = spinner.current as unknown as HTMLElement;
+    const look = (spinner.current as HTMLElement | null)?.style;
+    // A page may leave with the very refresh that it began.
+    if (!look) return;
     look.transition = gliding ? 'transform 200ms, opacity 200ms' : 'none';
     look.transform = `translateY(${pulled}px)`;
     look.opacity = String(Math.min(1, pulled / REST));

@@ -1,5 +1,5 @@
 import { useFocusEffect } from 'expo-router';
-import { useCallback, useState } from 'react';
+import { useState } from 'react';
 import { createStore, useStore } from 'zustand';
 import { useSessionStore } from '@/accounts/session';
 import { storage } from '@/accounts/stores';
@@ -108,6 +108,6 @@ export type DiscoveryState = Search &
 /** Searches the local network while the screen has the focus. */
 export function useServerDiscovery(): DiscoveryState {
   const [{ store, focus, ...actions }] = useState(() => createServerDiscovery(discoveryBackend));
-  useFocusEffect(useCallback(() => focus(), [focus]));
+  useFocusEffect(focus);
   return { ...useStore(store), ...actions };
 }

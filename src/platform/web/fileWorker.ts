@@ -81,7 +81,9 @@ function save(id: string, names: string[], at: number): void {
   attempt(id, task, async () => {
     const bytes = await withFile(names, async (file) => {
       file.truncate(at);
-      let [stored, toldAt, restedAt] = [0, performance.now(), performance.now()];
+      let stored = 0;
+      let toldAt = performance.now();
+      let restedAt = toldAt;
       for (let read = await reader.read(); !read.done; read = await reader.read()) {
         put(file, read.value, at + stored);
         stored += read.value.length;
