@@ -89,6 +89,12 @@ export const isTrusted = (
 ): boolean =>
   !found || addresses.some((it) => !it.found && it.kind === kind && schemeOf(it.url) === schemeOf(url));
 
+/** From now on the address counts as the user's own, also if it was found. */
+export const withOwn = (addresses: readonly ServerAddress[], url: string): ServerAddress[] =>
+  addAddress(addresses, url).map((it) =>
+    it.found && sameUrl(it.url, url) ? { ...it, found: undefined } : it,
+  );
+
 /** The addresses to try while the server was last reached at `lastUrl`: nothing found leads from https back to http. */
 export const addressesToTry = (
   addresses: readonly ServerAddress[],
@@ -103,12 +109,14 @@ export const addressesToTry = (
 /** With the address to which a server sends whoever asks at another of its addresses. */
 export const withMoved = (
   addresses: readonly ServerAddress[],
-  { url, kind }: ServerAddress,
+  { url, kind, found }: ServerAddress,
   movedTo: string,
 ): ServerAddress[] =>
   addresses.some((it) => it.url === movedTo)
     ? [...addresses]
-    : addresses.flatMap((it) => (it.url === url ? [{ url: movedTo, kind }, it] : it));
+    : addresses.flatMap((it) =>
+        it.url === url ? [{ url: movedTo, kind, ...(found && { found }) }, it] : it,
+      );
 
 // Which network an address belongs to
 

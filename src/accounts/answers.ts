@@ -1,4 +1,4 @@
-import type { AxiosResponse, InternalAxiosRequestConfig } from 'axios';
+import axios, { type AxiosResponse, type InternalAxiosRequestConfig } from 'axios';
 
 // Whether an answer is the server's own: a proxy, a hotel's login page or another address may answer in its place.
 
@@ -14,6 +14,17 @@ export function finalAddress({ request }: Pick<Answer, 'request'>): string | nul
 export function isFromElsewhere(answer: Pick<Answer, 'request'>, baseUrl: string): boolean {
   const address = finalAddress(answer);
   return address !== null && new URL(address).origin !== new URL(baseUrl).origin;
+}
+
+const placeOf = (address: string) => {
+  const { origin, pathname } = new URL(address);
+  return origin + pathname;
+};
+
+/** A redirect turns a change into a mere question: nothing was changed, whatever the answer. */
+export function isRedirected(answer: Pick<Answer, 'request' | 'config'>): boolean {
+  const address = finalAddress(answer);
+  return address !== null && placeOf(address) !== placeOf(axios.getUri(answer.config));
 }
 
 const wantsJson = ({ responseType = 'json' }: Pick<InternalAxiosRequestConfig, 'responseType'>) =>

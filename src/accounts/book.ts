@@ -9,6 +9,7 @@ import {
   type ServerAddress,
   sameServerId,
   type WifiRule,
+  withOwn,
 } from './addresses';
 
 // Every change gives a new book, or the very same one when nothing changed.
@@ -97,7 +98,7 @@ export function addSignIn(book: AccountBook, signIn: SignIn): AccountBook {
         ...known,
         name: signIn.serverName || known.name,
         version: signIn.serverVersion ?? known.version,
-        addresses: addAddress(known.addresses, url),
+        addresses: withOwn(known.addresses, url),
         lastUrl: url,
         users: known.users.some((it) => it.userId === user.userId)
           ? known.users.map((it) => (it.userId === user.userId ? user : it))

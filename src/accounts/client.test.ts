@@ -93,6 +93,14 @@ test("no token goes to a stranger's server at a known address", async () => {
   expect(sent).toHaveLength(2);
 });
 
+test("below a path of a stranger's host, the own server is no stranger", async () => {
+  noteToken('tenant', 'loft');
+  noteProbe('loft', { url: 'http://house.lan', ok: false, reason: 'wrong-server' });
+  noteProbe('loft', { url: 'http://house.lan/loft', ok: true, ms: 5 });
+  await answer(getApi('http://house.lan/loft', 'tenant')).get('/Items');
+  expect(sent).toHaveLength(1);
+});
+
 test('at home, the first request of a run waits until the server has said who it is', async () => {
   const whoIs = vi.spyOn(axios, 'get');
   for (const [Id, token, requests, calls] of [

@@ -1,15 +1,34 @@
-import axios, { type AxiosResponse } from 'axios';
+import axios, { type AxiosRequestConfig } from 'axios';
 import { normalizeServerUrl, sameUrl } from './addresses';
 import { finalAddress } from './answers';
 
-export const INFO_PATH = '/System/Info/Public';
+const INFO_PATH = '/System/Info/Public';
 
-/** The base URL at which these facts were found, after all redirects; null where no server has them. */
-export function infoFoundAt(answer: Pick<AxiosResponse, 'request'>): string | null {
-  const address = finalAddress(answer)?.replace(/[?#].*$/, '') ?? '';
-  return address.toLowerCase().endsWith(INFO_PATH.toLowerCase())
-    ? normalizeServerUrl(address.slice(0, -INFO_PATH.length))
-    : null;
+type PublicInfo = {
+  /** The base URL at which this was found, after all redirects. */
+  url: string;
+  // biome-ignore lint/suspicious/noExplicitAny: whatever was answered; the caller checks its fields
+  info: any;
+};
+
+/** What a server tells everybody. A plain request: whoever answers learns nothing of the account. */
+export async function readPublicInfo(baseUrl: string, options: AxiosRequestConfig): Promise<PublicInfo> {
+  const first = await ask(baseUrl, options);
+  return first.pagesOf ? ask(first.pagesOf, options) : first;
+}
+
+async function ask(
+  baseUrl: string,
+  options: AxiosRequestConfig,
+): Promise<PublicInfo & { pagesOf?: string | null }> {
+  const answer = await axios.get(baseUrl + INFO_PATH, options);
+  const info = answer.data;
+  const reached = finalAddress(answer)?.replace(/[?#].*$/, '') ?? '';
+  // A server with a base path sends whoever comes without it to its web pages.
+  if (/\/web(\/|\/index\.html)?$/i.test(reached))
+    return { url: baseUrl, info, pagesOf: normalizeServerUrl(reached) };
+  const isInfo = reached.toLowerCase().endsWith(INFO_PATH.toLowerCase());
+  return { url: (isInfo && normalizeServerUrl(reached.slice(0, -INFO_PATH.length))) || baseUrl, info };
 }
 
 export type ProbeAnswer = {
@@ -18,11 +37,12 @@ export type ProbeAnswer = {
   movedTo?: string;
 };
 
-/** A plain request: whoever answers learns nothing of the account. */
+const isHttps = (url: string) => /^https:/i.test(url);
+const isOneAddress = (a: string, b: string) => sameUrl(new URL(a).href, new URL(b).href);
+
 export async function probeSystemInfo(baseUrl: string, timeoutMs: number): Promise<ProbeAnswer> {
-  const answer = await axios.get(baseUrl + INFO_PATH, { timeout: timeoutMs });
-  const id = typeof answer.data?.Id === 'string' ? answer.data.Id : null;
-  const found = infoFoundAt(answer);
-  const isMove = found && !sameUrl(found, baseUrl) && (!/^https:/.test(baseUrl) || /^https:/.test(found));
-  return isMove ? { id, movedTo: found } : { id };
+  const { url, info } = await readPublicInfo(baseUrl, { timeout: timeoutMs });
+  const id = typeof info?.Id === 'string' ? info.Id : null;
+  const isMove = !isOneAddress(url, baseUrl) && (isHttps(url) || !isHttps(baseUrl));
+  return isMove ? { id, movedTo: url } : { id };
 }

@@ -1,9 +1,10 @@
 import axios, { type AxiosInstance, type AxiosResponse, isAxiosError } from 'axios';
 import { isUnder } from './addresses';
-import { isFromElsewhere, isReadable } from './answers';
+import { isFromElsewhere, isReadable, isRedirected } from './answers';
+import { hearTime } from './clock';
 import { offlineError, unreadableError } from './errors';
 import { buildAuthHeader, clientIdentity } from './identity';
-import { isForeign, isSilent, provenServer } from './wrongServer';
+import { isSilent, provenServer } from './wrongServer';
 
 // What goes to a server and comes back, in one place for all requests of an account.
 
@@ -58,8 +59,7 @@ export function createTraffic(firstUrl: string, token: string | null, events: Tr
     if (config.signal?.aborted) stop.abort();
     config.signal = stop.signal;
     try {
-      if (token) await Promise.race([provenServer(baseUrl, token), stopped(stop)]);
-      if (token && isForeign(baseUrl, token)) {
+      if (token && !(await Promise.race([provenServer(baseUrl, token), stopped(stop)]))) {
         events.lost();
         throw offlineError();
       }
@@ -71,6 +71,10 @@ export function createTraffic(firstUrl: string, token: string | null, events: Tr
     return config;
   });
 
+  /** It says nothing of what was asked. */
+  const isMisled = (answer: AxiosResponse, { baseUrl }: Sent) =>
+    answer.config.method === 'get' ? isFromElsewhere(answer, baseUrl) : isRedirected(answer);
+
   function lost(failure: Error): never {
     events.lost();
     throw failure;
@@ -80,11 +84,10 @@ export function createTraffic(firstUrl: string, token: string | null, events: Tr
     (answer: AxiosResponse) => {
       const sent = take(answer.config);
       if (!sent) return answer;
-      const isGet = answer.config.method === 'get';
-      // A redirect turns a change into a mere question, so nothing was changed.
-      if (!isGet && isFromElsewhere(answer, sent.baseUrl)) return lost(offlineError());
+      if (answer.config.method !== 'get' && isRedirected(answer)) return lost(offlineError());
       if (!isReadable(answer)) return lost(unreadableError());
       events.answered();
+      hearTime(answer.headers?.date);
       return answer.status === 204 ? { ...answer, data: null } : answer;
     },
     (failure: unknown) => {
@@ -92,7 +95,7 @@ export function createTraffic(firstUrl: string, token: string | null, events: Tr
       if (!sent) throw failure;
       if (sent.isLeft) throw offlineError();
       const { response, code = '' } = failure;
-      if (response && isFromElsewhere(response, sent.baseUrl)) return lost(offlineError());
+      if (response && isMisled(response, sent)) return lost(offlineError());
       if (response?.status === 401) events.unauthorized(sent.baseUrl);
       if (response ? GONE.includes(response.status) : NO_ANSWER.includes(code)) events.lost();
       throw failure;

@@ -21,11 +21,19 @@ const silent = new Set<string>();
 /** Whether nobody answered at the address when it was last asked. */
 export const isSilent = (baseUrl: string): boolean => silent.has(baseUrl);
 
+const placeOf = (serverId: string, baseUrl: string) => `${serverId} ${baseUrl}`;
+/** Where somebody has said who they are since the device last may have come into another home. */
+const answered = new Set<string>();
+
+/** For each moment at which the device may have left one home for another, as a phone does in a pocket. */
+export const doubtHomes = (): void => answered.clear();
+
 /** To be told of every probe of a saved server. A probe without an answer says nothing about who is there. */
 export function noteProbe(serverId: string, result: ProbeResult): void {
   if (result.ok) silent.delete(result.url);
   else silent.add(result.url);
   if (!result.ok && result.reason !== 'wrong-server') return;
+  answered.add(placeOf(serverId, result.url));
   const seen = result.ok ? 'own' : 'another';
   const known = useSeenServers.getState()[serverId];
   if (known?.[result.url] !== seen) useSeenServers.setState({ [serverId]: { ...known, [result.url]: seen } });
@@ -38,25 +46,38 @@ const needsProof = (url: string) => /^http:/i.test(url) && addressNetwork(url) =
 export function isForeign(url: string, token: string): boolean {
   const serverId = serverOfToken.get(token);
   if (serverId === undefined) return false;
-  const addresses = Object.entries(useSeenServers.getState()[serverId] ?? {});
-  const seen = addresses.find(([baseUrl]) => isUnder(url, baseUrl))?.[1];
-  return seen ? seen === 'another' : needsProof(url);
+  const seen = useSeenServers.getState()[serverId] ?? {};
+  // One server may answer at a host, and another below a path of it.
+  const [nearest] = Object.keys(seen)
+    .filter((baseUrl) => isUnder(url, baseUrl))
+    .sort((a, b) => b.length - a.length);
+  return nearest ? seen[nearest] === 'another' : needsProof(url);
+}
+
+const isInDoubt = (serverId: string, baseUrl: string) =>
+  needsProof(baseUrl) && !answered.has(placeOf(serverId, baseUrl));
+
+/** Whether the token's own server is known to be there now. What is on the screen already goes by `isForeign`. */
+export function isOwnServer(baseUrl: string, token: string): boolean {
+  const serverId = serverOfToken.get(token);
+  return serverId === undefined || !(isInDoubt(serverId, baseUrl) || isForeign(baseUrl, token));
 }
 
 const proofs = new Map<string, Promise<void>>();
 
-/** Lets the first request of a run wait until the server at a home network's address has said who it is. */
-export async function provenServer(baseUrl: string, token: string): Promise<void> {
+/** `isOwnServer` for whoever can wait until the server at a home network's address has said who it is. */
+export async function provenServer(baseUrl: string, token: string): Promise<boolean> {
   const serverId = serverOfToken.get(token);
-  if (serverId === undefined || useSeenServers.getState()[serverId]?.[baseUrl] || !needsProof(baseUrl))
-    return;
-  const key = `${serverId} ${baseUrl}`;
-  const proof =
-    proofs.get(key) ??
-    probeOne(baseUrl, serverId, probeSystemInfo, PROOF_TIMEOUT_MS).then((result) => {
-      proofs.delete(key);
-      noteProbe(serverId, result);
-    });
-  proofs.set(key, proof);
-  await proof;
+  if (serverId !== undefined && isInDoubt(serverId, baseUrl)) {
+    const place = placeOf(serverId, baseUrl);
+    const proof =
+      proofs.get(place) ??
+      probeOne(baseUrl, serverId, probeSystemInfo, PROOF_TIMEOUT_MS).then((result) => {
+        proofs.delete(place);
+        noteProbe(serverId, result);
+      });
+    proofs.set(place, proof);
+    await proof;
+  }
+  return isOwnServer(baseUrl, token);
 }

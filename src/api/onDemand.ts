@@ -2,7 +2,7 @@ import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import axios from 'axios';
 import type { ApiClient, Query } from '@/accounts/client';
 import { buildAuthHeader, clientIdentity } from '@/accounts/identity';
-import { isForeign, provenServer } from '@/accounts/wrongServer';
+import { provenServer } from '@/accounts/wrongServer';
 import { isObject } from '@/sync/stamped';
 
 // A server plugin may offer music beyond the library. Without it, every answer is null.
@@ -62,8 +62,7 @@ async function ask<T>(
   params: Query,
   parse: (body: unknown) => T | null,
 ): Promise<T | null> {
-  if (token) await provenServer(baseUrl, token);
-  if (token && isForeign(baseUrl, token)) return null;
+  if (token && !(await provenServer(baseUrl, token))) return null;
   try {
     const { data } = await axios.get(baseUrl + path, {
       params,

@@ -5,34 +5,24 @@ import type {
   UserDto,
 } from '@jellyfin/sdk/lib/generated-client/models';
 import axios, { isCancel } from 'axios';
-import { normalizeServerUrl, serverUrlCandidates } from '@/accounts/addresses';
-import { finalAddress } from '@/accounts/answers';
+import { serverUrlCandidates } from '@/accounts/addresses';
 import type { ApiClient } from '@/accounts/client';
-import { INFO_PATH, infoFoundAt } from '@/accounts/publicInfo';
+import { readPublicInfo } from '@/accounts/publicInfo';
 
 // Finding a server
 
 const LOOKUP_TIMEOUT_MS = 8000;
-const NOT_JELLYFIN = 'This address does not look like a Jellyfin server.';
 
 export type FoundServer = { url: string; info: PublicSystemInfo };
 
 const isText = (value: unknown): value is string => typeof value === 'string' && value !== '';
 
-/** The server at an address, or the one that its web pages belong to. */
-async function lookUp(url: string, signal?: AbortSignal): Promise<FoundServer | { elsewhere: string }> {
-  const answer = await axios.get(url + INFO_PATH, { timeout: LOOKUP_TIMEOUT_MS, signal });
-  const info = answer.data;
-  if (isText(info?.Id) && isText(info.Version)) {
-    const ServerName = isText(info.ServerName) ? info.ServerName : undefined;
-    return { url: infoFoundAt(answer) ?? url, info: { ...info, ServerName } };
-  }
+async function lookUp(address: string, signal?: AbortSignal): Promise<FoundServer> {
+  const { url, info } = await readPublicInfo(address, { timeout: LOOKUP_TIMEOUT_MS, signal });
+  if (isText(info?.Id) && isText(info.Version))
+    return { url, info: { ...info, ServerName: isText(info.ServerName) ? info.ServerName : undefined } };
   if (info?.id && info.version) throw new Error('The server is still starting. Try again in a minute.');
-  // A server with a base path sends whoever comes without it to its web pages.
-  const reached = finalAddress(answer)?.replace(/[?#].*$/, '') ?? '';
-  const elsewhere = /\/web\/?$/.test(reached) && normalizeServerUrl(reached);
-  if (!elsewhere) throw new Error(NOT_JELLYFIN);
-  return { elsewhere };
+  throw new Error('This address does not look like a Jellyfin server.');
 }
 
 /** Looks for a Jellyfin server at a typed address: of one without a scheme, by https first. */
@@ -42,10 +32,7 @@ export async function findServer(address: string, signal?: AbortSignal): Promise
   let failure: unknown;
   for (const url of candidates) {
     try {
-      const first = await lookUp(url, signal);
-      const answer = 'elsewhere' in first ? await lookUp(first.elsewhere, signal) : first;
-      if ('info' in answer) return answer;
-      failure = new Error(NOT_JELLYFIN);
+      return await lookUp(url, signal);
     } catch (error) {
       if (isCancel(error)) throw error;
       failure = error;

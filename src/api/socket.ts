@@ -1,5 +1,5 @@
 import type { ApiClient } from '@/accounts/client';
-import { isForeign } from '@/accounts/wrongServer';
+import { isOwnServer } from '@/accounts/wrongServer';
 
 const FIRST_RETRY_MS = 1000;
 const LAST_RETRY_MS = 60_000;
@@ -52,7 +52,7 @@ class ServerSocket {
   #connect(): void {
     clearTimeout(this.#retry);
     const { baseUrl, token } = this.api;
-    if (token && isForeign(baseUrl, token)) {
+    if (token && !isOwnServer(baseUrl, token)) {
       this.#connectLater();
       return;
     }

@@ -2,6 +2,7 @@ import { create } from 'zustand';
 import { setAnswerHandler, setNetworkErrorHandler } from '@/accounts/client';
 import { describeError } from '@/accounts/errors';
 import { useSessionStore } from '@/accounts/session';
+import { doubtHomes } from '@/accounts/wrongServer';
 import { onAppState } from '@/platform/appState';
 import { onNetworkChange } from '@/platform/network';
 import { checkConnection, isOnlySlow } from './connection';
@@ -70,6 +71,12 @@ export function reportNetworkError(): void {
   if (lastCheckIsOlderThan(REPORT_IGNORED_MS + 1)) void checkServer();
 }
 
+/** The device may be in another home by now. */
+function lookAround(): void {
+  doubtHomes();
+  void checkServer();
+}
+
 let started = false;
 
 /** Keeps an eye on the session's server for the life of the app. */
@@ -86,7 +93,7 @@ export function startReachability(): void {
     void checkServer();
   });
   onAppState((state) => {
-    if (state === 'active') void checkServer();
+    if (state === 'active') lookAround();
   });
   setInterval(() => {
     if (lastCheckIsOlderThan(isOffline() ? CHECK_EVERY_OFFLINE_MS : CHECK_EVERY_MS)) void checkServer();
@@ -98,7 +105,7 @@ function watchNetwork(): void {
   try {
     onNetworkChange(() => {
       // The first call only tells what the network is.
-      if (told) void checkServer();
+      if (told) lookAround();
       told = true;
     });
   } catch {

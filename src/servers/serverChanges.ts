@@ -1,4 +1,4 @@
-import { addAddress, moveAddress, type ServerAddress, sameUrl } from '@/accounts/addresses';
+import { addAddress, moveAddress, type ServerAddress, sameUrl, withOwn } from '@/accounts/addresses';
 import { findServer, type SavedServer } from '@/accounts/book';
 import { useSessionStore } from '@/accounts/session';
 import { checkConnection } from '@/net/connection';
@@ -28,11 +28,8 @@ const changeAddresses = (serverId: string, change: (now: ServerAddress[]) => Ser
 export const removeAddress = (serverId: string, url: string): void =>
   changeAddresses(serverId, (addresses) => addresses.filter((it) => it.url !== url));
 
-/** From now on a found address counts like one that the user typed. */
 export const acceptAddress = (serverId: string, url: string): void =>
-  changeAddresses(serverId, (addresses) =>
-    addresses.map((it) => (it.url === url ? { ...it, found: undefined } : it)),
-  );
+  changeAddresses(serverId, (addresses) => withOwn(addresses, url));
 
 export const shiftAddress = (serverId: string, url: string, by: 1 | -1): void =>
   changeAddresses(serverId, (addresses) => {
