@@ -1,8 +1,10 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { getApi } from '@/accounts/client';
 import { useSessionStore } from '@/accounts/session';
-import { getCurrentUser } from '@/api/server';
+import { authorizeQuickConnect, getCurrentUser } from '@/api/server';
 import { type Account, startServer } from '../../tests/unit/server';
 import { cleanCode, completeSignIn, dropSignIn, isCompleteCode, quickConnectLink } from './login';
+import { createQuickConnect } from './quickConnect';
 
 test('the link of a code holds its digits, however the code is written', () => {
   expect([cleanCode('48 29 13'), cleanCode('482-9137'), cleanCode('4 8')]).toEqual([
@@ -51,5 +53,25 @@ test('a sign-in that was given up changes no account, and leaves no session on t
     'User',
     'family',
   ]);
+  await den.close();
+});
+
+test('a code that was approved just before the user gave up costs nobody the account', async () => {
+  const den = await startServer();
+  const { api, ...family } = await den.account('family');
+  useSessionStore.getState().signIn(family);
+  const target = { url: den.url, serverId: den.id, serverName: 'Den', version: null };
+  const { store, start, cancel } = createQuickConnect(getApi(den.url, null), target, () => {});
+  start();
+  const code = await vi.waitUntil(() => {
+    const { phase } = store.getState();
+    return 'code' in phase && phase.code;
+  });
+  await authorizeQuickConnect(api, code, family.userId);
+  cancel();
+  await vi.waitFor(async () => {
+    const { serverUrl, token } = useSessionStore.getState().session ?? family;
+    expect((await getCurrentUser(getApi(serverUrl, token))).Name).toBe('family');
+  });
   await den.close();
 });

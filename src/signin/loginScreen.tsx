@@ -67,8 +67,9 @@ function usePasswordSignIn(target: SignInTarget, finish: (answer: Authentication
   return { loading, trouble, signIn, clearTrouble: () => setTrouble(NO_TROUBLE) };
 }
 
-function useQuickConnect({ url, serverId }: SignInTarget, finish: (answer: AuthenticationResult) => void) {
-  const [{ store, ...actions }] = useState(() => createQuickConnect(getApi(url, null), serverId, finish));
+function useQuickConnect(target: SignInTarget, finish: (answer: AuthenticationResult) => void) {
+  const { url } = target;
+  const [{ store, ...actions }] = useState(() => createQuickConnect(getApi(url, null), target, finish));
   const { cancel } = actions;
   const [offered, setOffered] = useState(false);
   useEffect(() => {

@@ -8,8 +8,10 @@ vi.mock('@/api/server', () => ({
   initiateQuickConnect: vi.fn(),
   quickConnectState: vi.fn(),
   authenticateWithQuickConnect: vi.fn(),
+  logout: vi.fn(),
 }));
 
+const target = { url: 'http://den', serverId: 'den', serverName: 'Den', version: null };
 const answer = { AccessToken: 'new', User: { Id: 'sam' } };
 const poll = vi.mocked(server.quickConnectState);
 const signIn = vi.mocked(server.authenticateWithQuickConnect);
@@ -25,7 +27,7 @@ afterEach(() => vi.useRealTimers());
 
 const finish = vi.fn();
 const begin = async () => {
-  const attempt = createQuickConnect(getApi('http://den', null), 'den', finish);
+  const attempt = createQuickConnect(getApi(target.url, null), target, finish);
   attempt.start();
   attempt.start();
   await vi.advanceTimersByTimeAsync(1999);

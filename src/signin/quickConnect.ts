@@ -5,7 +5,8 @@ import { describeError } from '@/accounts/errors';
 import { beginTokenChange } from '@/accounts/unauthorized';
 import { authenticateWithQuickConnect, initiateQuickConnect, quickConnectState } from '@/api/server';
 import { createGate } from '@/net/gates';
-import { quickConnectErrorText } from './login';
+import type { SignInTarget } from '@/servers/signInTarget';
+import { dropSignIn, quickConnectErrorText } from './login';
 
 const POLL_MS = 2000;
 
@@ -23,7 +24,7 @@ const IDLE: QuickConnectPhase = { name: 'idle' };
 /** Signs in with a code that a signed-in device approves. `finish` takes the server's answer and may throw. */
 export function createQuickConnect(
   api: ApiClient,
-  serverId: string,
+  target: SignInTarget,
   finish: (answer: AuthenticationResult) => void,
 ) {
   const store = createStore<{ phase: QuickConnectPhase; error: string | null }>(() => ({
@@ -32,13 +33,26 @@ export function createQuickConnect(
   }));
   const gate = createGate();
   let polling: ReturnType<typeof setInterval> | undefined;
+  /** Of the code that was given out. */
+  let openSecret: string | null = null;
   let endTokenChange = () => {};
 
   function cancel(): void {
     gate.cancel();
     clearInterval(polling);
-    endTokenChange();
     store.setState({ phase: IDLE });
+    if (openSecret) void withdraw(openSecret).finally(endTokenChange);
+    else endTokenChange();
+    openSecret = null;
+  }
+
+  /** The server signs in at the approval, of which nobody here may have heard yet. */
+  async function withdraw(secret: string): Promise<void> {
+    try {
+      await dropSignIn(target, await authenticateWithQuickConnect(api, secret));
+    } catch {
+      // Nobody has approved the code.
+    }
   }
 
   /** Runs a step; its failure ends the attempt unless something newer has begun. */
@@ -55,12 +69,13 @@ export function createQuickConnect(
   function start(): void {
     if (store.getState().phase.name !== 'idle') return;
     const token = gate.begin();
-    endTokenChange = beginTokenChange(serverId);
+    endTokenChange = beginTokenChange(target.serverId);
     store.setState({ phase: { name: 'starting' }, error: null });
     const request = async () => {
       const { Secret: secret, Code: code } = await initiateQuickConnect(api);
       if (!gate.current(token)) return;
       if (!secret || !code) throw new Error('The server did not return a code.');
+      openSecret = secret;
       store.setState({ phase: { name: 'waiting', code } });
       polling = setInterval(() => poll(token, code, secret), POLL_MS);
     };
@@ -83,6 +98,7 @@ export function createQuickConnect(
     const signIn = async () => {
       const answer = await authenticateWithQuickConnect(api, secret);
       if (!gate.current(token)) return;
+      openSecret = null;
       finish(answer);
       endTokenChange();
     };
