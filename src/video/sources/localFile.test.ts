@@ -136,3 +136,14 @@ test('a film that streams goes on from its file once that is here', async () => 
   expect(playerState().presentation).toBe('mini');
   expect(server.reports.slice(-2)).toEqual(['stop film 450', 'start film 450']);
 });
+
+test('a download that was watched to its end begins anew, also without its server', async () => {
+  save();
+  await videoSession().play({ item: film });
+  player().start();
+  player().reach(999);
+  await videoSession().stop();
+  useOnlineStore.setState({ reachable: false });
+  await videoSession().play({ item: film });
+  expect(player().currentTime).toBe(0);
+});

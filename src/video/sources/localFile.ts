@@ -8,6 +8,7 @@ import type { DownloadRecord } from '@/downloads/records';
 import { patchRecord } from '@/downloads/store';
 import { isOffline } from '@/net/reachability';
 import { outboxPosition } from '@/outbox/outbox';
+import { isPlayedAt } from '@/outbox/rules';
 import { chaptersOf } from '@/playback/chapters';
 import { playContext } from '@/playback/context';
 import type { PlayRequest } from '@/playback/players';
@@ -139,9 +140,10 @@ export class LocalFile implements VideoSource {
   }
 
   async ended(positionTicks: number): Promise<void> {
+    const { item } = this.record;
+    this.keepPlace(isPlayedAt(positionTicks, item.RunTimeTicks) ? 0 : positionTicks);
     await videoReports.end(positionTicks);
-    this.keepPlace(videoReports.placeIn(this.record.item) ?? positionTicks);
-    refreshAfterPlayback('Video', this.record.item);
+    refreshAfterPlayback('Video', item);
   }
 }
 
