@@ -253,7 +253,7 @@ const kite = ({ draw, w, h, s, luck, colours }: Easel) => {
   draw.fill();
 };
 
-export const cottage = ({ draw, colours }: Easel, x: number, y: number, size: number, lamps = true) => {
+const cottage = ({ draw, colours }: Easel, x: number, y: number, size: number, lamps = true) => {
   draw.fillStyle = css(colours.near);
   draw.fillRect(x - size, y - size, size * 2, size);
   draw.beginPath();

@@ -7,7 +7,7 @@ export type Account = {
   taken?: number;
 };
 
-export const ACCOUNTS: Account[] = [
+const ACCOUNTS: Account[] = [
   { username: 'aerial', password: 'aerial', status: 'Active', connections: 5 },
   { username: 'busy', password: 'busy', status: 'Active', connections: 1, taken: 1 },
   { username: 'expired', password: 'expired', status: 'Expired', connections: 1 },

@@ -3,13 +3,13 @@ import type { Item, User } from './model';
 export const isAdministrator = (user: User) => user.policy.IsAdministrator === true;
 
 /** Whether a user may see a library and what lies in it. */
-export const seesLibrary = (user: User, libraryId: string | undefined) =>
+const seesLibrary = (user: User, libraryId: string | undefined) =>
   !libraryId ||
   user.policy.EnableAllFolders === true ||
   (user.policy.EnabledFolders ?? []).includes(libraryId);
 
 /** Playlists are their owner's, unless shared or open; administrators are no exception. */
-export const seesPlaylist = (user: User, item: Item) =>
+const seesPlaylist = (user: User, item: Item) =>
   !item.playlist ||
   item.playlist.ownerId === user.id ||
   item.playlist.open ||

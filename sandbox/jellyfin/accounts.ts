@@ -9,7 +9,7 @@ import type { Routes } from './routes';
 import type { Sessions } from './sessions';
 import type { ServerState } from './state';
 
-export const userDto = (state: ServerState, user: User): UserDto => ({
+const userDto = (state: ServerState, user: User): UserDto => ({
   Name: user.name,
   ServerId: state.id,
   Id: user.id,

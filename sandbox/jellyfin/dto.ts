@@ -44,7 +44,7 @@ export const wantedOf = (query: Query): Wanted => {
   };
 };
 
-export const imageTag = (item: Item, type: ImageType) => md5(`${item.art?.seed} ${item.id} ${type}`);
+const imageTag = (item: Item, type: ImageType) => md5(`${item.art?.seed} ${item.id} ${type}`);
 const hasImage = (item: Item | undefined, type: ImageType) => item?.art?.has.includes(type) ?? false;
 
 const pairs = (

@@ -3,13 +3,7 @@ import type { Item } from './model';
 import { plain } from './names';
 
 /** Kinds that stand beside the folder tree: found by name, never inside a library. */
-export const NAMED_KINDS: readonly BaseItemKind[] = [
-  'Person',
-  'Genre',
-  'MusicGenre',
-  'Studio',
-  'MusicArtist',
-];
+const NAMED_KINDS: readonly BaseItemKind[] = ['Person', 'Genre', 'MusicGenre', 'Studio', 'MusicArtist'];
 
 /** All items of one server, with the look-ups that lists need. */
 export class Library {

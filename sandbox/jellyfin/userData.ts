@@ -43,7 +43,7 @@ export class UserDataBook {
 }
 
 /** Folders that show how much of them is unplayed; albums, artists and libraries never do. */
-export const countsUnplayed = (item: Item) =>
+const countsUnplayed = (item: Item) =>
   ['Series', 'Season', 'BoxSet', 'Folder'].includes(item.type) ||
   (item.type === 'Playlist' && item.mediaType === 'Video');
 

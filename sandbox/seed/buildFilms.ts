@@ -5,7 +5,7 @@ import { DAY, SEED_DAY, type Shelves } from './shelves';
 import { chaptersFor, segmentsFor } from './timeline';
 import { videoFiles } from './videoFiles';
 
-export const filmPath = (film: Pick<FilmSeed, 'name' | 'year'>) => `film ${film.name} ${film.year}`;
+const filmPath = (film: Pick<FilmSeed, 'name' | 'year'>) => `film ${film.name} ${film.year}`;
 
 export const buildFilms = (shelves: Shelves, view: Item, films: FilmSeed[]) =>
   films.map((film, n) => {

@@ -155,7 +155,7 @@ export function addressNetwork(url: string): AddressNetwork {
 export const guessKind = (url: string): AddressKind =>
   addressNetwork(url) === 'home' ? 'internal' : 'external';
 
-export const isTailscaleIPv4 = (ip: number): boolean => ip >>> 22 === 401;
+const isTailscaleIPv4 = (ip: number): boolean => ip >>> 22 === 401;
 
 export function isTenNet(url: string): boolean {
   const ip = parseIPv4(hostOf(url));
@@ -175,14 +175,14 @@ export const hasVpnInterface = (
 /** The scan of a local network never covers more than the /22 around the device. */
 export const MIN_PREFIX = 22;
 
-export function parseIPv4(text: string): number | null {
+function parseIPv4(text: string): number | null {
   const parts = text.trim().split('.');
   if (parts.length !== 4 || !parts.every((part) => /^\d{1,3}$/.test(part) && Number(part) <= 255))
     return null;
   return parts.reduce((ip, part) => ip * 256 + Number(part), 0);
 }
 
-export const formatIPv4 = (ip: number): string => [24, 16, 8, 0].map((bits) => (ip >>> bits) & 255).join('.');
+const formatIPv4 = (ip: number): string => [24, 16, 8, 0].map((bits) => (ip >>> bits) & 255).join('.');
 
 export function prefixOf(value: number | string): number | null {
   if (typeof value === 'number') return Number.isInteger(value) && value >= 0 && value <= 32 ? value : null;
@@ -196,7 +196,7 @@ export function prefixOf(value: number | string): number | null {
 
 const maskOf = (prefix: number) => 2 ** 32 - 2 ** (32 - prefix);
 
-export const isPrivateIPv4 = (ip: number): boolean =>
+const isPrivateIPv4 = (ip: number): boolean =>
   ip >>> 24 === 10 || ip >>> 20 === 0xac1 || ip >>> 16 === 0xc0a8 || ip >>> 16 === 0xa9fe;
 
 export type Subnet = { network: number; prefix: number; broadcast: number; hosts: string[] };

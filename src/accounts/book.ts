@@ -36,7 +36,7 @@ export type AccountBook = {
   active: AccountScope | null;
 };
 
-export const ACCOUNTS_SCHEMA_VERSION = 1;
+const ACCOUNTS_SCHEMA_VERSION = 1;
 export const EMPTY_ACCOUNTS: AccountBook = {
   schemaVersion: ACCOUNTS_SCHEMA_VERSION,
   servers: [],
@@ -63,7 +63,7 @@ export const startUrl = (server: SavedServer): string | null =>
   )?.url ?? null;
 
 /** The account to fall back to: the active one, else one of the removed account's server, else any. */
-export function nextActive(book: AccountBook, removed: AccountScope | null): AccountScope | null {
+function nextActive(book: AccountBook, removed: AccountScope | null): AccountScope | null {
   if (findUser(book, book.active)) return book.active;
   const neighbour = removed && findServer(book, removed.serverId)?.users[0];
   if (neighbour) return { serverId: removed.serverId, userId: neighbour.userId };
@@ -203,7 +203,7 @@ function readServer(value: unknown): SavedServer | null {
 }
 
 /** Earlier versions kept a single session. */
-export function migrateLegacy(record: unknown): AccountBook | null {
+function migrateLegacy(record: unknown): AccountBook | null {
   if (!isObject(record)) return null;
   const [url, serverId, userId] = [text(record.serverUrl), text(record.serverId), text(record.userId)];
   if (!url || !serverId || !userId) return null;

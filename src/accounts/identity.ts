@@ -65,7 +65,7 @@ export function runningOta(): RunningOta | null {
 
 export const runtimeVersionNow = (): string | null => readOta().runtimeVersion || null;
 
-export const versionWithOta = (version: string, ota: RunningOta | null): string =>
+const versionWithOta = (version: string, ota: RunningOta | null): string =>
   ota ? `${version}+${ota.id}` : version;
 
 export function otaLabel(ota: RunningOta | null): string | null {

@@ -36,7 +36,7 @@ export type ItemPage = { items: BaseItemDto[]; total: number; startIndex: number
 type QueryResult = { Items?: unknown; TotalRecordCount?: number; StartIndex?: number } | null;
 
 /** All lists of items come in here. Of another shape, an answer isn't the server's. */
-export function itemsIn(list: unknown, { userId }: Query): BaseItemDto[] {
+function itemsIn(list: unknown, { userId }: Query): BaseItemDto[] {
   if (!Array.isArray(list) || !list.every((it) => typeof it === 'object' && it !== null))
     throw unreadableError();
   return withNewestPlaces(String(userId), list);

@@ -30,7 +30,7 @@ export const LITE_GC_TIME = 5 * 60_000;
 export const scopeKey = ({ serverId, userId }: AccountScope) => ['jf', serverId, userId] as const;
 
 /** The same filters chosen in another order are the same list. */
-export const normalizeLibraryQuery = (query: LibraryQuery): LibraryQuery => ({
+const normalizeLibraryQuery = (query: LibraryQuery): LibraryQuery => ({
   ...query,
   includeItemTypes: [...query.includeItemTypes].sort(),
   genres: [...query.genres].sort(),

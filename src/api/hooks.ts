@@ -37,7 +37,7 @@ import { distinctPages, hidesFinished, loadPage, nextPage, unfinishedPages } fro
 import { getControllableSessions } from './remote';
 import { type BrowseQuery, browseItems, keepItems, search } from './search';
 
-export const PREFETCH_STALE_MS = 60_000;
+const PREFETCH_STALE_MS = 60_000;
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;

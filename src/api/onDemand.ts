@@ -7,10 +7,10 @@ import { isObject } from '@/sync/stamped';
 
 // A server plugin may offer music beyond the library. Without it, every answer is null.
 
-export const ONDEMAND_MAX_SECTIONS = 12;
-export const ONDEMAND_MAX_ITEMS = 50;
-export const ONDEMAND_RADIO_MAX = 50;
-export const ONDEMAND_TIMEOUT_MS = 10_000;
+const ONDEMAND_MAX_SECTIONS = 12;
+const ONDEMAND_MAX_ITEMS = 50;
+const ONDEMAND_RADIO_MAX = 50;
+const ONDEMAND_TIMEOUT_MS = 10_000;
 
 export type OnDemandSection = { id: string; title: string; itemType?: string; items: BaseItemDto[] };
 export type OnDemandHome = { version: number; sections: OnDemandSection[] };

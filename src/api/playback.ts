@@ -17,7 +17,7 @@ const ERRORS: Record<string, string | undefined> = {
   RateLimitExceeded: 'The server is busy. Try again in a moment.',
 };
 
-export const playbackErrorText = (code: string): string =>
+const playbackErrorText = (code: string): string =>
   ERRORS[code] ?? `The server cannot play this item (${code}).`;
 
 /** The time limit of a request that may outlast the usual one. */

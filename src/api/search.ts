@@ -8,7 +8,7 @@ import { replaceEqualDeep } from '@tanstack/react-query';
 import type { ApiClient, Query } from '@/accounts/client';
 import { BEST_FIRST, fetchItems, fetchPlaylists, LIST_OPTIONS } from './browse';
 
-export const SEARCH_TYPES: readonly BaseItemKind[] = [
+const SEARCH_TYPES: readonly BaseItemKind[] = [
   'Movie',
   'Series',
   'Episode',

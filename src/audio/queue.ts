@@ -47,7 +47,7 @@ export type QueueSections = {
 export type QueueDeps = { makeKey(): string; random(): number };
 
 let made = 0;
-export const defaultDeps: QueueDeps = {
+const defaultDeps: QueueDeps = {
   makeKey: () => `q${Date.now().toString(36)}${(made++).toString(36)}`,
   random: Math.random,
 };
@@ -66,7 +66,7 @@ export const emptyQueue = (): AudioQueue => ({
 export const currentEntry = ({ entries, index }: AudioQueue): QueueEntry | null => entries[index] ?? null;
 
 /** The place of the entry that follows by itself. */
-export function upcomingIndex({ entries, index, repeat }: AudioQueue): number | null {
+function upcomingIndex({ entries, index, repeat }: AudioQueue): number | null {
   if (index < 0 || entries.length === 0) return null;
   if (repeat === 'one') return index;
   if (index + 1 < entries.length) return index + 1;

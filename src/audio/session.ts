@@ -38,7 +38,7 @@ import { audioState, initialAudioState, setAudioState } from './store';
 const REFRESH_LATER_MS = 1500;
 
 /** Plays music and audiobooks, and keeps both stores and the server up to date. */
-export class AudioSession extends AudioPicking implements AudioControls {
+class AudioSession extends AudioPicking implements AudioControls {
   constructor() {
     super();
     onAppState((state) => {

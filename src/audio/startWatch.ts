@@ -1,9 +1,9 @@
 // Watches a player that was told to play: some stay silent until they are told again.
 
-export const START_KICK_DELAY_MS = 800;
-export const START_MAX_KICKS = 3;
-export const START_WATCH_MS = 180_000;
-export const START_STALL_KICK_MS = 3000;
+const START_KICK_DELAY_MS = 800;
+const START_MAX_KICKS = 3;
+const START_WATCH_MS = 180_000;
+const START_STALL_KICK_MS = 3000;
 
 /** `finished`: the last track of the playlist has just ended. */
 export type DeckStatus = { playing: boolean; buffering: boolean; loaded: boolean; finished: boolean };

@@ -36,7 +36,7 @@ const timers: Timers = {
 };
 
 /** Applies the last value pushed, once nothing else was pushed for a while. */
-export function createSettle<Value>(
+function createSettle<Value>(
   delayMs: number,
   apply: (value: Value) => void,
   { set, clear }: Timers = timers,

@@ -48,7 +48,7 @@ export function GridList<Item>(props: GridListProps<Item>) {
 }
 
 /** All cells of a row are equally wide: with this, their tiles fill the row and stand one gap apart. */
-export function cellInset(index: number, columns: number, gap: number): ViewStyle {
+function cellInset(index: number, columns: number, gap: number): ViewStyle {
   const column = index % columns;
   return { paddingLeft: (column * gap) / columns, paddingRight: ((columns - 1 - column) * gap) / columns };
 }

@@ -8,8 +8,8 @@ import type { SwipeAction } from './swipeRow';
 /** Which queue actions a row offers. */
 export type QueueMode = 'both' | 'add';
 
-export const PLAY_NEXT_ACTION = 'playNext';
-export const ADD_TO_QUEUE_ACTION = 'addToQueue';
+const PLAY_NEXT_ACTION = 'playNext';
+const ADD_TO_QUEUE_ACTION = 'addToQueue';
 
 export const canQueue = (item: BaseItemDto): boolean =>
   !!item.Id && item.Type !== 'Playlist' && isAudioItem(item);

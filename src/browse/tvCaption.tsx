@@ -17,7 +17,7 @@ import { TouchFocusMark } from '@/ui/touchable';
 type Mark = SharedValue<number>;
 
 /** How far the classic caption stands in from the edges of its plate. */
-export const TV_CAPTION_PAD = isTV && !isTvModern ? scaled(spacing.sm) : 0;
+const TV_CAPTION_PAD = isTV && !isTvModern ? scaled(spacing.sm) : 0;
 
 export const tvTileRadius = (radius: number): number => (isTvModern ? u(tvm.size.tileRadius) : radius);
 

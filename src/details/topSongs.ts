@@ -1,7 +1,7 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { savedName } from '@/downloads/links';
 
-export const TOP_SONGS_MAX = 20;
+const TOP_SONGS_MAX = 20;
 
 /** Two songs of the same name by the same artist are one. */
 const keyOf = ({ Name, Artists, AlbumArtist }: BaseItemDto) =>

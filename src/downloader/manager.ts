@@ -41,7 +41,7 @@ function applyToAll(eventFor: (record: DownloadRecord) => DownloadEvent | null):
 }
 
 /** Runs every download of the app, two at a time. Those of extensions wait until extensions are there. */
-export class DownloadManager {
+class DownloadManager {
   private starting: Promise<void> | undefined;
   /** Until what earlier runs left is sorted out nothing begins. */
   private isReady = false;

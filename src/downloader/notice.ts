@@ -20,7 +20,7 @@ const underWayIn = (records: DownloadRecords): DownloadRecord[] =>
   );
 
 /** Null when there is nothing to go on for. */
-export function noticeFor(records: DownloadRecords): TransferNotice | null {
+function noticeFor(records: DownloadRecords): TransferNotice | null {
   const underWay = underWayIn(records);
   const running = underWay.filter(({ state }) => state === 'downloading');
   const [first] = running;

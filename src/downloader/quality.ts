@@ -16,7 +16,7 @@ export type QualityChoice = { value: number; label: string; detail: string | nul
 export const AUDIO_BITRATE = 192_000;
 const VIDEO_BITRATES: Record<number, number> = { 480: 1_500_000, 720: 4_000_000, 1080: 8_000_000 };
 
-export const transcodeBitrate = (quality: number): number => VIDEO_BITRATES[quality] ?? 20_000_000;
+const transcodeBitrate = (quality: number): number => VIDEO_BITRATES[quality] ?? 20_000_000;
 
 /** Never more than the film itself has. */
 export const videoBitrateFor = (quality: number, { Bitrate }: MediaSourceInfo): number =>

@@ -13,7 +13,7 @@ export type RangeAnswer =
   /** Bytes that don't go on where the others end. */
   | { kind: 'mismatch' };
 
-export function headerValue(headers: Headers, name: string): string | null {
+function headerValue(headers: Headers, name: string): string | null {
   const found = Object.entries(headers).find(
     ([key, value]) => value && key.toLowerCase() === name.toLowerCase(),
   );
@@ -32,7 +32,7 @@ export const rangeHeaders = (headers: Headers, offset: number, validator: string
   ...(validator && { 'If-Range': validator }),
 });
 
-export function parseContentRange(text: string | null): { start: number; total: number | null } | null {
+function parseContentRange(text: string | null): { start: number; total: number | null } | null {
   const [, start, total] = /^\s*bytes\s+(\d+)-\d+\/(\d+|\*)\s*$/i.exec(text ?? '') ?? [];
   return start && total ? { start: Number(start), total: total === '*' ? null : Number(total) } : null;
 }

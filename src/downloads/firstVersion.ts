@@ -15,7 +15,7 @@ const STATES: Partial<Record<string, DownloadState>> = {
 const text = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined);
 
 /** Folder and file behind the address that was stored. */
-export function relativeDir(localPath: string | undefined, itemId: string): { dir: string; file: string } {
+function relativeDir(localPath: string | undefined, itemId: string): { dir: string; file: string } {
   const own = `downloads/${itemId}`;
   if (!localPath) return { dir: own, file: '' };
   const path = localPath.replace(/^file:\/\//, '');

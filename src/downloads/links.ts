@@ -7,7 +7,7 @@ import { isObject } from '@/sync/stamped';
 // has it under another id: the app knows it by both.
 
 const KEY = 'catalog.links';
-export const CATALOG_LINKS_MAX = 2000;
+const CATALOG_LINKS_MAX = 2000;
 const MARK = /\s*\s☁\s*$/;
 
 /** The catalog's id of a song, and that of the library. The newest comes last. */

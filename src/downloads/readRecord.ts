@@ -105,13 +105,13 @@ function readSubtitle(it: unknown): SavedSubtitle[] {
   ];
 }
 
-export function readPrepare(value: unknown): DownloadRecord['prepare'] {
+function readPrepare(value: unknown): DownloadRecord['prepare'] {
   if (!isObject(value) || !isNum(value.since) || value.since < 0) return undefined;
   const { since, progress } = value;
   return { since, progress: isNum(progress) && progress >= 0 && progress <= 1 ? progress : null };
 }
 
-export function readSource(source: unknown, itemId: string, schema: number): DownloadSource | null {
+function readSource(source: unknown, itemId: string, schema: number): DownloadSource | null {
   if (schema === 2) return { kind: 'jellyfin' };
   if (!isObject(source)) return itemId.startsWith('ext:') ? null : { kind: 'jellyfin' };
   if (source.kind === 'jellyfin') return { kind: 'jellyfin' };

@@ -11,7 +11,7 @@ import {
 
 // Saved are two texts: the current form, and a copy without extension media for versions before those.
 
-export const LEGACY_SCHEMA_VERSION = 2;
+const LEGACY_SCHEMA_VERSION = 2;
 
 export type DownloadSnapshot = {
   records: DownloadRecords;
@@ -110,7 +110,7 @@ function readSnapshot(text: string): DownloadSnapshot | null {
 }
 
 /** One stored value of any version. */
-export function migrateSnapshot(value: unknown): DownloadSnapshot {
+function migrateSnapshot(value: unknown): DownloadSnapshot {
   if (Array.isArray(value)) return migrateFirst(value);
   if (!isObject(value)) return { ...EMPTY, damaged: true };
   if (value.schemaVersion === 1)

@@ -20,7 +20,7 @@ export const NO_DOWNLOAD: DownloadStatus = { state: 'none' };
 
 const hundredths = (value: number) => Math.round(value * 100) / 100;
 
-export function recordStatus(record: DownloadRecord | undefined): DownloadStatus {
+function recordStatus(record: DownloadRecord | undefined): DownloadStatus {
   if (!record) return NO_DOWNLOAD;
   if (record.state === 'completed') return { state: 'completed' };
   if (isFileMissing(record)) return { state: 'failed', progress: 0, missing: true };
@@ -31,7 +31,7 @@ export function recordStatus(record: DownloadRecord | undefined): DownloadStatus
 const membersOf = (collection: DownloadCollection | undefined, records: DownloadRecords) =>
   (collection?.itemIds ?? []).flatMap((id) => records[id] ?? []);
 
-export function collectionStatus(
+function collectionStatus(
   collection: DownloadCollection | undefined,
   records: DownloadRecords,
 ): DownloadStatus {

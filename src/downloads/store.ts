@@ -3,8 +3,8 @@ import { storage } from '@/accounts/stores';
 import type { DownloadCollection, DownloadCollections, DownloadRecord, DownloadRecords } from './records';
 import { currentText, legacyText, loadSnapshots } from './snapshots';
 
-export const STORE_KEY = 'downloads.records';
-export const STORE_KEY_V3 = 'downloads.records.v3';
+const STORE_KEY = 'downloads.records';
+const STORE_KEY_V3 = 'downloads.records.v3';
 /** What could not be read is kept here, for whoever can. */
 const KEPT = '.unreadable';
 const SAVE_AFTER_MS = 2000;
@@ -134,7 +134,7 @@ export function replaceDownloads(records: DownloadRecords, collections: Download
 type Rekeyed = 'missing' | 'exists' | 'moved';
 
 /** The server answered for an item under another id: its download begins anew there. */
-export function rekeySnapshot(
+function rekeySnapshot(
   { records, collections }: Pick<State, 'records' | 'collections'>,
   oldId: string,
   newId: string,

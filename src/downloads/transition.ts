@@ -28,10 +28,10 @@ export const PREPARE_TOO_LONG = 'The server took too long to prepare this file. 
 
 const SHORTEST_SAMPLE_S = 0.2;
 
-export const retryDelayMs = (attempts: number): number =>
+const retryDelayMs = (attempts: number): number =>
   Math.min(RETRY_MAX_MS, RETRY_MS * 4 ** (Math.max(1, attempts) - 1));
 
-export const clampRetryAfter = (seconds: unknown): number =>
+const clampRetryAfter = (seconds: unknown): number =>
   typeof seconds === 'number' && Number.isFinite(seconds)
     ? Math.min(PREPARE_RETRY_MAX_S, Math.max(PREPARE_RETRY_MIN_S, seconds))
     : PREPARE_RETRY_S;

@@ -94,7 +94,7 @@ function ClassicTitleText({ title }: { title: string }) {
   );
 }
 
-export function ModernTitleText({ title }: { title: string }) {
+function ModernTitleText({ title }: { title: string }) {
   const style = tvFont(tvm.type.hero);
   return (
     <Text

@@ -21,7 +21,7 @@ import { useHeroItem } from './homeHero';
 import { ModernBillboard, modernArtBox, modernArtRequest, modernBillboardHeight } from './modernBillboard';
 import { BillboardPreview } from './trailerPreview';
 
-export const billboardHeight = isTvModern ? modernBillboardHeight : classicBillboardHeight;
+const billboardHeight = isTvModern ? modernBillboardHeight : classicBillboardHeight;
 const Layout = isTvModern ? ModernBillboard : ClassicBillboard;
 
 /** The top of a TV's Home: what the focus rests on, in full size. */

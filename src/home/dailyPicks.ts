@@ -46,11 +46,11 @@ export const seededShuffle = <T>(list: readonly T[], seed: string): T[] =>
 // Short on time
 
 const TICKS_PER_MINUTE = 600_000_000;
-export const SHORT_MIN_MINUTES = 10;
-export const SHORT_MAX_MINUTES = 100;
+const SHORT_MIN_MINUTES = 10;
+const SHORT_MAX_MINUTES = 100;
 /** Films that the server is asked for, and those that show. */
 export const SHORT_POOL_SIZE = 100;
-export const SHORT_ROW_SIZE = 20;
+const SHORT_ROW_SIZE = 20;
 
 export function isShortPick({ Id, RunTimeTicks, UserData }: BaseItemDto): boolean {
   const minutes = (RunTimeTicks ?? 0) / TICKS_PER_MINUTE;
@@ -66,10 +66,10 @@ export const shortOnTime = (
 
 // Genre of the day
 
-export const MIN_GENRE_ITEMS = 4;
+const MIN_GENRE_ITEMS = 4;
 /** Titles that the server is asked for, and those that show. */
 export const GENRE_POOL_SIZE = 40;
-export const GENRE_ROW_SIZE = 20;
+const GENRE_ROW_SIZE = 20;
 
 /** Sorted by id first: the server's order mustn't change the pick. */
 export function pickDailyGenre(

@@ -35,7 +35,7 @@ export function BecauseYouWatched() {
   ));
 }
 
-export const runtimeSubtitle = ({ RunTimeTicks }: BaseItemDto): string | null => formatDuration(RunTimeTicks);
+const runtimeSubtitle = ({ RunTimeTicks }: BaseItemDto): string | null => formatDuration(RunTimeTicks);
 
 export function ShortOnTime() {
   const online = !useOffline();

@@ -23,7 +23,7 @@ export function useHeroItem(): BaseItemDto | null {
 }
 
 /** How far above the page's top a row has faded out, as a share of the window's height. */
-export const ROW_FADE = 0.14;
+const ROW_FADE = 0.14;
 
 /** The first row of a TV's Home: plays what the billboard begins with. */
 export function HomeHero() {

@@ -5,9 +5,9 @@ export type HomeSettings = {
   music: boolean;
 };
 
-export const DEFAULT_HOME_SETTINGS: HomeSettings = { music: true };
+const DEFAULT_HOME_SETTINGS: HomeSettings = { music: true };
 
-export function readHomeSettings(value: unknown): HomeSettings {
+function readHomeSettings(value: unknown): HomeSettings {
   const music = (value as Partial<HomeSettings> | null | undefined)?.music;
   return typeof music === 'boolean' ? { music } : { ...DEFAULT_HOME_SETTINGS };
 }

@@ -55,7 +55,7 @@ function rowShape(view: BaseItemDto, items: readonly BaseItemDto[] = []) {
   return shapeForList(items, view.CollectionType === 'homevideos' ? 'thumb' : 'poster');
 }
 
-export function LatestRow({ view }: { view: BaseItemDto }) {
+function LatestRow({ view }: { view: BaseItemDto }) {
   const latest = useLatest(view.Id ?? '');
   const openItem = useOpenItem();
   return (

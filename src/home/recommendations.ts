@@ -1,6 +1,6 @@
 import type { BaseItemDto, RecommendationDto } from '@jellyfin/sdk/lib/generated-client/models';
 
-export const MAX_RECOMMENDATION_ROWS = 3;
+const MAX_RECOMMENDATION_ROWS = 3;
 
 export type RecommendationRow = { key: string; title: string; items: BaseItemDto[] };
 
@@ -13,7 +13,7 @@ const LEAD: Partial<Record<string, string>> = {
   HasLikedActor: 'Starring',
 };
 
-export function recommendationTitle(
+function recommendationTitle(
   type: string | null | undefined,
   baseline: string | null | undefined,
 ): string | null {

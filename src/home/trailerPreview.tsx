@@ -15,8 +15,8 @@ import { previewBufferOptions } from '@/video/buffers';
 import { previewPlayable, previewStart, previewUrl } from './previewRules';
 
 /** The remote lies still for this long before a preview starts. */
-export const PREVIEW_DELAY_MS = 2000;
-export const PREVIEW_LENGTH_MS = 40_000;
+const PREVIEW_DELAY_MS = 2000;
+const PREVIEW_LENGTH_MS = 40_000;
 const VOLUME = 0.8;
 const FADE_IN_MS = 500;
 const PAUSE_FADE_MS = 150;
@@ -79,7 +79,7 @@ function startPreview(uri: string, start: number): VideoPlayer {
   return player;
 }
 
-export function PreviewVideo({ itemId, start }: PreviewProps) {
+function PreviewVideo({ itemId, start }: PreviewProps) {
   const server = useImageServer();
   const uri = server?.token ? previewUrl({ ...server, itemId }) : null;
   const [player, setPlayer] = useState<VideoPlayer | null>(null);

@@ -16,11 +16,11 @@ import { Billboard } from './billboardView';
 import { HomeHero } from './homeHero';
 import { TvRows } from './tvRows';
 
-export const TV_FIRST_ROWS = 2;
-export const TV_ROW_TICK_MS = 1500;
+const TV_FIRST_ROWS = 2;
+const TV_ROW_TICK_MS = 1500;
 /** A row is mounted only while the remote has rested for this long. */
-export const TV_ROW_REST_MS = 2000;
-export const TV_FILL_DELAY_MS = 120;
+const TV_ROW_REST_MS = 2000;
+const TV_FILL_DELAY_MS = 120;
 
 /** The billboard, and below it rows that move with the focus alone. */
 export function TvHome({ sections }: { sections: readonly HomeSectionEntry[] }) {

@@ -12,10 +12,10 @@ import { useHomeSettings } from './homeSettings';
 const episodeLine = (item: BaseItemDto) => [episodeLabel(item), item.Name].filter(Boolean).join(' · ');
 
 /** Undefined leaves the tile its own line. */
-export const episodeSubtitle = (item: BaseItemDto): string | undefined =>
+const episodeSubtitle = (item: BaseItemDto): string | undefined =>
   item.Type === 'Episode' ? episodeLine(item) : undefined;
 
-export const continueSubtitle = (item: BaseItemDto): string | undefined =>
+const continueSubtitle = (item: BaseItemDto): string | undefined =>
   episodeSubtitle(item) ?? (isTV ? (remainingLabel(item) ?? undefined) : undefined);
 
 /** On a TV a press goes straight on with it, and a long press opens its page. */

@@ -4,7 +4,7 @@ import { ALL_GROUP, type ChannelGroup, FAVOURITES_GROUP, RECENTS_GROUP } from '.
 
 export const SEARCH_ENTRY = 'search';
 export const PROVIDERS_ENTRY = 'providers';
-export const providerEntryKey = (providerId: string): string => `provider:${providerId}`;
+const providerEntryKey = (providerId: string): string => `provider:${providerId}`;
 
 export type ProviderLabel = { providerId: string; label: string };
 /** Films or series of a provider. */

@@ -11,7 +11,7 @@ import {
 export const FAVOURITES_GROUP = 'fav';
 export const RECENTS_GROUP = 'recent';
 export const ALL_GROUP = 'all';
-export const groupKey = (name: string): string => `g:${name}`;
+const groupKey = (name: string): string => `g:${name}`;
 
 export const MAX_FAVOURITES = 2000;
 export const MAX_RECENTS = 30;

@@ -13,7 +13,7 @@ import { Icon, type IconName } from '@/ui/icon';
 import { Touchable } from '@/ui/touchable';
 import { LIVE_TV_SECTIONS, type LiveTvSection, sectionOf } from './sections';
 
-export const BROWSE_WIDTH = scaled(isTV ? 236 : 220);
+const BROWSE_WIDTH = scaled(isTV ? 236 : 220);
 
 type Entry = Exclude<BrowseEntry, { kind: 'heading' | 'provider' }>;
 

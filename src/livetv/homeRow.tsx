@@ -15,10 +15,10 @@ import { ChannelLogo } from './channelLogo';
 import { liveTvHref, useLiveGroup } from './links';
 import { usePlayMerged } from './playing';
 
-export const HOME_ROW_MAX = 20;
+const HOME_ROW_MAX = 20;
 
 /** Favourites first, then what was watched last. */
-export function homeRowChannels(
+function homeRowChannels(
   favourites: readonly ProviderChannel[],
   recents: readonly ProviderChannel[],
   max = HOME_ROW_MAX,

@@ -4,7 +4,7 @@ import { useGroupAmong } from '@/navigation/groups';
 
 // The pages of Live TV stand in the tab from which they were opened.
 
-export const LIVE_GROUPS = ['(live)', '(library)', '(home)'] as const;
+const LIVE_GROUPS = ['(live)', '(library)', '(home)'] as const;
 export type LiveGroup = (typeof LIVE_GROUPS)[number];
 
 export const useLiveGroup = (): LiveGroup => useGroupAmong(LIVE_GROUPS, '(library)');

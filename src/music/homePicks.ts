@@ -6,10 +6,10 @@ type Items = readonly BaseItemDto[] | undefined;
 
 /** Songs that the server is asked for. */
 export const PLAY_POOL_SIZE = 200;
-export const MAX_MIXES = 6;
-export const MAX_REDISCOVER = 12;
-export const REDISCOVER_AFTER_DAYS = 60;
-export const MUSIC_GENRE_ROW_MAX = 24;
+const MAX_MIXES = 6;
+const MAX_REDISCOVER = 12;
+const REDISCOVER_AFTER_DAYS = 60;
+const MUSIC_GENRE_ROW_MAX = 24;
 const DAY_MS = 24 * 60 * 60_000;
 
 const playsOf = ({ UserData }: BaseItemDto) => Math.max(1, UserData?.PlayCount ?? 0);

@@ -7,10 +7,10 @@ export type { TabGroup } from './tabs';
 
 /** The tab in whose stack a screen stands; null outside the tabs. */
 export const OwnTab = createContext<TabGroup | null>(null);
-export const useOwnTab = (): TabGroup | null => use(OwnTab);
+const useOwnTab = (): TabGroup | null => use(OwnTab);
 
 /** The tabs that hold the pages of items, genres and libraries. */
-export const ITEM_GROUPS = ['(home)', '(library)', '(music)', '(search)', '(saved)'] as const;
+const ITEM_GROUPS = ['(home)', '(library)', '(music)', '(search)', '(saved)'] as const;
 export type ItemGroup = (typeof ITEM_GROUPS)[number];
 
 /** Where a link opens: in the own tab, else in the first tab of the current route that has the page. */
@@ -49,7 +49,7 @@ const pathOf = ({ name, params }: Route): string =>
   `/${name.replace(/\[(\w+)\]/g, (_, key: string) => String((params as Record<string, unknown>)?.[key]))}`;
 
 /** The paths of the page in front and of those it was opened from, from the tab's first one on. */
-export function pathsOf(state: RouteState | undefined): string[] {
+function pathsOf(state: RouteState | undefined): string[] {
   const at = state?.index ?? 0;
   const inner = state?.routes[at]?.state;
   return inner ? pathsOf(inner) : (state?.routes.slice(0, at + 1).map(pathOf) ?? []);

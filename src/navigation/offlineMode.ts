@@ -15,9 +15,9 @@ export function setNoAccountOpen(open: boolean): void {
 }
 
 export type OfflineEntries = { downloads: boolean; joinNearby: boolean };
-export const NO_ENTRIES: OfflineEntries = { downloads: false, joinNearby: false };
+const NO_ENTRIES: OfflineEntries = { downloads: false, joinNearby: false };
 
-export function offlineEntries({
+function offlineEntries({
   signedIn,
   serverReachable,
   downloads,
@@ -32,7 +32,7 @@ export function offlineEntries({
   return { downloads: downloads > 0, joinNearby: nearby };
 }
 
-export const completedCount = (records: Readonly<Record<string, DownloadRecord>>): number =>
+const completedCount = (records: Readonly<Record<string, DownloadRecord>>): number =>
   Object.values(records).filter(({ state }) => state === 'completed').length;
 
 /** What to offer now, with the number of finished downloads. */

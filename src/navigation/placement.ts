@@ -33,10 +33,10 @@ export type PagePlacement = {
 };
 
 export const NO_PLACEMENT: PagePlacement = { tab: null, replaces: null, library: [], tvMenu: [] };
-export const TV_MENU_MAX = 2;
-export const PAGE_TILE_PREFIX = 'quorvane.ext:';
-export const DEFAULT_PAGE_ICON: IconName = 'square.grid.2x2';
-export const PLACEMENT_PLATFORM: 'phone' | 'tv' = isTV ? 'tv' : 'phone';
+const TV_MENU_MAX = 2;
+const PAGE_TILE_PREFIX = 'quorvane.ext:';
+const DEFAULT_PAGE_ICON: IconName = 'square.grid.2x2';
+const PLACEMENT_PLATFORM: 'phone' | 'tv' = isTV ? 'tv' : 'phone';
 
 export const pageIconName = (name?: string): IconName =>
   name && isIconName(name) ? name : DEFAULT_PAGE_ICON;
@@ -78,7 +78,7 @@ export function candidates(installed: readonly InstalledExtension[]): PageCandid
 
 const chosenFirst = (tabs: PageCandidate[]) => (tabs.find(({ chosen }) => chosen) ?? tabs[0])?.page ?? null;
 
-export const tabSlotPage = (installed: readonly InstalledExtension[]): PlacedPage | null =>
+const tabSlotPage = (installed: readonly InstalledExtension[]): PlacedPage | null =>
   chosenFirst(candidates(installed).filter(({ tab }) => tab));
 
 export const tabChoices = (installed: readonly InstalledExtension[]): PlacedPage[] =>
@@ -87,7 +87,7 @@ export const tabChoices = (installed: readonly InstalledExtension[]): PlacedPage
     .map(({ page }) => page);
 
 /** The page that takes a phone tab's place: the extension that was installed first wins. */
-export function phoneTabPage(
+function phoneTabPage(
   installed: readonly InstalledExtension[],
   { downloads = true } = {},
 ): { page: PlacedPage; replaces: ReplaceableTab } | null {
@@ -118,7 +118,7 @@ export function placePages(
   return { tab, replaces: held?.replaces ?? null, library, tvMenu: [] };
 }
 
-export const placementOf = (installed: readonly InstalledExtension[]): PagePlacement =>
+const placementOf = (installed: readonly InstalledExtension[]): PagePlacement =>
   placePages(PLACEMENT_PLATFORM, installed, { downloads: downloadsSupported });
 
 export const usePagePlacement = (): PagePlacement => placementOf(useExtensions(({ list }) => list));

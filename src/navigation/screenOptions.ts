@@ -9,7 +9,7 @@ import { spacing, type } from '@/theme/tokens';
 /** Pages on a TV let the shell's background through. */
 export const TV_PAGE_BG = 'transparent';
 
-export const stackOptionsFor = ({ c }: Theme): NativeStackNavigationOptions => ({
+const stackOptionsFor = ({ c }: Theme): NativeStackNavigationOptions => ({
   // A page without a title of its own would show the name of its route file.
   title: '',
   headerShown: !isTV,

@@ -9,10 +9,10 @@ export const TAB_BAR_HEIGHT = 80;
 /** How far the bar's labels grow with the system's letters: beyond that they wouldn't fit beside each other. */
 export const TAB_LABEL_GROWTH = 1.15;
 export const FLOATING_MINI_HEIGHT = 52;
-export const ROOM_BAR_HEIGHT = 40;
+const ROOM_BAR_HEIGHT = 40;
 
 /** The tab bar stands below the pages; only the bars that float above it cover them. */
-export const tabBarOverlap = ({
+const tabBarOverlap = ({
   tv,
   floatingMini,
   roomBar = false,
@@ -29,7 +29,7 @@ export const tabBarOverlap = ({
 export const useMiniPlayerVisible = (): boolean =>
   usePlayerStore(({ now, picked, presentation }) => (now ?? picked) !== null && presentation === 'mini');
 
-export function useTabBarOverlap(): number {
+function useTabBarOverlap(): number {
   const floatingMini = useMiniPlayerVisible();
   return tabBarOverlap({ tv: isTV, floatingMini, roomBar: useRoomLabel() !== null });
 }

@@ -3,15 +3,7 @@ import type { ReplaceableTab } from '@/extensions/port';
 export type { ReplaceableTab };
 
 /** The stacks of the tab tree. "(saved)" is Downloads, "(ext)" the tab of an extension's page. */
-export const TAB_GROUPS = [
-  '(home)',
-  '(library)',
-  '(music)',
-  '(search)',
-  '(saved)',
-  '(ext)',
-  '(live)',
-] as const;
+const TAB_GROUPS = ['(home)', '(library)', '(music)', '(search)', '(saved)', '(ext)', '(live)'] as const;
 export type TabGroup = (typeof TAB_GROUPS)[number];
 
 /** The tabs whose place an extension's page can take on a phone. */

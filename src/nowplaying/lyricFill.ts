@@ -5,9 +5,9 @@ import { hasArabic } from '@/theme/text';
 
 export type TimedWord = { text: string; start: number; end: number };
 
-export const SECONDS_PER_LETTER = 0.15;
+const SECONDS_PER_LETTER = 0.15;
 /** The shortest time for a line, unless the next one begins sooner. */
-export const MIN_LINE_FILL = 1.2;
+const MIN_LINE_FILL = 1.2;
 /** For a last word of which nobody knows when it ends. */
 const MIN_CUE_FILL = 0.3;
 
@@ -20,7 +20,7 @@ function nextStart(lines: Lines, index: number): number {
   return next?.start ?? Number.POSITIVE_INFINITY;
 }
 
-export function lineFillEnd(lines: Lines, index: number): number {
+function lineFillEnd(lines: Lines, index: number): number {
   const line = lines[index];
   if (!line) return 0;
   const start = line.start ?? 0;

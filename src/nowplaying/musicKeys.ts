@@ -7,7 +7,7 @@ import { useTvRemote } from '@/tvfocus/remote';
 type MusicStep = { skip: number } | 'next' | 'previous';
 
 /** What rewind and fast-forward do while music or an audiobook plays. A long press counts once, at its end. */
-export function musicKeyAction({ key, phase }: TvKey, longForm: boolean): MusicStep | null {
+function musicKeyAction({ key, phase }: TvKey, longForm: boolean): MusicStep | null {
   if (phase === 'holdStart') return null;
   if (key === 'rewind') return longForm ? { skip: -15 } : 'previous';
   if (key === 'fastForward') return longForm ? { skip: 30 } : 'next';

@@ -103,8 +103,7 @@ export function record(entries: Entries, event: ProgressEvent): Entries {
 
 // Sending
 
-export const backoffMs = (attempts: number): number =>
-  Math.min(3_600_000, 30_000 * 4 ** Math.max(0, attempts - 1));
+const backoffMs = (attempts: number): number => Math.min(3_600_000, 30_000 * 4 ** Math.max(0, attempts - 1));
 
 const isOf = (entry: AccountScope, account: AccountScope) =>
   entry.serverId === account.serverId && entry.userId === account.userId;
@@ -119,7 +118,7 @@ export const isSame = (a: PlayedProgressEntry, b: PlayedProgressEntry) =>
   a.at === b.at && keyOf(a) === keyOf(b);
 
 /** An entry that was replaced while it was sent stays. */
-export const markSent = (entries: Entries, entry: PlayedProgressEntry): Entries =>
+const markSent = (entries: Entries, entry: PlayedProgressEntry): Entries =>
   entries.filter((it) => !isSame(it, entry));
 
 /** All that waits may be sent now. */

@@ -12,22 +12,22 @@ export type DiagEntry = { t: number; area: string; event: string; data?: DiagDat
 type LogStore = Pick<KeyValueStore, 'getString' | 'set'>;
 
 export const DIAG_KEY = 'diag.log.v1';
-export const DIAG_VERSION = 1;
-export const DIAG_MAX_ENTRIES = 600;
-export const DIAG_MAX_SAVED_CHARS = 150_000;
+const DIAG_VERSION = 1;
+const DIAG_MAX_ENTRIES = 600;
+const DIAG_MAX_SAVED_CHARS = 150_000;
 const MAX_DATA = 16;
 const SAVE_DELAY_MS = 2000;
 
 const cleanName = (name: string) => name.replace(/[^\w.-]/g, '').slice(0, 24) || '?';
 
-export function sanitizeValue(value: unknown): DiagValue {
+function sanitizeValue(value: unknown): DiagValue {
   if (value === null || typeof value === 'boolean') return value;
   if (typeof value === 'number')
     return Number.isFinite(value) ? Math.round(value * 1000) / 1000 : String(value);
   return typeof value === 'string' ? sanitizeString(value) : `<${typeof value}>`;
 }
 
-export function sanitizeData(data: Record<string, unknown> | null | undefined): DiagData | undefined {
+function sanitizeData(data: Record<string, unknown> | null | undefined): DiagData | undefined {
   const given = Object.entries(data ?? {}).filter(([, value]) => value !== undefined);
   if (!given.length) return undefined;
   return Object.fromEntries(
@@ -45,7 +45,7 @@ export function makeEntry(t: number, area: string, event: string, data?: Record<
   };
 }
 
-export const appendEntry = (entries: DiagEntry[], entry: DiagEntry, max = DIAG_MAX_ENTRIES): DiagEntry[] => [
+const appendEntry = (entries: DiagEntry[], entry: DiagEntry, max = DIAG_MAX_ENTRIES): DiagEntry[] => [
   ...(max > 1 ? entries.slice(1 - max) : []),
   entry,
 ];

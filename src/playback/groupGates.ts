@@ -37,7 +37,7 @@ export const playRouter = {
 };
 
 /** Whether the group wants playback to run; null outside group play. */
-export const useGroupPlaying = create<{ playing: boolean | null }>()(() => ({ playing: null }));
+const useGroupPlaying = create<{ playing: boolean | null }>()(() => ({ playing: null }));
 const setGroupPlaying = (playing: boolean | null) => {
   if (useGroupPlaying.getState().playing !== playing) useGroupPlaying.setState({ playing });
 };

@@ -103,7 +103,7 @@ const CODECS: Partial<Record<string, string>> = {
   dvh1: 'Dolby Vision',
 };
 
-export const codecLabel = (codec: string): string =>
+const codecLabel = (codec: string): string =>
   CODECS[codec.toLowerCase().split('.')[0] ?? ''] ??
   CODECS[codec.toLowerCase()] ??
   codec.replace(/^video\//i, '').toUpperCase();

@@ -8,7 +8,7 @@ export type NextUpPhase = 'hidden' | 'counting' | 'dismissed';
 /** A countdown that can pause. `since` is when it last started, null while it stands. Milliseconds. */
 export type CountdownClock = { spentMs: number; since: number | null };
 
-export const NEXT_UP_FALLBACK_SECONDS = 30;
+const NEXT_UP_FALLBACK_SECONDS = 30;
 export const NEXT_UP_COUNTDOWN_SECONDS = 10;
 const SHORTEST_WITH_FALLBACK_S = 120;
 const SHORTEST_IN_END_MODE_S = 30;

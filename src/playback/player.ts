@@ -48,7 +48,7 @@ function hand(kind: PlayerKind, start: () => Promise<void>): void {
 }
 
 /** Plays on this device, whatever group there is. */
-export function playHere(request: PlayRequest): void {
+function playHere(request: PlayRequest): void {
   if (isAudioItem(request.item)) hand('audio', () => audioPlayback().play(request));
   else watch(() => videoPlayback().play(request));
 }

@@ -16,7 +16,7 @@ const clockTime = (at: Date) =>
   `${pad(at.getHours())}:${pad(at.getMinutes())}:${pad(at.getSeconds())}.${pad(at.getMilliseconds(), 3)}`;
 
 /** The device's offset from UTC at that time: "+02:00". */
-export function zoneOffset(t: number): string {
+function zoneOffset(t: number): string {
   const minutes = -new Date(t).getTimezoneOffset();
   const size = Math.abs(minutes);
   return `${minutes < 0 ? '-' : '+'}${pad(Math.floor(size / 60))}:${pad(size % 60)}`;

@@ -52,11 +52,11 @@ export type ReportTransport = {
   stopped(report: PlaybackReport): Promise<unknown>;
 };
 
-export const PROGRESS_INTERVAL_MS = 10_000;
+const PROGRESS_INTERVAL_MS = 10_000;
 export const REPORT_QUEUE_MAX = 100;
 
 type Timer = { start(tick: () => void, ms: number): unknown; stop(handle: unknown): void };
-export const defaultTimer: Timer = {
+const defaultTimer: Timer = {
   start: (tick, ms) => setInterval(tick, ms),
   stop: (handle) => clearInterval(handle as ReturnType<typeof setInterval>),
 };

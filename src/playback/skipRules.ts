@@ -49,7 +49,7 @@ export const BUILTIN_TITLES: Record<BuiltinLabel, string> = {
 /** The scope of the server's own segments in the skip settings. */
 export const JELLYFIN_SKIP_SCOPE = 'jellyfin';
 
-export const UNDO_WINDOW_MS = 10_000;
+const UNDO_WINDOW_MS = 10_000;
 const END_MARGIN_S = 1;
 const SHORTEST_SEGMENT_S = 2;
 const CREDITS_END_WITHIN_S = 5;
@@ -139,7 +139,7 @@ export function undoneRange(previous: AutoSkipState, next: AutoSkipState): SkipR
   return next.blocked.includes(key) && !previous.blocked.includes(key) ? previous.range : null;
 }
 
-export const modeOf = (segment: SkipSegment, { choices, scope, defaults }: SkipContext): SkipMode =>
+const modeOf = (segment: SkipSegment, { choices, scope, defaults }: SkipContext): SkipMode =>
   skipModeFor(choices, scope, segment.label, defaults);
 
 export const autoRanges = (segments: SkipSegment[], context: SkipContext): SkipRange[] =>

@@ -6,7 +6,7 @@ import { secondsToTicks } from './ticks';
 
 // Songs need no plan: one address of the server gives the file or converts it, as the device needs.
 
-export const ANY_AUDIO_CONTAINERS = [
+const ANY_AUDIO_CONTAINERS = [
   'mp3',
   'aac',
   'm4a',
@@ -44,7 +44,7 @@ const songProfiles = ({ DirectPlayProfiles }: DeviceProfile) =>
     .map(({ Container, AudioCodec }) => ({ containers: listOf(Container), codecs: listOf(AudioCodec) }));
 
 /** What the device plays as it is, such as "mp3,ogg|opus". */
-export function universalContainers(profile: DeviceProfile): string {
+function universalContainers(profile: DeviceProfile): string {
   const entries = songProfiles(profile).flatMap(({ containers, codecs }) =>
     (containers.length ? containers : ANY_AUDIO_CONTAINERS).flatMap((container) =>
       codecs.length === 0 || (codecs.length === 1 && codecs[0] === container)

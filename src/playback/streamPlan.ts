@@ -106,7 +106,7 @@ export const pickSource = (
   mediaSourceId?: string | null,
 ): MediaSourceInfo | null => sources?.find((source) => source.Id === mediaSourceId) ?? sources?.[0] ?? null;
 
-export function directPlayUrl(
+function directPlayUrl(
   server: StreamServer,
   itemId: string,
   source: MediaSourceInfo,
@@ -145,7 +145,7 @@ const optionOf = (
 export const audioOptions = (source: MediaSourceInfo): AudioOption[] =>
   streamsOf(source, 'Audio').map((stream, i) => optionOf(stream, i, 'Track'));
 
-export const subtitleOptions = (server: StreamServer, source: MediaSourceInfo): SubtitleOption[] =>
+const subtitleOptions = (server: StreamServer, source: MediaSourceInfo): SubtitleOption[] =>
   streamsOf(source, 'Subtitle').map((stream, i) => {
     const isText = stream.IsTextSubtitleStream !== false;
     return {
@@ -235,7 +235,7 @@ export function transcodeTarget(transcodingUrl: string): TranscodeTarget {
   };
 }
 
-export function originalVideo(source: MediaSourceInfo): VideoInfo | null {
+function originalVideo(source: MediaSourceInfo): VideoInfo | null {
   const stream = source.MediaStreams?.find(({ Type }) => Type === 'Video');
   if (!stream?.Width || !stream.Height) return null;
   return {

@@ -7,10 +7,10 @@ import type { IconName } from '@/ui/icon';
 /** A volume of the app's own, beside the device's. `level` from 0 to 1; muting keeps it. */
 export type AppVolume = { level: number; muted: boolean };
 
-export const DEFAULT_VOLUME: AppVolume = { level: 1, muted: false };
-export const VOLUME_STEP = 0.05;
-export const UNMUTE_LEVEL = 0.5;
-export const VOLUME_VERSION = 1;
+const DEFAULT_VOLUME: AppVolume = { level: 1, muted: false };
+const VOLUME_STEP = 0.05;
+const UNMUTE_LEVEL = 0.5;
+const VOLUME_VERSION = 1;
 const KEY = 'settings.volume';
 const SAVE_DELAY_MS = 250;
 
@@ -19,7 +19,7 @@ const limit = (value: number) => Math.min(1, Math.max(0, value));
 export const clampVolume = (value: unknown): number =>
   typeof value === 'number' && Number.isFinite(value) ? Math.round(limit(value) * 100) / 100 : 1;
 
-export function withLevel(volume: AppVolume, to: number): AppVolume {
+function withLevel(volume: AppVolume, to: number): AppVolume {
   const level = clampVolume(to);
   const muted = volume.muted && level === 0;
   return level === volume.level && muted === volume.muted ? volume : { level, muted };
@@ -59,7 +59,7 @@ export function readVolume(stored: unknown): AppVolume {
   return { level: clampVolume(stored.level), muted: stored.muted === true };
 }
 
-export const savedVolume = ({ level, muted }: AppVolume) => ({
+const savedVolume = ({ level, muted }: AppVolume) => ({
   version: VOLUME_VERSION,
   level: clampVolume(level),
   muted,

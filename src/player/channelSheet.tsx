@@ -12,7 +12,7 @@ import { closeSheet } from './screenState';
 import { joined } from './trackSections';
 
 /** So many channels are listed before and after the playing one. */
-export const CHANNEL_WINDOW = 60;
+const CHANNEL_WINDOW = 60;
 /** A screen of Live TV that lies beneath the player takes the request sooner. */
 const OPEN_SEARCH_MS = 400;
 

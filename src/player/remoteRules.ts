@@ -89,7 +89,7 @@ export function nextRun(run: ScrubRun, dir: -1 | 1, now: number): { run: ScrubRu
 }
 
 /** The longer the run, the larger its steps. */
-export function scrubStep(runMs: number): number {
+function scrubStep(runMs: number): number {
   if (runMs < 1500) return 10;
   return runMs < 4000 ? 30 : 60;
 }

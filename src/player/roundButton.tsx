@@ -88,7 +88,7 @@ export function RoundButton({
 }
 
 /** The plate that comes up behind a focused glyph in the modern TV look. */
-export function GlyphBox({ size, children }: { size: number; children: ReactNode }) {
+function GlyphBox({ size, children }: { size: number; children: ReactNode }) {
   return (
     <Animated.View style={[styles.center, { width: size, height: size }, useActionScale()]}>
       <TvFocusPlate />

@@ -96,7 +96,7 @@ export const hideControls = (): void =>
     rowBefore: null,
   }));
 
-export function toggleControls(): void {
+function toggleControls(): void {
   if (screenState().controlsVisible) hideControls();
   else wakeControls();
 }

@@ -10,7 +10,7 @@ import { joined } from './trackSections';
 
 // What the option sheets of the video player offer.
 
-export const VIDEO_SPEEDS = [0.5, 0.75, 1, 1.25, 1.5, 1.75, 2];
+const VIDEO_SPEEDS = [0.5, 0.75, 1, 1.25, 1.5, 1.75, 2];
 
 const FIT_CHOICES: { fit: Fit; label: string; detail: string }[] = [
   { fit: 'contain', label: 'Fit', detail: 'Shows the whole picture' },

@@ -6,9 +6,9 @@ import { isTV } from '@/theme/flags';
 import type { Size } from '@/theme/layout';
 
 /** Quiet time after the last change of the window or the layout. */
-export const TURN_LAYOUT_SETTLE_MS = 150;
-export const TURN_MIN_HIDDEN_MS = 400;
-export const TURN_MAX_HIDDEN_MS = 1500;
+const TURN_LAYOUT_SETTLE_MS = 150;
+const TURN_MIN_HIDDEN_MS = 400;
+const TURN_MAX_HIDDEN_MS = 1500;
 const FADE_IN = { duration: 200, easing: easing.enter };
 
 const hasSides = ({ width, height }: Size) => width > 0 && height > 0;

@@ -14,8 +14,8 @@ export type ZapEvent =
   | { type: 'back' };
 
 export const ZAP_IDLE: ZapState = { phase: 'idle' };
-export const ZAP_TUNE_MS = 700;
-export const ZAP_BANNER_MS = 3000;
+const ZAP_TUNE_MS = 700;
+const ZAP_BANNER_MS = 3000;
 
 export function zapDeadline(state: ZapState): number | null {
   if (state.phase === 'idle') return null;

@@ -4,7 +4,7 @@ import { isAudioItem } from '@/api/itemTypes';
 /** What a playlist holds. The server keeps songs and videos apart. */
 export type PlaylistMedia = 'Audio' | 'Video';
 
-export const MAX_RECENT = 5;
+const MAX_RECENT = 5;
 const KEPT_RECENT = 20;
 const MAX_NAME = 200;
 
@@ -87,7 +87,7 @@ export const rollbackTo = <T>(current: T, written: T, previous: T): T | undefine
   current === written ? previous : undefined;
 
 /** An entry as a line of a shared list. */
-export function shareLine(item: BaseItemDto): string | null {
+function shareLine(item: BaseItemDto): string | null {
   const name = item.Name?.trim();
   if (!name) return null;
   const after = (who: string | null | undefined) => (who?.trim() ? `${who.trim()} - ${name}` : name);

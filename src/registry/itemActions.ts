@@ -34,7 +34,7 @@ export type ItemActionContext = {
   here?: string;
 };
 
-export const ITEM_ACTION_GROUPS = ['play', 'library', 'goTo', 'more'] as const;
+const ITEM_ACTION_GROUPS = ['play', 'library', 'goTo', 'more'] as const;
 export type ItemActionGroup = (typeof ITEM_ACTION_GROUPS)[number];
 
 export type ItemAction = Entry & {

@@ -19,7 +19,7 @@ const confirmed = new Map<string, string>();
 const ownDownloads = (serverId: string) =>
   Object.values(downloadsState().records).filter(isDownloadOf(serverId));
 
-export const downloadsOf = (serverId: string): number => ownDownloads(serverId).length;
+const downloadsOf = (serverId: string): number => ownDownloads(serverId).length;
 
 /** Gives the id of the saved server that this one replaces, if the user says so. */
 export async function askIfReinstalled(server: {
@@ -74,7 +74,7 @@ async function moveLiveTv(from: AccountScope, to: AccountScope): Promise<void> {
   }
 }
 
-export async function moveDownloadsToServer(
+async function moveDownloadsToServer(
   api: ApiClient,
   oldId: string,
   account: AccountScope,

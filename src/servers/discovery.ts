@@ -51,7 +51,7 @@ export function hostsToScan(interfaces: readonly NetworkInterface[]): string[] {
   return [...hosts];
 }
 
-export const scanDeadlineFor = (hosts: number): number =>
+const scanDeadlineFor = (hosts: number): number =>
   Math.max(SCAN_DEADLINE_MS, Math.ceil(hosts / SCAN_CONCURRENCY) * SCAN_TIMEOUT_MS + 500);
 
 const infoUrl = (address: string) => `${address}/System/Info/Public`;
@@ -65,7 +65,7 @@ type Scan = {
 type ScanOutcome = { answered: boolean; finished: number; fastFailures: number };
 
 /** Asks the hosts in their order, many at a time, until the deadline. */
-export async function scanHosts({ hosts, signal, fetchJson, onFound }: Scan): Promise<ScanOutcome> {
+async function scanHosts({ hosts, signal, fetchJson, onFound }: Scan): Promise<ScanOutcome> {
   const outcome = { answered: false, finished: 0, fastFailures: 0 };
   const end = AbortSignal.any([signal, AbortSignal.timeout(scanDeadlineFor(hosts.length))]);
   const waiting = hosts.values();
@@ -94,10 +94,7 @@ export async function scanHosts({ hosts, signal, fetchJson, onFound }: Scan): Pr
   return outcome;
 }
 
-export function inferLanAccess(
-  native: LanAccess,
-  { answered, finished, fastFailures }: ScanOutcome,
-): LanAccess {
+function inferLanAccess(native: LanAccess, { answered, finished, fastFailures }: ScanOutcome): LanAccess {
   if (answered) return 'granted';
   if (native !== 'unknown') return native;
   return finished >= ENOUGH_PROBES && fastFailures / finished >= MOSTLY ? 'denied' : 'unknown';

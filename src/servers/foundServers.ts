@@ -14,7 +14,7 @@ export type FoundServer = {
 
 const text = (value: unknown): string | null => (typeof value === 'string' && value.trim()) || null;
 
-export function cleanAddress(value: unknown): string | null {
+function cleanAddress(value: unknown): string | null {
   const address = text(value)?.replace(/\/+$/, '') ?? '';
   return /^https?:\/\/[^\s/?#]+(:\d+)?(\/[^\s?#]*)?$/i.test(address) ? address : null;
 }

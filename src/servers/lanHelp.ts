@@ -21,7 +21,7 @@ export async function withLanRetry<T>(address: string, call: () => Promise<T>): 
   }
 }
 
-export function lanHelpFor(
+function lanHelpFor(
   address: string,
   failure: unknown,
   asksLanAccess: boolean,

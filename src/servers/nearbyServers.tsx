@@ -19,7 +19,7 @@ export const isSaved = ({ id }: FoundServer, savedIds: readonly string[]): boole
   savedIds.some((saved) => sameServerId(saved, id));
 
 /** What is new comes first. */
-export const sortForList = (servers: readonly FoundServer[], savedIds: readonly string[]): FoundServer[] =>
+const sortForList = (servers: readonly FoundServer[], savedIds: readonly string[]): FoundServer[] =>
   [...servers].sort(
     (a, b) => Number(isSaved(a, savedIds)) - Number(isSaved(b, savedIds)) || a.name.localeCompare(b.name),
   );

@@ -10,7 +10,7 @@ type Keys = Map<string, string | null>;
 export type RelinkIndex = { provider: Keys; path: Keys; name: Keys; items: Map<string, BaseItemDto> };
 type Level = 'provider' | 'path' | 'name';
 
-export const RELINK_PROVIDERS = ['tmdb', 'imdb', 'tvdb', 'musicbrainztrack', 'musicbrainzrecording'];
+const RELINK_PROVIDERS = ['tmdb', 'imdb', 'tvdb', 'musicbrainztrack', 'musicbrainzrecording'];
 
 const SLICE_MS = 8;
 

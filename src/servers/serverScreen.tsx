@@ -84,7 +84,7 @@ async function remove(serverId: string): Promise<void> {
   else router.replace('/(tabs)/(home)/settings');
 }
 
-export const MODE_CHOICES: { value: ConnectionMode; label: string; icon: IconName }[] = [
+const MODE_CHOICES: { value: ConnectionMode; label: string; icon: IconName }[] = [
   { value: 'auto', label: 'Automatic', icon: 'gauge' },
   { value: 'internal', label: 'Always internal', icon: 'house' },
   { value: 'external', label: 'Always external', icon: 'globe' },

@@ -1,11 +1,11 @@
 // Seeking with a held key of the TV remote: the longer the hold, the faster.
 
 /** Seconds of the video for each second of holding. */
-export const HOLD_SPEEDS = [10, 30, 60, 120, 240, 480];
+const HOLD_SPEEDS = [10, 30, 60, 120, 240, 480];
 export const HOLD_TOP_CHOICES = [30, 60, 120, 240, 480];
 export const DEFAULT_HOLD_TOP = 240;
 /** Spent at each speed before the next one. */
-export const HOLD_STEP_MS = 1000;
+const HOLD_STEP_MS = 1000;
 /** A longer hold ends. */
 export const HOLD_MAX_MS = 120_000;
 

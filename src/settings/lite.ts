@@ -7,7 +7,7 @@ const SMALL_MEMORY = 1.5 * 1024 ** 3;
 /** The browser build counts as the Android app, too. */
 const PLATFORM = 'android';
 
-export const isSmallDevice = (platform: string, totalMemory: number | null): boolean =>
+const isSmallDevice = (platform: string, totalMemory: number | null): boolean =>
   platform === 'android' && !!totalMemory && totalMemory < SMALL_MEMORY;
 
 export const liteActive = (mode: LiteMode, platform: string, totalMemory: number | null): boolean =>

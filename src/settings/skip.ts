@@ -19,15 +19,15 @@ export type SkipChoice = { mode: SkipMode; at: number };
 export type SkipModes = Record<string, SkipChoice>;
 export type SkipSettings = { version: typeof SKIP_SETTINGS_VERSION; modes: SkipModes };
 
-export const SKIP_SETTINGS_VERSION = 1;
-export const EMPTY_SKIP_SETTINGS: SkipSettings = { version: SKIP_SETTINGS_VERSION, modes: {} };
-export const MAX_SKIP_KEYS = 500;
+const SKIP_SETTINGS_VERSION = 1;
+const EMPTY_SKIP_SETTINGS: SkipSettings = { version: SKIP_SETTINGS_VERSION, modes: {} };
+const MAX_SKIP_KEYS = 500;
 
 export const skipKey = (scope: string, label: string): string => `${scope}:${label}`;
 /** The colon also keeps out "__proto__" and its like. */
 const isSkipKey = (key: string) => key.length <= 200 && key.includes(':');
 
-export const isSkipMode = (value: unknown): value is SkipMode => SKIP_MODES.some((mode) => mode === value);
+const isSkipMode = (value: unknown): value is SkipMode => SKIP_MODES.some((mode) => mode === value);
 
 export function skipModeFor(
   modes: SkipModes,
@@ -39,12 +39,7 @@ export function skipModeFor(
   return modes[skipKey(scope, label)]?.mode ?? usual ?? 'ask';
 }
 
-export function withSkipMode(
-  settings: SkipSettings,
-  key: string,
-  mode: SkipMode | null,
-  at: number,
-): SkipSettings {
+function withSkipMode(settings: SkipSettings, key: string, mode: SkipMode | null, at: number): SkipSettings {
   if (!isSkipKey(key) || (settings.modes[key]?.mode ?? null) === mode) return settings;
   const { [key]: _, ...others } = settings.modes;
   if (!mode) return { version: SKIP_SETTINGS_VERSION, modes: others };

@@ -10,7 +10,7 @@ export const nowPlayingFocus: { part: NowPlayingPart; toggleAt: number; toggle: 
 };
 
 /** The press that brought the focus to the toggle comes up only after it: it must not close the menu. */
-export const TOGGLE_FOCUS_GRACE_MS = 250;
+const TOGGLE_FOCUS_GRACE_MS = 250;
 
 /** What the remote's right key does in the menu. */
 export function menuRightAction(

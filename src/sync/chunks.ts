@@ -2,8 +2,8 @@
 
 export type TextMap = Record<string, string>;
 
-export const SYNC_CHUNK_CHARS = 200_000;
-export const MAX_CHUNKS = 64;
+const SYNC_CHUNK_CHARS = 200_000;
+const MAX_CHUNKS = 64;
 
 export type ChunkCodec = {
   partsKey: string;

@@ -36,7 +36,7 @@ export function hashText(text: string): string {
   return (4294967296 * (h2 & 0x1fffff) + (h1 >>> 0)).toString(36);
 }
 
-export function pickStamped<T>(x: Stamped<T> | undefined, y: Stamped<T> | undefined): Stamped<T> | undefined {
+function pickStamped<T>(x: Stamped<T> | undefined, y: Stamped<T> | undefined): Stamped<T> | undefined {
   if (!x || !y) return x ?? y;
   if (x.at !== y.at) return x.at > y.at ? x : y;
   if (x.del || y.del) return x.del ? x : y;

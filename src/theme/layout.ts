@@ -156,7 +156,7 @@ export function gridLayout(
   );
 }
 
-export function pickFrame(frame: Size | null, window: Size): Size {
+function pickFrame(frame: Size | null, window: Size): Size {
   const { width, height } = frame && frame.width > 0 && frame.height > 0 ? frame : window;
   return { width, height };
 }

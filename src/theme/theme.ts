@@ -8,7 +8,7 @@ export type Theme = {
   shadow(level: ElevationLevel): ViewStyle;
 };
 
-export function makeTheme(scheme: Scheme): Theme {
+function makeTheme(scheme: Scheme): Theme {
   return {
     scheme,
     c: scheme === 'dark' ? dark : light,

@@ -8,7 +8,7 @@ export type TvLook = 'classic' | 'modern';
 export type TvLookChoice = 'auto' | TvLook;
 
 export const TV_LOOK_CHOICES: readonly TvLookChoice[] = ['auto', 'modern', 'classic'];
-export const TV_LOOK_KEY = 'settings.tvLook';
+const TV_LOOK_KEY = 'settings.tvLook';
 
 export type TvDeviceFacts = {
   manufacturer: string | null;
@@ -17,7 +17,7 @@ export type TvDeviceFacts = {
   lite: boolean;
 };
 
-export function readTvLookChoice(value: unknown): TvLookChoice {
+function readTvLookChoice(value: unknown): TvLookChoice {
   return value === 'classic' || value === 'modern' ? value : 'auto';
 }
 
@@ -32,12 +32,12 @@ export const useTvLookSetting = create<{
   },
 }));
 
-export function isFireTv({ manufacturer, brand, model }: TvDeviceFacts): boolean {
+function isFireTv({ manufacturer, brand, model }: TvDeviceFacts): boolean {
   const isAmazon = (name: string | null) => name?.trim().toLowerCase() === 'amazon';
   return isAmazon(manufacturer) || isAmazon(brand) || /^aft/i.test(model ?? '');
 }
 
-export function tvLookFor(choice: TvLookChoice, facts: TvDeviceFacts): TvLook {
+function tvLookFor(choice: TvLookChoice, facts: TvDeviceFacts): TvLook {
   if (choice !== 'auto') return choice;
   return isFireTv(facts) || facts.lite ? 'classic' : 'modern';
 }

@@ -59,10 +59,10 @@ export function tvKeyFromEvent(event: { eventType: string; eventKeyAction?: numb
 export const DOUBLE_PRESS_MS = 400;
 
 export type PressMemory = { key: TvKeyName | null; at: number };
-export const NO_PRESS: PressMemory = { key: null, at: 0 };
+const NO_PRESS: PressMemory = { key: null, at: 0 };
 
 /** A third quick press begins a new pair. */
-export function registerPress(
+function registerPress(
   memory: PressMemory,
   key: TvKeyName,
   at: number,

@@ -88,7 +88,7 @@ export const TV_RAIL_INSET = isTvModern ? u(tvm.size.rail) : 0;
 
 const FullBleedContext = createContext<(on: boolean) => void>(() => {});
 
-export function TvScreenInset({ children }: { children: ReactNode }) {
+function TvScreenInset({ children }: { children: ReactNode }) {
   const [fullBleed, setFullBleed] = useState(false);
   return (
     <FullBleedContext value={setFullBleed}>

@@ -34,9 +34,9 @@ export function resolveScheme(choice: AppearanceChoice, deviceScheme: string | n
 
 export type TabBarSettings = { collapseOnScroll: boolean };
 
-export const DEFAULT_TAB_BAR_SETTINGS: TabBarSettings = { collapseOnScroll: false };
+const DEFAULT_TAB_BAR_SETTINGS: TabBarSettings = { collapseOnScroll: false };
 
-export function readTabBarSettings(value: unknown): TabBarSettings {
+function readTabBarSettings(value: unknown): TabBarSettings {
   const stored = (value as Partial<TabBarSettings> | null | undefined)?.collapseOnScroll;
   return { ...DEFAULT_TAB_BAR_SETTINGS, ...(typeof stored === 'boolean' && { collapseOnScroll: stored }) };
 }

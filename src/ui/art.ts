@@ -145,11 +145,11 @@ const TYPE_ICONS = new Map<string | null | undefined, IconName>([
 
 type ItemType = string | null | undefined;
 
-export function iconForType(type: ItemType, collectionType?: ItemType): IconName {
+function iconForType(type: ItemType, collectionType?: ItemType): IconName {
   return COLLECTION_ICONS.get(collectionType) ?? TYPE_ICONS.get(type) ?? 'play.rectangle';
 }
 
-export function genreIcon(name: string, type: 'Genre' | 'MusicGenre'): IconName {
+function genreIcon(name: string, type: 'Genre' | 'MusicGenre'): IconName {
   const rules = type === 'MusicGenre' ? MUSIC_GENRE_RULES : GENRE_RULES;
   const lower = name.toLowerCase();
   return rules.find(([pattern]) => pattern.test(lower))?.[1] ?? iconForType(type);

@@ -86,7 +86,7 @@ const FIND: Record<CandidateSource, (item: BaseItemDto) => ImageRef | null> = {
 };
 
 /** Where to look for an item's picture, best first. */
-export function chainFor(item: BaseItemDto, variant: ImageVariant): CandidateSource[] {
+function chainFor(item: BaseItemDto, variant: ImageVariant): CandidateSource[] {
   const landscape = variant === 'landscape';
   if (variant === 'backdrop') {
     switch (item.Type) {
@@ -164,7 +164,7 @@ export function buildImageUrl(
   return withApiKey(`${server.baseUrl}${path}?${query.join('&')}`, server.token);
 }
 
-export function buildTrickplayUrl(
+function buildTrickplayUrl(
   server: UrlServer,
   sheet: { itemId: string; mediaSourceId: string; width: number; sheet: number },
 ): string {

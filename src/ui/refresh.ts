@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 
 /** The shortest time the spinner stays, so that a fast refresh doesn't flash. */
-export const MIN_REFRESH_MS = 500;
+const MIN_REFRESH_MS = 500;
 
 export type PullRefresh = { readonly busy: boolean; start(task: () => unknown): boolean };
 

@@ -55,7 +55,7 @@ export type SkeletonBlockProps = {
   style?: StyleProp<ViewStyle>;
 };
 
-export function SkeletonBlock({ width, height, radius: borderRadius = 0, style }: SkeletonBlockProps) {
+function SkeletonBlock({ width, height, radius: borderRadius = 0, style }: SkeletonBlockProps) {
   const { c } = useTheme();
   const still = useReducedMotion();
   return (
@@ -72,7 +72,7 @@ function Bar({ width, style }: { width: DimensionValue; style?: StyleProp<ViewSt
 }
 
 /** The two lines under a tile. */
-export function SkeletonText({ width }: { width: number }) {
+function SkeletonText({ width }: { width: number }) {
   return (
     <View style={{ gap: 6, marginTop: 8 }}>
       <Bar width={width * 0.6} />
@@ -82,7 +82,7 @@ export function SkeletonText({ width }: { width: number }) {
 }
 
 /** Told by a `Delayed` beneath it that a skeleton has been seen. */
-export const SkeletonShownContext = createContext<() => void>(() => {});
+const SkeletonShownContext = createContext<() => void>(() => {});
 
 /** Quick loads show no skeleton at all. */
 export function Delayed({ children }: { children: ReactNode }) {

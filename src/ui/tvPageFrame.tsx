@@ -4,11 +4,11 @@ import { dark } from '@/theme/tokens';
 import { tvFont, tvm, u } from '@/theme/tv';
 import { TvButtonRow } from '@/tvfocus/page';
 
-export const TV_TITLE_GAP = u(28);
+const TV_TITLE_GAP = u(28);
 /** What pages leave below a toolbar. */
 export const TV_TOOLBAR_GAP = u(28);
 /** Items have a padding of their own: the row begins this much earlier, so that the first label meets the margin. */
-export const TV_TOOLBAR_SHIFT = u(tvm.size.toolbarPadX);
+const TV_TOOLBAR_SHIFT = u(tvm.size.toolbarPadX);
 
 const titleStyle = { ...tvFont(tvm.type.pageTitle), color: dark.text, marginBottom: TV_TITLE_GAP };
 

@@ -3,9 +3,9 @@ import type { BufferOptions } from '@/platform/video';
 const GIB = 1024 ** 3;
 const MIB = 1024 ** 2;
 /** How far ahead a title without a length is loaded whole. */
-export const UNKNOWN_LENGTH_SECONDS = 14_400;
-export const SMALL_DEVICE_BUFFER_BYTES = 40 * MIB;
-export const MID_DEVICE_BUFFER_BYTES = 64 * MIB;
+const UNKNOWN_LENGTH_SECONDS = 14_400;
+const SMALL_DEVICE_BUFFER_BYTES = 40 * MIB;
+const MID_DEVICE_BUFFER_BYTES = 64 * MIB;
 const STREAMING_SECONDS = 20;
 
 export type BufferInput = {
@@ -27,10 +27,10 @@ export const bufferInputOf = (source: {
   readAhead: source.readAhead,
 });
 
-export const loadsWholeVideo = ({ wholeVideo, live, readAhead }: BufferInput): boolean =>
+const loadsWholeVideo = ({ wholeVideo, live, readAhead }: BufferInput): boolean =>
   wholeVideo && !live && !readAhead;
 
-export function androidBufferBytes(totalMemory: number | null): number {
+function androidBufferBytes(totalMemory: number | null): number {
   if (!totalMemory || totalMemory < 3 * GIB) return MID_DEVICE_BUFFER_BYTES;
   return (totalMemory < 6 * GIB ? 160 : 200) * MIB;
 }

@@ -29,7 +29,7 @@ const END_GAP_S = 0.5;
 const REFRESH_LATER_MS = 1500;
 
 /** The controls of all that is watched, and what happens by itself while it plays. */
-export class VideoSession implements VideoPlayback {
+class VideoSession implements VideoPlayback {
   private readonly engine = getEngine();
   private readonly stage = new Stage();
   private readonly autoSkip = new AutoSkip((seconds) => this.moveTo(this.beforeEnd(seconds)));

@@ -68,15 +68,15 @@ export const useSubtitleAppearance = (): SubtitleAppearance =>
 
 // Drawing, in points at scale 1
 
-export const SIZE_SCALE = { small: 0.8, medium: 1, large: 1.25, xlarge: 1.5 };
-export const SUBTITLE_COLORS = {
+const SIZE_SCALE = { small: 0.8, medium: 1, large: 1.25, xlarge: 1.5 };
+const SUBTITLE_COLORS = {
   white: '#FFFFFF',
   yellow: '#FFD60A',
   box: 'rgba(0,0,0,0.55)',
   shadow: 'rgba(0,0,0,0.8)',
   outline: 'rgba(0,0,0,0.95)',
 };
-export const SUBTITLE_BASE_METRICS = {
+const SUBTITLE_BASE_METRICS = {
   fontSize: 20,
   lineHeight: 25,
   paddingHorizontal: 8,
@@ -85,7 +85,7 @@ export const SUBTITLE_BASE_METRICS = {
   lineGap: 4,
 };
 /** How much of the window "raised" lifts the text by. */
-export const RAISED_SHARE = 0.1;
+const RAISED_SHARE = 0.1;
 
 export function subtitleTextStyle(
   { size, color, background }: SubtitleAppearance,

@@ -30,7 +30,7 @@ export const EMPTY_TRACK_PREFS: TrackPrefs = {
   subtitleLanguage: null,
   titles: {},
 };
-export const MAX_TITLES = 400;
+const MAX_TITLES = 400;
 
 export const titleKey = (providerId: string, { kind, id }: { kind: string; id: string }): string =>
   `${providerId}|${kind}:${id}`;

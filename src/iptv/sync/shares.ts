@@ -102,7 +102,7 @@ export function withAdminShares(
 
 // The other users' side
 
-export const localSharedId = (id: string): string => `sh_${id}`;
+const localSharedId = (id: string): string => `sh_${id}`;
 
 export type SharedProvidersPlan = { upsert: SharedUpsert[]; remove: string[] };
 

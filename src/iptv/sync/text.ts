@@ -20,7 +20,7 @@ import {
 
 // The record as it stands on the server: a long text among the user's display preferences.
 
-export const MAX_SYNC_CHARS = 1_600_000;
+const MAX_SYNC_CHARS = 1_600_000;
 const MAX_PROVIDERS = 400;
 const MAX_LISTS = 200;
 /** Entries read of each list, removals among them. */

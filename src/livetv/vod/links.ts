@@ -15,7 +15,7 @@ export const vodCategoryHref = (
   params: { category, p: providerId, name },
 });
 
-export const vodDetailHref = (group: LiveGroup, kind: VodKind, providerId: string, id: string): Href => ({
+const vodDetailHref = (group: LiveGroup, kind: VodKind, providerId: string, id: string): Href => ({
   pathname: `${liveTvHref(group)}/${kind === 'film' ? 'film' : 'show'}/[id]`,
   params: { id, p: providerId },
 });

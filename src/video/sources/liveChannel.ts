@@ -7,9 +7,9 @@ import { StreamTracks } from '../streamTracks';
 import { titleKey } from '../trackPreferences';
 import { NOTHING_TO_TRY, speakable, webAddress } from './providerStreams';
 
-export const LIVE_STALL_MS = 15_000;
-export const LIVE_RESTART_LIMIT = 3;
-export const LIVE_RESTART_WINDOW_MS = 300_000;
+const LIVE_STALL_MS = 15_000;
+const LIVE_RESTART_LIMIT = 3;
+const LIVE_RESTART_WINDOW_MS = 300_000;
 
 /** When the channel last restarted was started anew, in ms since 1970. */
 export type LiveRestarts = { key: string; times: number[] };
