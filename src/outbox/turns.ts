@@ -5,14 +5,15 @@ const lanes = new Map<unknown, Promise<void>>();
 /** Changes of the same thing go out one after the other, in the order of these calls. */
 export function inTurn<T>(lane: unknown, change: () => Promise<T>, before = lanes.get(lane)): Promise<T> {
   const turn = before ? before.then(change) : change();
-  const over = turn.then(
-    () => {},
-    () => {},
-  );
+  const leave = () => {
+    if (lanes.get(lane) === over) lanes.delete(lane);
+  };
+  const over: Promise<void> = turn.then(leave, leave);
   lanes.set(lane, over);
-  void over.then(() => lanes.get(lane) === over && lanes.delete(lane));
   return turn;
 }
+
+export const hasTurns = (lane: unknown): boolean => lanes.has(lane);
 
 /** For a change that reaches into other lanes, as the mark of a whole series does. */
 export const allTurns = async (): Promise<void> => {

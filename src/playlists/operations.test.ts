@@ -53,6 +53,13 @@ test('a queue of hundreds goes in, in its order', async () => {
   expect(await addItems(playlist, [{ Name: 'without an id' }])).toBe(false);
 });
 
+test('songs that are added one after the other keep that order', async () => {
+  const { playlist, onServer } = await openPlaylist(0);
+  await server.fail({ method: 'POST', path: 'Items$', delayMs: 200, times: 1 });
+  await Promise.all([addItems(playlist, songs.slice(3, 4)), addItems(playlist, songs.slice(0, 2))]);
+  expect(await onServer()).toEqual(idsOf([3, 0, 1].map((at) => songs[at] ?? {})));
+});
+
 test('moves show at once and reach the server in their order', async () => {
   const { Id, shown, onServer } = await openPlaylist(4);
   const [a, b, c, d] = shown();

@@ -16,6 +16,7 @@ import {
 } from '@/api/playlists';
 import { tabGroupNow } from '@/navigation/groups';
 import { itemHref } from '@/navigation/openItem';
+import { hasTurns, inTurn } from '@/outbox/turns';
 import { type ToastAction, toast } from '@/ui/toast';
 import { forgetRecentPlaylist, noteRecentPlaylist } from './recent';
 import { moveEntry, playlistMediaFor, playlistName, removeEntries, rollbackTo } from './rules';
@@ -43,14 +44,11 @@ const openAction = (Id: string, Name: string | null | undefined): ToastAction =>
   },
 });
 
-/** The last edit of each playlist's entries. They go out one after the other, to take effect in their order. */
-const edits = new Map<string, Promise<unknown>>();
-
 const markStale = (queryKey: readonly unknown[]) => void queryClient.invalidateQueries({ queryKey });
 
 /** Loads the entries again, once no edit is under way that the answer wouldn't hold. */
 function refreshEntries(scope: AccountScope, playlistId: string): void {
-  if (!edits.has(playlistId)) markStale(entriesKey(scope, playlistId));
+  if (!hasTurns(playlistId)) markStale(entriesKey(scope, playlistId));
 }
 
 /** Every list that shows playlists, and the playlist itself. */
@@ -81,7 +79,7 @@ export async function addItems(playlist: BaseItemDto, items: readonly BaseItemDt
   const ids = idsOf(items);
   if (!Id || !ids.length) return false;
   try {
-    await addToPlaylist(me.api, me.userId, Id, ids);
+    await inTurn(Id, () => addToPlaylist(me.api, me.userId, Id, ids));
     added(me, playlist);
     return true;
   } catch (error) {
@@ -129,19 +127,14 @@ async function editEntries(
   // The cache may keep another copy than the one it was given.
   const written = entries && queryClient.setQueryData(key, entries);
 
-  const sent = (edits.get(playlistId) ?? Promise.resolve()).then(send);
-  const turn = sent.catch(() => {});
-  edits.set(playlistId, turn);
   try {
-    await sent;
+    await inTurn(playlistId, send);
     return true;
   } catch (error) {
     const back = written && rollbackTo(queryClient.getQueryData<BaseItemDto[]>(key), written, before);
     if (back) queryClient.setQueryData(key, back);
     fail(error);
     return false;
-  } finally {
-    if (edits.get(playlistId) === turn) edits.delete(playlistId);
   }
 }
 
