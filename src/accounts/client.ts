@@ -51,7 +51,7 @@ export class ApiClient {
 
 const clients = new Map<string, ApiClient>();
 let onUnauthorized: ((rejected: RejectedToken) => void) | null = null;
-let onNetworkError: (() => void) | null = null;
+let onNetworkError: ((token?: string) => void) | null = null;
 let onAnswer: ((token: string) => void) | null = null;
 
 export const setUnauthorizedHandler = (handler: typeof onUnauthorized): void => {
@@ -90,7 +90,7 @@ const trafficOf = (firstUrl: string, token: string | null) =>
   createTraffic(firstUrl, token, {
     unauthorized: (baseUrl) => token && onUnauthorized?.({ token, baseUrl }),
     answered: () => token && onAnswer?.(token),
-    lost: () => token && onNetworkError?.(),
+    lost: () => token && onNetworkError?.(token),
   });
 
 export function dropApi(baseUrl: string, token: string | null): void {

@@ -17,6 +17,9 @@ export const noteToken = (token: string, serverId: string): void => {
   serverOfToken.set(token, serverId);
 };
 
+/** The saved server that the token is for. */
+export const serverIdOf = (token: string): string | undefined => serverOfToken.get(token);
+
 const silent = new Set<string>();
 /** Whether nobody answered at the address when it was last asked. */
 export const isSilent = (baseUrl: string): boolean => silent.has(baseUrl);

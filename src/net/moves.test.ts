@@ -1,8 +1,9 @@
 import { createServer, request, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { startUrl } from '@/accounts/book';
 import { getApi } from '@/accounts/client';
-import { useSessionStore } from '@/accounts/session';
+import { tokenFor, useSessionStore } from '@/accounts/session';
 import { getCurrentUser } from '@/api/server';
 import { startServer } from '../../tests/unit/server';
 import { checkServer, isOffline, startReachability, useOnlineStore } from './reachability';
@@ -120,4 +121,21 @@ test('where a found address leads is no more trusted than that address', async (
   await checkServer();
   expect(session().serverUrl).toBe(other.url);
   expect(addresses()?.filter((it) => !it.found)).toHaveLength(1);
+});
+
+test("a server whose downloads go on behind another account's back is followed, too", async () => {
+  const scope = { serverId: den.id, userId: session().userId };
+  store().updateServer(den.id, {
+    addresses: [GONE, den.url].map((url) => ({ url, kind: 'external' })),
+    lastUrl: GONE,
+  });
+  const { api: _, ...account } = await barn.account('admin');
+  store().signIn(account);
+  const downloads = () => {
+    const server = store().accounts.servers.find(({ id }) => id === den.id);
+    return getApi((server && startUrl(server)) ?? '', tokenFor(scope));
+  };
+  await expect(getCurrentUser(downloads())).rejects.toThrow();
+  await vi.waitFor(async () => expect((await getCurrentUser(downloads())).Name).toBe('family'));
+  store().removeServer(barn.id);
 });

@@ -2,10 +2,10 @@ import { create } from 'zustand';
 import { setAnswerHandler, setNetworkErrorHandler } from '@/accounts/client';
 import { describeError } from '@/accounts/errors';
 import { useSessionStore } from '@/accounts/session';
-import { doubtHomes } from '@/accounts/wrongServer';
+import { doubtHomes, serverIdOf } from '@/accounts/wrongServer';
 import { onAppState } from '@/platform/appState';
 import { onNetworkChange } from '@/platform/network';
-import { checkConnection, isOnlySlow } from './connection';
+import { checkConnection, connectionOf, isOnlySlow } from './connection';
 
 const TICK_MS = 10_000;
 const CHECK_EVERY_MS = 120_000;
@@ -62,13 +62,16 @@ function noteAnswer(token: string): void {
 }
 
 /** Also true after the clock was set back: the last check may seem to lie ahead. */
-function lastCheckIsOlderThan(ms: number): boolean {
-  const age = Date.now() - useOnlineStore.getState().checkedAt;
+function isOlderThan(ms: number, { checkedAt }: { checkedAt: number }): boolean {
+  const age = Date.now() - checkedAt;
   return age < 0 || age >= ms;
 }
 
-export function reportNetworkError(): void {
-  if (lastCheckIsOlderThan(REPORT_IGNORED_MS + 1)) void checkServer();
+/** Also for the server of an account that isn't in front: its downloads go on, and it may answer elsewhere by now. */
+export function reportNetworkError(serverId = sessionServer()): void {
+  const isOther = serverId !== undefined && serverId !== sessionServer();
+  const last = isOther ? connectionOf(serverId) : useOnlineStore.getState();
+  if (isOlderThan(REPORT_IGNORED_MS + 1, last)) void (isOther ? checkConnection(serverId) : checkServer());
 }
 
 /** The device may be in another home by now. */
@@ -84,7 +87,7 @@ export function startReachability(): void {
   if (started) return;
   started = true;
   void checkServer();
-  setNetworkErrorHandler(reportNetworkError);
+  setNetworkErrorHandler((token) => reportNetworkError(token && serverIdOf(token)));
   setAnswerHandler(noteAnswer);
   watchNetwork();
   useSessionStore.subscribe(({ session }, { session: before }) => {
@@ -96,7 +99,8 @@ export function startReachability(): void {
     if (state === 'active') lookAround();
   });
   setInterval(() => {
-    if (lastCheckIsOlderThan(isOffline() ? CHECK_EVERY_OFFLINE_MS : CHECK_EVERY_MS)) void checkServer();
+    const every = isOffline() ? CHECK_EVERY_OFFLINE_MS : CHECK_EVERY_MS;
+    if (isOlderThan(every, useOnlineStore.getState())) void checkServer();
   }, TICK_MS);
 }
 
