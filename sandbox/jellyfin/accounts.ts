@@ -63,15 +63,6 @@ const revoke = (state: ServerState, sessions: Sessions, user: User, except?: str
 };
 
 export const publicAccountRoutes = (routes: Routes, state: ServerState, sessions: Sessions) => {
-  routes.get('/Users/Public', (c) =>
-    answer(
-      c,
-      state.users
-        .filter((user) => !user.policy.IsHidden && !user.policy.IsDisabled)
-        .map((user) => userDto(state, user)),
-    ),
-  );
-
   routes.post('/Users/AuthenticateByName', async (c) => {
     const client = completeClient(c);
     const { Username, Pw } = await readBody<{ Username: string; Pw: string }>(c, ['Username', 'Pw']);

@@ -6,16 +6,16 @@ import { cut } from './list';
 import type { Item, User } from './model';
 import { ordered } from './order';
 import { answerPage, pageOf } from './pages';
-import { answer, type Call, pathId, type Query, queryOf } from './request';
+import { answer, type Query, queryOf } from './request';
 import type { Routes } from './routes';
 import type { Sessions } from './sessions';
 import type { ServerState } from './state';
 
 /** The rows of a home screen: what goes on, what comes next, what is new. */
 export const homeRoutes = (routes: Routes, state: ServerState, sessions: Sessions) => {
-  const resume = (c: Call, userId: string | undefined) => {
+  routes.get('/UserItems/Resume', (c) => {
     const query = queryOf(c);
-    const user = userOf(state, c, userId);
+    const user = userOf(state, c, query.id('userId'));
     const media = query.list('mediaTypes').map((type) => type.toLowerCase());
     const parent = query.id('parentId');
     const hidden = parent ? [] : (user.configuration.LatestItemsExcludes ?? []);
@@ -42,9 +42,7 @@ export const homeRoutes = (routes: Routes, state: ServerState, sessions: Session
       user,
       cut(found, query.number('startIndex') ?? 0, query.number('limit'), query),
     );
-  };
-  routes.get('/UserItems/Resume', (c) => resume(c, queryOf(c).id('userId')));
-  routes.get('/Users/:user/Items/Resume', (c) => resume(c, pathId(c, 'user')));
+  });
 
   routes.get('/Shows/NextUp', (c) => {
     const query = queryOf(c);
@@ -57,9 +55,9 @@ export const homeRoutes = (routes: Routes, state: ServerState, sessions: Session
     return answerPage(c, state, user, pageOf(page, counted ? found.length : 0, start));
   });
 
-  const latest = (c: Call, userId: string | undefined) => {
+  routes.get('/Items/Latest', (c) => {
     const query = queryOf(c);
-    const user = userOf(state, c, userId);
+    const user = userOf(state, c, query.id('userId'));
     const parentId = query.id('parentId');
     const parent = parentId ? findItem(state, user, parentId) : undefined;
     const wanted = wantedOf(query);
@@ -71,9 +69,7 @@ export const homeRoutes = (routes: Routes, state: ServerState, sessions: Session
       c,
       rows.map(({ item, count }) => ({ ...itemDto(state, user, item, wanted), ChildCount: count })),
     );
-  };
-  routes.get('/Items/Latest', (c) => latest(c, queryOf(c).id('userId')));
-  routes.get('/Users/:user/Items/Latest', (c) => latest(c, pathId(c, 'user')));
+  });
 };
 
 /** At most one episode of each series, the series last watched first. */

@@ -20,26 +20,12 @@ export const findItem = (state: ServerState, user: User, id: string): Item => {
 
 export const itemRoutes = (routes: Routes, state: ServerState, sessions: Sessions) => {
   const get = routes.get.bind(routes);
-  const list = (c: Call, userId: string | undefined) => {
-    const user = userOf(state, c, userId);
-    return answerPage(c, state, user, listItems(state, user, queryOf(c)));
-  };
-  const one = (c: Call, userId: string | undefined, id: string) => {
-    const user = userOf(state, c, userId);
-    if (id === EMPTY_ID)
-      return answer(c, {
-        Name: 'Media Folders',
-        ServerId: state.id,
-        Id: md5(`root ${user.id}`),
-        Type: 'UserRootFolder',
-        IsFolder: true,
-      });
-    const item = findItem(state, user, id);
-    return answer(c, { ...itemDto(state, user, item, EVERYTHING), ...namedCounts(state, item) });
-  };
 
-  get('/Items', (c) => list(c, queryOf(c).id('userId')));
-  get('/Users/:user/Items', (c) => list(c, pathId(c, 'user')));
+  get('/Items', (c) => {
+    const query = queryOf(c);
+    const user = userOf(state, c, query.id('userId'));
+    return answerPage(c, state, user, listItems(state, user, query));
+  });
 
   get('/Items/Counts', (c) => {
     const user = userOf(state, c, queryOf(c).id('userId'));
@@ -82,8 +68,20 @@ export const itemRoutes = (routes: Routes, state: ServerState, sessions: Session
     });
   });
 
-  get('/Items/:id', (c) => one(c, queryOf(c).id('userId'), pathId(c)));
-  get('/Users/:user/Items/:id', (c) => one(c, pathId(c, 'user'), pathId(c)));
+  get('/Items/:id', (c) => {
+    const user = userOf(state, c, queryOf(c).id('userId'));
+    const id = pathId(c);
+    if (id === EMPTY_ID)
+      return answer(c, {
+        Name: 'Media Folders',
+        ServerId: state.id,
+        Id: md5(`root ${user.id}`),
+        Type: 'UserRootFolder',
+        IsFolder: true,
+      });
+    const item = findItem(state, user, id);
+    return answer(c, { ...itemDto(state, user, item, EVERYTHING), ...namedCounts(state, item) });
+  });
 
   const extras = (pick: (item: Item) => readonly string[] | undefined) => (c: Call) => {
     const user = userOf(state, c, queryOf(c).id('userId'));
@@ -163,10 +161,6 @@ export const itemRoutes = (routes: Routes, state: ServerState, sessions: Session
       pageOf(visibleViews(state, user, query.flag('includeHidden'))),
       EVERYTHING,
     );
-  });
-  get('/Users/:user/Views', (c) => {
-    const user = userOf(state, c, pathId(c, 'user'));
-    return answerPage(c, state, user, pageOf(visibleViews(state, user)), EVERYTHING);
   });
 
   routes.delete('/Items/:id', (c) => {

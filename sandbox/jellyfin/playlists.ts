@@ -3,7 +3,6 @@ import { editsPlaylist, isAdministrator, sees } from './access';
 import { userOf } from './authorization';
 import { itemDto, wantedOf } from './dto';
 import { md5, randomId, readId } from './ids';
-import { findItem } from './items';
 import type { Item, User } from './model';
 import { sortNameOf } from './names';
 import { answer, type Call, done, pathId, queryOf, readBody, refuse } from './request';
@@ -178,12 +177,9 @@ export const playlistRoutes = (routes: Routes, state: ServerState, sessions: Ses
 };
 
 export const collectionRoutes = (routes: Routes, state: ServerState, sessions: Sessions) => {
-  const manager = (c: Call): User => {
-    const { user } = c.get('caller');
-    return isAdministrator(user) || user.policy.EnableCollectionManagement ? user : refuse(403, 'empty');
-  };
   routes.post('/Collections', (c) => {
-    manager(c);
+    const { user } = c.get('caller');
+    if (!isAdministrator(user) && !user.policy.EnableCollectionManagement) refuse(403, 'empty');
     const query = queryOf(c);
     const name = query.text('name') ?? refuse(400);
     const view = state.library.ofKind('CollectionFolder').find((one) => one.collectionType === 'boxsets');
@@ -202,19 +198,4 @@ export const collectionRoutes = (routes: Routes, state: ServerState, sessions: S
     sessions.libraryChanged('added', box.id);
     return answer(c, { Id: box.id });
   });
-  const edit = (next: (entries: string[], ids: string[]) => string[]) => (c: Call) => {
-    const box = findItem(state, manager(c), pathId(c));
-    box.entries = next(box.entries ?? [], queryOf(c).ids('ids'));
-    state.library.touch();
-    sessions.libraryChanged('updated', box.id);
-    return done(c);
-  };
-  routes.post(
-    '/Collections/:id/Items',
-    edit((entries, ids) => [...new Set([...entries, ...ids])]),
-  );
-  routes.delete(
-    '/Collections/:id/Items',
-    edit((entries, ids) => entries.filter((id) => !ids.includes(id))),
-  );
 };

@@ -286,16 +286,14 @@ export const streamRoutes = (routes: Routes, state: ServerState, encodings: Enco
       : converted(c, item, file);
   });
 
-  const whole = (c: Call, headers: Record<string, string> = {}) => {
-    const item = findItem(state, c.get('caller').user, pathId(c));
-    const file = item.files?.[0] ?? refuse(400);
-    return sendFile(c, storedFile(item, file), typeOf(c, file), headers);
-  };
-  routes.get('/Items/:id/File', (c) => whole(c));
   routes.get('/Items/:id/Download', (c) => {
-    if (!c.get('caller').user.policy.EnableContentDownloading) refuse(403, 'empty');
-    const name = encodeURIComponent(state.library.get(pathId(c))?.files?.[0]?.name ?? 'file');
-    return whole(c, { 'Content-Disposition': `attachment; filename*=UTF-8''${name}` });
+    const { user } = c.get('caller');
+    if (!user.policy.EnableContentDownloading) refuse(403, 'empty');
+    const item = findItem(state, user, pathId(c));
+    const file = item.files?.[0] ?? refuse(400);
+    const name = encodeURIComponent(file.name);
+    const headers = { 'Content-Disposition': `attachment; filename*=UTF-8''${name}` };
+    return sendFile(c, storedFile(item, file), typeOf(c, file), headers);
   });
 
   routes.get('/MediaSegments/:id', (c) => {

@@ -38,7 +38,6 @@ export const publicSystemRoutes = (routes: Routes, state: ServerState, address: 
         LogPath: '/config/log',
       }),
     );
-    signedIn.get('/System/Endpoint', (c) => answer(c, { IsLocal: true, IsInNetwork: true }));
     signedIn.post('/Library/Refresh', (c) => {
       administrator(c);
       return done(c);
