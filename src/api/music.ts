@@ -1,6 +1,6 @@
 import type { BaseItemDto, ItemSortBy, LyricDto, SortOrder } from '@jellyfin/sdk/lib/generated-client/models';
 import { type ApiClient, pathId, type Query } from '@/accounts/client';
-import { describeError } from '@/accounts/errors';
+import { describeError, unreadableError } from '@/accounts/errors';
 import {
   asLiked,
   fetchItems,
@@ -123,7 +123,9 @@ export async function getInstantMix(
 
 export async function getLyrics(api: ApiClient, itemId: string): Promise<LyricDto | null> {
   try {
-    return await api.get<LyricDto>(`/Audio/${pathId(itemId)}/Lyrics`);
+    const lyrics = await api.get<LyricDto | null>(`/Audio/${pathId(itemId)}/Lyrics`);
+    if (!Array.isArray(lyrics?.Lyrics)) throw unreadableError();
+    return lyrics;
   } catch (error) {
     if (describeError(error).kind === 'notFound') return null;
     throw error;

@@ -40,6 +40,10 @@ test('subtitles are asked for again while the server still looks for them; what 
   await server.fail({ path: 'Images/Backdrop', status: 404 });
   // To paint one takes longer than the hurried clock allows.
   await server.fail({ path: 'Images/Primary|Trickplay/320/0', json: 'a picture' });
+  account.api.http.interceptors.response.use((answer) => {
+    if (answer.config.responseType === 'arraybuffer') answer.headers['content-type'] = 'image/jpeg';
+    return answer;
+  });
   await server.fail({ path: 'Trickplay/320/1', status: 404 });
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
   const { serverUrl: baseUrl, token, serverId, userId, api } = account;

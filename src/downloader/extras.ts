@@ -1,6 +1,6 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import type { ApiClient } from '@/accounts/client';
-import { describeError } from '@/accounts/errors';
+import { describeError, unreadableError } from '@/accounts/errors';
 import { getLyrics } from '@/api/music';
 import { getText } from '@/api/playback';
 import { mayHaveLyrics } from '@/audio/lyrics';
@@ -65,7 +65,7 @@ export async function fetchImages(
     attempt(async () => {
       const image = resolveImage(item, variant, { width, height }, server);
       if (image.kind !== 'remote' || image.crop) return null;
-      return (await saveFile(api, image.uri, `${dir}/${file}`)) ? file : null;
+      return (await savePicture(api, image.uri, `${dir}/${file}`)) ? file : null;
     });
   const { variant, width, height } = primaryVariant(item);
   const primary = images.primary ?? (await save('primary.jpg', variant, width, height));
@@ -73,8 +73,9 @@ export async function fetchImages(
   return { ...(primary && { primary }), ...(backdrop && { backdrop }) };
 }
 
-async function saveFile(api: ApiClient, url: string, path: string): Promise<boolean> {
-  const { data } = await api.http.get<ArrayBuffer>(url, { responseType: 'arraybuffer' });
+async function savePicture(api: ApiClient, url: string, path: string): Promise<boolean> {
+  const { data, headers } = await api.http.get<ArrayBuffer>(url, { responseType: 'arraybuffer' });
+  if (!/^image\//i.test(String(headers['content-type']))) throw unreadableError();
   if (data.byteLength) await writeBytes(path, new Uint8Array(data));
   return data.byteLength > 0;
 }
@@ -126,7 +127,7 @@ async function savePreviews(
   for (const [sheet, file] of sheets.files.entries()) {
     const path = `${dir}/${file}`;
     const url = trickplaySheetUrl(server, itemId, mediaSourceId, sheets.info, sheet);
-    if (!(await sizeOf(path)) && !(await attempt(() => saveFile(api, url, path)))) return;
+    if (!(await sizeOf(path)) && !(await attempt(() => savePicture(api, url, path)))) return;
   }
 }
 

@@ -1,8 +1,10 @@
 import { describeError } from '@/accounts/errors';
+import { mp3Length } from '@/downloads/mp3Length';
 import { find, long, typeAt, viewOf } from '@/downloads/mp4Boxes';
 import type { DownloadRecord } from '@/downloads/records';
 import { makeSeekable } from '@/downloads/seekableMp4';
 import { type OpenFile, openFile, remove, sizeOf } from '@/platform/files';
+import { isCutShort } from '@/playback/cutShort';
 import { ticksToSeconds } from '@/ui/format';
 import { extrasOf } from './late';
 
@@ -10,7 +12,14 @@ import { extrasOf } from './late';
 
 const TOO_SHORT = 'The server stopped converting this file too early';
 
+/** Films hold subtitles and sounds that may last longer than the picture. */
+const FILM_TOLERANCE_S = 30;
+
 export const isMp4 = ({ kind, mediaFile }: DownloadRecord) => kind === 'video' && /\.mp4$/i.test(mediaFile);
+const isConvertedSong = ({ method, mediaFile }: DownloadRecord) =>
+  method === 'transcode' && /\.mp3$/i.test(mediaFile);
+/** How much a conversion comes to is a guess until the end, but the file itself says how long it plays. */
+export const tellsLength = (record: DownloadRecord) => isMp4(record) || isConvertedSong(record);
 
 /** Gives what the record is to know of its files. Throws a text for the user. */
 export async function finish(
@@ -18,8 +27,12 @@ export async function finish(
 ): Promise<Partial<DownloadRecord> & { bytesDone: number }> {
   const path = `${record.dir}/${record.mediaFile}`;
   if (!record.mediaFile || !(await sizeOf(path))) throw new Error('The file is empty');
-  const seconds = isMp4(record) ? await seekable(path) : null;
-  if (seconds !== null && isCutShort(record, seconds)) {
+  const seconds = isMp4(record)
+    ? await seekable(path)
+    : isConvertedSong(record)
+      ? await withFile(path, mp3Length)
+      : null;
+  if (seconds !== null && isBroken(record, seconds)) {
     await remove(path);
     throw new Error(TOO_SHORT);
   }
@@ -27,11 +40,9 @@ export async function finish(
   return { ...extras, bytesDone: await sizeOf(path) };
 }
 
-/** A server whose conversion breaks ends its answer as if that were all of the film. */
-function isCutShort({ method, item }: DownloadRecord, seconds: number): boolean {
-  const missing = ticksToSeconds(item.RunTimeTicks) - seconds;
-  return method === 'transcode' && missing > 30 && missing > 0.02 * (seconds + missing);
-}
+const isBroken = ({ method, item, kind }: DownloadRecord, seconds: number): boolean =>
+  method === 'transcode' &&
+  isCutShort(seconds, ticksToSeconds(item.RunTimeTicks), kind === 'video' ? FILM_TOLERANCE_S : undefined);
 
 /** Lets a player seek in the film, and gives its length in seconds; null when the file is beyond that. */
 export async function seekable(path: string): Promise<number | null> {

@@ -4,7 +4,7 @@ import { downloadsState, patchRecord, showProgress } from '@/downloads/store';
 import { transition } from '@/downloads/transition';
 import { move, namesIn, remove, sizeOf } from '@/platform/files';
 import { partOf } from './engine';
-import { isMp4, seekable } from './finish';
+import { isMp4, seekable, tellsLength } from './finish';
 import { isWholeFile } from './plans';
 import { restoreRecords } from './restore';
 
@@ -23,7 +23,7 @@ export async function recover(record: DownloadRecord): Promise<boolean> {
   const size = await sizeOf(path);
   // How much a conversion comes to is a guess until the end, which a full device may have failed to note down. Its own
   // length tells whether all of it is there.
-  if (isWholeFile(size, record) || (size && method === 'transcode' && isMp4(record))) return true;
+  if (isWholeFile(size, record) || (size && method === 'transcode' && tellsLength(record))) return true;
   // Earlier versions gave a file its name before it was whole.
   if (size) await (method === 'original' ? move(path, part) : remove(path));
   const arrived = await sizeOf(part);

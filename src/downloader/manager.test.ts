@@ -169,19 +169,33 @@ test("a paused film goes on at its server's new address, and keeps its bytes whe
   expect([moved, again].map((it) => it?.headers.Range)).toEqual(Array(2).fill(`bytes=${bytes}-`));
 });
 
-test('a conversion that breaks on the server is no film, and begins anew', async () => {
-  let seconds = 120;
-  const phone = new Phone(() => ({ bytes: convertedFilm(seconds) }));
-  const app = await phone.start(account);
-  await app.downloads.download(await itemNamed('Umbra'), { quality: 480 });
-  await untilAll(app, 'failed');
-  expect(records(app)[0]?.error).toBe('The server stopped converting this file too early');
-  expect([...phone.disk.keys()].filter((path) => /media/.test(path))).toEqual([]);
-  seconds = 200;
-  app.downloads.retry(records(app)[0]?.itemId ?? '');
-  await untilAll(app, 'completed');
-  expect(phone.requests.map(({ headers }) => headers)).toEqual([{}, {}]);
-});
+/** At 320 kbit/s, after a picture of the cover. */
+const convertedSong = (seconds: number) => {
+  const frame = Buffer.alloc(1044);
+  frame.writeUInt32BE(0xfffbe000);
+  const frames = Array<Buffer>(Math.ceil((seconds * 44_100) / 1152)).fill(frame);
+  return new Uint8Array(Buffer.concat([Buffer.from('ID3 and a picture'), ...frames]));
+};
+
+test.each([
+  ['film', 'Umbra', convertedFilm, 200],
+  ['song', 'Quiet Engine', convertedSong, 310],
+])(
+  'a conversion that breaks on the server is no %s, and begins anew',
+  async (_kind, name, converted, whole) => {
+    let seconds = 120;
+    const phone = new Phone(() => ({ bytes: converted(seconds) }));
+    const app = await phone.start(account);
+    await app.downloads.download(await itemNamed(name), { quality: 480 });
+    await untilAll(app, 'failed');
+    expect(records(app)[0]?.error).toBe('The server stopped converting this file too early');
+    expect([...phone.disk.keys()].filter((path) => /media/.test(path))).toEqual([]);
+    seconds = whole;
+    app.downloads.retry(records(app)[0]?.itemId ?? '');
+    await untilAll(app, 'completed');
+    expect(phone.requests.map(({ headers }) => headers)).toEqual([{}, {}]);
+  },
+);
 
 test('a paused film goes on from its bytes, a paused conversion from the start', async () => {
   const phone = new Phone((request) =>
@@ -260,9 +274,13 @@ test('downloads go on for their own account whoever is signed in, and wait for o
   expect(phone.requests.at(-1)?.url).toContain(`ApiKey=${family.token}`);
 });
 
-test('pictures and lyrics that could not be had come once the server answers again', async () => {
+test.each<[string, object]>([
+  ['a busy server', { status: 503 }],
+  ["a hotel's page", { html: true }],
+  ["a gateway's excuse", { json: { error: 'Sign in to this network.' } }],
+])('after %s pictures and lyrics come once the server answers again', async (_case, fault) => {
   const phone = new Phone(serveFile);
-  await server.fail({ path: '/Images/|/Lyrics', status: 503, times: 100 });
+  await server.fail({ path: '/Images/|/Lyrics', times: 100, ...fault });
   const app = await phone.start(account);
   await app.downloads.download(await itemNamed('Driftwood'));
   await untilAll(app, 'completed');

@@ -72,7 +72,7 @@ class DownloadManager {
       onError: (id, message, status) => {
         apply(id, { kind: 'fail', error: failureText(message, status), now: Date.now() });
         // Android follows no redirect from http to https: the server may have moved there.
-        if (status < 400) reportNetworkError();
+        if (status < 400) reportNetworkError(find(id)?.serverId);
         this.tick();
       },
     },
