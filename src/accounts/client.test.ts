@@ -4,6 +4,7 @@ import {
   type ApiClient,
   dropApi,
   getApi,
+  moveServer,
   pathId,
   setNetworkErrorHandler,
   setUnauthorizedHandler,
@@ -39,9 +40,13 @@ function answer(api: ApiClient, outcome: number | string = 200): ApiClient {
 }
 
 test('a token keeps its client while the address changes, and shows itself there only', async () => {
+  noteToken('moving', 'mobile');
+  noteProbe('mobile', { url: HOME, ok: true, ms: 5 });
   const api = answer(getApi(HOME, 'moving'));
   await api.get('/Items', { ids: ['a', 'b'], userId: null, recursive: true });
-  expect(getApi(AWAY, 'moving')).toBe(api);
+  moveServer('mobile', AWAY);
+  // As somebody does who waited while the server was found elsewhere.
+  expect(getApi(HOME, 'moving')).toBe(api);
   await api.get('/Items');
   for (const url of [`${AWAY}?x=1`, `${HOME}/Items`, `${AWAY}2/Items`, 'https://other.example.org/']) {
     await api.http.get(url, { headers: { Authorization: 'left over' } });

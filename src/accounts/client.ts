@@ -1,6 +1,7 @@
 import type { AxiosInstance, AxiosRequestConfig } from 'axios';
 import { unreadableError } from './errors';
 import { createTraffic, type Traffic } from './traffic';
+import { serverIdOf } from './wrongServer';
 
 type Value = string | number | boolean | null | undefined;
 /** Members without a value are left out; a list is sent as one parameter for each entry. */
@@ -72,14 +73,11 @@ export const setAnswerHandler = (handler: typeof onAnswer): void => {
 
 const clientKey = (baseUrl: string, token: string | null) => (token ? `t|${token}` : `u|${baseUrl}`);
 
-/** One client for each token: it moves along when its account's address changes. */
+/** One client for each token. It goes where `moveServer` leads it: whoever asks may still hold an earlier address. */
 export function getApi(baseUrl: string, token: string | null): ApiClient {
   const key = clientKey(baseUrl, token);
   const known = clients.get(key);
-  if (known) {
-    known.traffic.moveTo(baseUrl);
-    return known;
-  }
+  if (known) return known;
   const client = new ApiClient(trafficOf(baseUrl, token || null), token || null);
   clients.set(key, client);
   return client;
@@ -92,6 +90,12 @@ const trafficOf = (firstUrl: string, token: string | null) =>
     answered: () => token && onAnswer?.(token),
     lost: () => token && onNetworkError?.(token),
   });
+
+/** The server answers there now, for all its accounts. */
+export function moveServer(serverId: string, baseUrl: string): void {
+  for (const { token, traffic } of clients.values())
+    if (token && serverIdOf(token) === serverId) traffic.moveTo(baseUrl);
+}
 
 export function dropApi(baseUrl: string, token: string | null): void {
   clients.delete(clientKey(baseUrl, token));

@@ -1,7 +1,7 @@
 import { create } from 'zustand';
 import type { AccountBook, AccountScope, NewServer, SavedServer, SavedUser } from './book';
 import * as books from './book';
-import { type ApiClient, getApi } from './client';
+import { type ApiClient, getApi, moveServer } from './client';
 import * as probing from './probing';
 import { savedCache } from './savedCache';
 import { cacheStorage, readJson, secureStore, storage, writeJson } from './stores';
@@ -114,7 +114,7 @@ export const useSessionStore = create<SessionState & SessionActions>()((set, get
   }
   function publish(accounts: AccountBook, session: Session | null): void {
     // What is under way at an address that was left ends now, not when a screen next asks.
-    if (session) getApi(session.serverUrl, session.token);
+    if (session) moveServer(session.serverId, session.serverUrl);
     set({ accounts, session });
   }
   function commit(accounts: AccountBook, session: Session | null): void {
@@ -191,6 +191,7 @@ export const useSessionStore = create<SessionState & SessionActions>()((set, get
       const { accounts, session } = get();
       const server = books.findServer(accounts, serverId);
       if (!server?.addresses.some((address) => address.url === url)) return;
+      moveServer(server.id, url);
       const book = probing.markReached(accounts, serverId, url, Date.now());
       const moves = session?.serverId === serverId && session.serverUrl !== url;
       if (server.lastUrl === url && book === accounts && !moves) return;

@@ -112,8 +112,10 @@ async function pick(server: SavedServer, wanted: AddressKind | null, serverId: s
 }
 
 /** Where to go on: a server behind an address may send everybody to another one, such as from http to https. */
-function follow(server: SavedServer, { address, results }: Pick): string | null {
-  if (!address) return null;
+function follow(serverId: string, { address, results }: Pick): string | null {
+  // As it is now: the user may have edited it during the check.
+  const server = savedServer(serverId);
+  if (!server || !address) return null;
   const result = results.find((it) => it.url === address.url);
   const movedTo = result?.ok && result.movedTo;
   const { updateServer, setServerUrl } = useSessionStore.getState();
@@ -128,7 +130,7 @@ async function probeAddresses(server: SavedServer, serverId: string): Promise<bo
   const ruled = server.mode === 'auto' && server.wifi.enabled && networkSource.available;
   const wanted = ruled ? wifiPreference(server.wifi, await networkSource.snapshot()) : null;
   const picked = await pick(server, wanted, serverId);
-  const url = follow(server, picked);
+  const url = follow(serverId, picked);
   const urls = new Set(savedServer(serverId)?.addresses.map((it) => it.url));
   patchConnection(serverId, {
     checking: false,

@@ -125,12 +125,12 @@ test('where a found address leads is no more trusted than that address', async (
 
 test("a server whose downloads go on behind another account's back is followed, too", async () => {
   const scope = { serverId: den.id, userId: session().userId };
-  store().updateServer(den.id, {
-    addresses: [GONE, den.url].map((url) => ({ url, kind: 'external' })),
-    lastUrl: GONE,
-  });
+  store().updateServer(den.id, { addresses: [{ url: GONE, kind: 'external' }] });
   const { api: _, ...account } = await barn.account('admin');
   store().signIn(account);
+  store().updateServer(den.id, {
+    addresses: [GONE, den.url].map((url) => ({ url, kind: 'external' })),
+  });
   const downloads = () => {
     const server = store().accounts.servers.find(({ id }) => id === den.id);
     return getApi((server && startUrl(server)) ?? '', tokenFor(scope));
