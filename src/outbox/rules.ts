@@ -46,7 +46,7 @@ export const isOnlyALook = ({ played, positionTicks, runTimeTicks }: PlayedProgr
   !played && runTimeTicks !== null && positionTicks < runTimeTicks * STARTED_FRACTION;
 
 /** Whether the server knows of something later, such as the same film on another device. */
-export const isOutdated = ({ at }: PlayedProgressEntry, lastPlayedDate: string | null | undefined): boolean =>
+export const isOutdated = ({ at }: { at: number }, lastPlayedDate: string | null | undefined): boolean =>
   !!lastPlayedDate && Date.parse(lastPlayedDate) > at;
 
 const userDataOf = ({

@@ -104,6 +104,8 @@ test('what the server does not hear waits on the device until it does', async ()
     start: async () => void told.push('start'),
     progress: vi.fn(async () => void told.push('progress')),
     stopped: async () => void told.push('stop'),
+    lastPlayed: async () => null,
+    withdraw: async () => {},
   };
   const hasPlayed = ({ positionTicks }: { positionTicks: number }) => positionTicks > 0;
   const transport = withOutbox(answers, { serverId: 's', userId: 'u', runTimeTicks: 1000 }, hasPlayed);

@@ -8,6 +8,7 @@ import type { AccountScope } from '@/accounts/book';
 import { timeNow } from '@/accounts/clock';
 import { isOffline, reportNetworkError } from '@/net/reachability';
 import { addToOutbox, clearOutboxFor } from '@/outbox/outbox';
+import { isOutdated } from '@/outbox/rules';
 import { inTurn } from '@/outbox/turns';
 
 /** What stays the same while an item plays. */
@@ -30,6 +31,8 @@ export type PlaySnapshot = {
   subtitleStreamIndex?: number | null;
   /** Ids of what is queued, the playing item first. */
   queue?: string[];
+  /** Since when, for a player that rests. */
+  at?: number;
 };
 
 export type PlaybackReport = PlayFields & PlaySnapshot & { at: number };
@@ -114,7 +117,7 @@ export class ProgressReporter {
   ): Promise<void> {
     if (!this.fields) return this.sent;
     // Made now, whenever it goes out: it tells how the player stands at this moment.
-    const report = { ...this.fields, ...this.snapshot(), ...last, at: timeNow() };
+    const report = { at: timeNow(), ...this.fields, ...this.snapshot(), ...last };
     report.positionTicks = Math.max(0, Math.round(report.positionTicks));
     this.sent = inTurn(this.transport.lane ?? this, () => deliver(report)).then(() => {}, this.onError);
     return this.sent;
@@ -164,21 +167,37 @@ export const reportAccount = (
 const keep = (account: ReportAccount, { itemId, positionTicks, at }: PlaybackReport) =>
   addToOutbox({ ...account, itemId, positionTicks, at });
 
+export type ServerTransport = ReportTransport & {
+  /** When the item was last started, on whatever device. */
+  lastPlayed(): Promise<string | null | undefined>;
+  /** Stops without a word of the place. */
+  withdraw(report: PlaybackReport): Promise<unknown>;
+};
+
+/** After so long a pause somebody may have gone on with the title in another room. */
+const REST_MS = 60_000;
+
 /**
  * Keeps the position on the device for as long as the server doesn't have it. `hasPlayed`: whether there is anything to
  * tell of a title whose start the server hasn't heard.
  */
 export function withOutbox(
-  server: ReportTransport,
+  server: ServerTransport,
   account: ReportAccount,
   hasPlayed: (report: PlaybackReport) => boolean,
 ): ReportTransport {
   async function deliver(report: PlaybackReport, send: () => Promise<unknown>) {
-    if (!isStarted && !hasPlayed(report)) return;
+    if (!startedAt && !hasPlayed(report)) return;
     if (isOffline()) return keep(account, report);
     try {
-      await start(report);
-      await send();
+      if (await isPassed(report)) {
+        if (!isWithdrawn) await server.withdraw(report);
+        isWithdrawn = true;
+      } else {
+        await start(report);
+        await send();
+        isWithdrawn = false;
+      }
     } catch (failure) {
       keep(account, report);
       reportNetworkError();
@@ -186,12 +205,18 @@ export function withOutbox(
     }
     clearOutboxFor(account.userId, report.itemId, report.at);
   }
-  let isStarted = false;
+  let startedAt = 0;
+  let isWithdrawn = false;
   /** Only the start makes a song a played one, and takes that mark from a film: one that was lost comes later. */
   async function start(report: PlaybackReport) {
-    if (isStarted) return;
+    if (startedAt) return;
     await server.start(report);
-    isStarted = true;
+    startedAt = timeNow();
+  }
+  /** To repeat the old place would undo what was watched elsewhere. */
+  async function isPassed(report: PlaybackReport): Promise<boolean> {
+    const at = Math.max(report.at, startedAt);
+    return timeNow() - at > REST_MS && isOutdated({ at }, await server.lastPlayed());
   }
   return {
     async start(report) {

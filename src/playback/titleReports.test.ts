@@ -3,6 +3,7 @@ import axios from 'axios';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { useSessionStore } from '@/accounts/session';
 import { fetchItems, getItem } from '@/api/browse';
+import { updatePlayState } from '@/api/playback';
 import { setPlayed } from '@/api/userData';
 import { outboxPosition, outboxSize, outboxStore } from '@/outbox/outbox';
 import { flushOutbox } from '@/outbox/sending';
@@ -35,14 +36,13 @@ async function first(kind: 'Movie' | 'Episode') {
   return { item, itemId: item.Id ?? '', middle: Math.round((item.RunTimeTicks ?? 0) / 2) };
 }
 
-const reports = new TitleReports(
-  () => ({ positionTicks: position, isPaused: false, playbackRate: 1 }),
-  'player',
-);
+const reports = new TitleReports(() => ({ positionTicks: position, isPaused, playbackRate: 1 }), 'player');
 let position = 0;
+let isPaused = false;
 
 function begin(item: BaseItemDto, place: number) {
   position = place;
+  isPaused = false;
   const mediaSourceId = item.Id ?? '';
   reports.begin(playContext(), item, { mediaSourceId, playSessionId: null, playMethod: 'DirectPlay' });
 }
@@ -98,6 +98,24 @@ test('a place that waited for the server comes before the end of the film', asyn
   await reports.end(2 * middle);
   await sent;
   expect(await stateOf(itemId)).toMatchObject({ Played: true });
+});
+
+test('a film that was paused here and watched on elsewhere keeps the later place', async () => {
+  const { api, userId } = account;
+  const { item, itemId, middle } = await first('Movie');
+  begin(item, middle / 2);
+  isPaused = true;
+  reports.tick('Pause');
+  await vi.waitFor(async () => expect((await stateOf(itemId))?.PlaybackPositionTicks).toBe(middle / 2));
+  const { now } = Date;
+  vi.spyOn(Date, 'now').mockImplementation(() => now() + 120_000);
+  await updatePlayState(api, userId, itemId, { positionTicks: middle, played: false, at: Date.now() });
+  reports.tick('TimeUpdate');
+  reports.tick('Background');
+  await reports.end(middle / 2);
+  vi.restoreAllMocks();
+  expect(outboxSize()).toBe(0);
+  expect((await stateOf(itemId))?.PlaybackPositionTicks).toBe(middle);
 });
 
 test('an hour more on the server costs no place', async () => {

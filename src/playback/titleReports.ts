@@ -3,6 +3,7 @@ import type { AccountScope } from '@/accounts/book';
 import type { ApiClient } from '@/accounts/client';
 import { timeNow } from '@/accounts/clock';
 import { describeError } from '@/accounts/errors';
+import { fetchItems } from '@/api/browse';
 import { showUserData } from '@/api/cachedUserData';
 import { reportPlaybackProgress, reportPlaybackStart, reportPlaybackStopped } from '@/api/playback';
 import { subscribeSocket } from '@/api/socket';
@@ -11,6 +12,7 @@ import { isPlayedAt, userDataAt } from '@/outbox/rules';
 import type { PlayContext } from './context';
 import {
   outboxOnly,
+  type PlaybackReport,
   type PlaySnapshot,
   type ProgressEvent,
   ProgressReporter,
@@ -24,12 +26,15 @@ import type { StreamPlan } from './streamPlan';
 
 /** One stay on a title. */
 type Visit = { itemId: string | undefined; played: boolean; left: boolean };
+type Standing = PlaySnapshot & { at: number };
+
+/** A paused player may tell its place a little differently. */
+const SAME_PLACE_TICKS = 1e7;
 
 /** Tiles show at once how far an item was played. Of songs they show nothing. */
-function showPlace(scope: AccountScope, item: BaseItemDto, positionTicks: number): void {
+function showPlace(scope: AccountScope, item: BaseItemDto, { positionTicks, at }: Standing): void {
   const { Id, Type, RunTimeTicks = null } = item;
   if (!Id || Type === 'Audio') return;
-  const at = timeNow();
   showUserData(scope, Id, userDataAt(positionTicks, RunTimeTicks, at));
   try {
     // Earlier reports may still be on their way when the user closes the app.
@@ -46,7 +51,8 @@ type Stream = Pick<StreamPlan, 'mediaSourceId' | 'playSessionId' | 'playMethod'>
 export class TitleReports {
   private reporter: ProgressReporter | null = null;
   private visit: Visit | null = null;
-  private show: (positionTicks: number) => void = () => {};
+  private standing: Standing | null = null;
+  private show: (standing: Standing) => void = () => {};
   /** The last stop report: the server ends whatever it thinks is playing, so no start may overtake it. */
   private told: Promise<void> = Promise.resolve();
   private place: { itemId: string | undefined; positionTicks: number } | null = null;
@@ -62,14 +68,14 @@ export class TitleReports {
     this.stay(context.api);
     // A title that goes on in another stream plays already, and nothing will say so again.
     this.visit = { itemId: item.Id, played: !this.snapshot().isPaused, left: false };
-    this.show = (ticks) => showPlace(context.scope, item, ticks);
+    this.show = (standing) => showPlace(context.scope, item, standing);
     this.follow(this.transport(context, item, this.visit), item, stream);
   }
 
   /** For a download whose own server can't be told now: it hears of it when that account is signed in. */
   beginOffline(account: AccountScope, item: BaseItemDto): void {
     this.visit = null;
-    this.show = (ticks) => showPlace(account, item, ticks);
+    this.show = (standing) => showPlace(account, item, standing);
     this.follow(outboxOnly(reportAccount(account, item)), item, {
       mediaSourceId: item.MediaSources?.[0]?.Id || item.Id || '',
       playSessionId: null,
@@ -77,8 +83,22 @@ export class TitleReports {
     });
   }
 
+  /** How the player stands, and since when: a place dates from the moment that it was reached. */
+  private stand(last: Partial<PlaySnapshot> = {}): Standing {
+    const { standing: before } = this;
+    const now = { ...this.snapshot(), ...last };
+    const isSame =
+      before?.isPaused &&
+      now.isPaused &&
+      Math.abs(before.positionTicks - now.positionTicks) < SAME_PLACE_TICKS;
+    this.standing = { ...now, at: isSame ? before.at : timeNow() };
+    return this.standing;
+  }
+
   private follow(transport: ReportTransport, item: BaseItemDto, stream: Stream): void {
-    this.reporter = new ProgressReporter(transport, this.snapshot, undefined, undefined, (failure) =>
+    this.standing = null;
+    const snapshot = () => this.stand();
+    this.reporter = new ProgressReporter(transport, snapshot, undefined, undefined, (failure) =>
       // The title alone: the failure itself carries the request with its token.
       console.warn(`[${this.log}] progress report failed: ${describeError(failure).title}`),
     );
@@ -94,7 +114,7 @@ export class TitleReports {
   tick(event: ProgressEvent): void {
     if (event === 'Unpause' && this.visit) this.visit.played = true;
     // From now on the system may end the app without a word, and a slow line holds the reports back.
-    if (event === 'Background' && this.visit?.played) this.show(this.snapshot().positionTicks);
+    if (event === 'Background' && this.visit?.played) this.show(this.stand());
     this.reporter?.tick(event);
   }
 
@@ -103,10 +123,11 @@ export class TitleReports {
     const { visit, reporter } = this;
     if (visit) visit.left = true;
     if (reporter) {
-      if (!visit || visit.played) this.show(positionTicks);
+      const standing = this.stand({ positionTicks, isPaused: true });
+      if (!visit || visit.played) this.show(standing);
       const place = visit?.played ? { itemId: visit.itemId, positionTicks } : null;
       this.place = place;
-      this.told = reporter.stop({ positionTicks, isPaused: true }).then(() => {
+      this.told = reporter.stop(standing).then(() => {
         if (this.place === place) this.place = null;
       });
     }
@@ -143,17 +164,24 @@ export class TitleReports {
 
   private transport({ api, scope }: PlayContext, item: BaseItemDto, visit: Visit): ReportTransport {
     const before = this.told;
+    const stop = ({ itemId, mediaSourceId, playSessionId, positionTicks }: PlaybackReport, Failed?: true) =>
+      reportPlaybackStopped(api, {
+        ItemId: itemId,
+        MediaSourceId: mediaSourceId,
+        PlaySessionId: playSessionId,
+        PositionTicks: positionTicks,
+        Failed,
+      });
     const server = withOutbox(
       {
         start: (report) => reportPlaybackStart(api, toServerReport(report)),
         progress: (report) => reportPlaybackProgress(api, toServerReport(report)),
-        stopped: ({ itemId, mediaSourceId, playSessionId, positionTicks }) =>
-          reportPlaybackStopped(api, {
-            ItemId: itemId,
-            MediaSourceId: mediaSourceId,
-            PlaySessionId: playSessionId,
-            PositionTicks: positionTicks,
-          }),
+        stopped: (report) => stop(report),
+        withdraw: (report) => stop(report, true),
+        async lastPlayed() {
+          const query = { userId: scope.userId, ids: [item.Id], enableImages: false };
+          return (await fetchItems(api, '/Items', query))[0]?.UserData?.LastPlayedDate;
+        },
       },
       reportAccount(scope, item),
       // The player means to play a song before there is anything to hear.
