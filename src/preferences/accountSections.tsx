@@ -6,13 +6,12 @@ import { openAddServer } from '@/servers/accountFlows';
 import { ConnectionStatus } from '@/servers/connectionStatus';
 import { Checkmark } from '@/servers/rowParts';
 import { scaled } from '@/theme/text';
-import { useStyles, useTheme } from '@/theme/theme';
-import { iconSize, sizes } from '@/theme/tokens';
+import { useStyles } from '@/theme/theme';
+import { sizes } from '@/theme/tokens';
 import { u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
 import { Avatar } from '@/ui/avatar';
-import { Icon } from '@/ui/icon';
-import { Group, SettingsRow } from '@/ui/settingsRows';
+import { Chevron, Group, SettingsRow } from '@/ui/settingsRows';
 import { makeSettingsStyles } from '@/ui/settingsStyles';
 
 /** Who is signed in, and how the server is reached. */
@@ -54,7 +53,6 @@ const contents = ({ addresses, users }: SavedServer) =>
   `${counted(addresses.length, 'address', 'addresses')} · ${counted(users.length, 'user', 'users')}`;
 
 export function ServersSection() {
-  const { c } = useTheme();
   const { servers, active } = useAccounts();
   return (
     <Group
@@ -70,12 +68,7 @@ export function ServersSection() {
           trailing={
             <>
               {server.id === active?.serverId && <Checkmark />}
-              <Icon
-                name="chevron.right"
-                size={isTvModern ? u(24) : scaled(iconSize.sm - 2)}
-                color={c.text3}
-                weight="semibold"
-              />
+              <Chevron />
             </>
           }
           onPress={() => router.push({ pathname: '/(tabs)/(home)/server/[id]', params: { id: server.id } })}

@@ -7,13 +7,12 @@ import { formatEntry } from '@/playback/problemReport';
 import { SettingsPage } from '@/servers/settingsPage';
 import { isTV } from '@/theme/flags';
 import { font, scaled } from '@/theme/text';
-import { createStyles, useStyles, useTheme } from '@/theme/theme';
-import { iconSize, sizes, spacing, type } from '@/theme/tokens';
+import { createStyles, useStyles } from '@/theme/theme';
+import { sizes, spacing, type } from '@/theme/tokens';
 import { tvFont, tvm, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
 import { Button } from '@/ui/button';
-import { Icon } from '@/ui/icon';
-import { Group } from '@/ui/settingsRows';
+import { Chevron, Group } from '@/ui/settingsRows';
 import { makeSettingsStyles } from '@/ui/settingsStyles';
 import { TextField } from '@/ui/textField';
 import { toast } from '@/ui/toast';
@@ -77,7 +76,6 @@ export function ReportScreen() {
 
 /** The log as it was when it was opened. */
 function Log() {
-  const { c } = useTheme();
   const rows = useStyles(makeSettingsStyles);
   const styles = useStyles(makeStyles);
   const [lines, setLines] = useState<string[] | null>(null);
@@ -93,12 +91,7 @@ function Log() {
         style={({ pressed }) => [rows.row, styles.disclosure, pressed && rows.rowPressed]}
       >
         <Text style={rows.label}>{label}</Text>
-        <Icon
-          name={lines ? 'chevron.down' : 'chevron.right'}
-          size={isTvModern ? u(24) : scaled(iconSize.sm - 2)}
-          color={c.text3}
-          weight="semibold"
-        />
+        <Chevron open={!!lines} />
       </Touchable>
       {lines && (
         <Text selectable={!isTV} style={styles.log}>

@@ -8,12 +8,11 @@ import { createGate } from '@/net/gates';
 import { isTV } from '@/theme/flags';
 import { font, scaled } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
-import { iconSize, radius, spacing, type } from '@/theme/tokens';
+import { radius, spacing, type } from '@/theme/tokens';
 import { tvFont, tvm, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
 import { Button } from '@/ui/button';
-import { Icon } from '@/ui/icon';
-import { Group, LeadingIcon, SettingsRow } from '@/ui/settingsRows';
+import { Chevron, Group, LeadingIcon, SettingsRow } from '@/ui/settingsRows';
 import { makeSettingsStyles } from '@/ui/settingsStyles';
 import { Touchable } from '@/ui/touchable';
 import { findHomeAddress, type HomeAddress } from './addressLookup';
@@ -153,12 +152,7 @@ function AddressRow({ address, index, server, onPress }: AddressRowProps) {
               In use
             </Text>
           )}
-          <Icon
-            name="chevron.right"
-            size={isTvModern ? u(24) : scaled(iconSize.sm - 2)}
-            color={c.text3}
-            weight="semibold"
-          />
+          <Chevron />
         </View>
       </Touchable>
       {stale !== null && server.addresses.length > 1 && (

@@ -10,6 +10,7 @@ import { isTvModern } from '@/theme/tvLook';
 import { focusView } from '@/tvfocus/engine';
 import { useTvRemote } from '@/tvfocus/remote';
 import { Icon } from '@/ui/icon';
+import { Chevron } from '@/ui/settingsRows';
 import { Touchable } from '@/ui/touchable';
 import type { DiscoveryPhase, DiscoveryState } from './discoveryState';
 import type { FoundServer } from './foundServers';
@@ -147,12 +148,7 @@ export function ServerRow({ server: { name, version, address }, saved, onPress, 
           {detail}
         </Text>
       </View>
-      <Icon
-        name="chevron.right"
-        size={isTvModern ? u(24) : scaled(iconSize.sm - 2)}
-        color={c.text3}
-        weight="semibold"
-      />
+      <Chevron />
     </Touchable>
   );
 }

@@ -42,6 +42,19 @@ export function LeadingIcon({ name }: { name: IconName }) {
   );
 }
 
+/** At the end of a row that leads somewhere, or opens on the spot. */
+export function Chevron({ open = false }: { open?: boolean }) {
+  const { c } = useTheme();
+  return (
+    <Icon
+      name={open ? 'chevron.down' : 'chevron.right'}
+      size={isTvModern ? u(24) : scaled(iconSize.sm - 2)}
+      color={c.text3}
+      weight="semibold"
+    />
+  );
+}
+
 /** A TV shows focus by the row's own highlight. */
 type PressState = { pressed: boolean; hovered: boolean; focused: boolean };
 const isLit = ({ pressed, hovered, focused }: PressState) => pressed || hovered || (focused && !isTV);
@@ -72,7 +85,6 @@ export function SettingsRow({
   role = 'button',
   checked,
 }: SettingsRowProps) {
-  const { c } = useTheme();
   const styles = useStyles(makeSettingsStyles);
   return (
     <Touchable
@@ -102,16 +114,7 @@ export function SettingsRow({
             </Text>
           )}
         </View>
-        <View style={styles.trailing}>
-          {trailing ?? (
-            <Icon
-              name="chevron.right"
-              size={isTvModern ? u(24) : scaled(iconSize.sm - 2)}
-              color={c.text3}
-              weight="semibold"
-            />
-          )}
-        </View>
+        <View style={styles.trailing}>{trailing ?? <Chevron />}</View>
       </View>
     </Touchable>
   );

@@ -1,18 +1,18 @@
-import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import Animated, { interpolateColor, useAnimatedStyle } from 'react-native-reanimated';
 import { font, scaled } from '@/theme/text';
 import { useTheme } from '@/theme/theme';
 import { iconSize, mediaColors, radius, spacing, type } from '@/theme/tokens';
 import { tv } from '@/theme/tv';
-import { Icon, type IconName } from './icon';
+import type { IconName } from './icon';
 import { useFocusMark } from './touchable';
-import { barWidth } from './tvPlates';
+import { barWidth, PlateIcon, TvPlateText } from './tvPlates';
 
 // The bodies of the classic look's buttons: translucent at rest, white with the focus.
 
 const REST = mediaColors.tvButtonRest;
 const CLEAR = mediaColors.tvButtonClear;
+const INK = { rest: mediaColors.white, focus: mediaColors.tvButtonFocusText };
 
 function useFill(rest: string) {
   const mark = useFocusMark();
@@ -20,34 +20,6 @@ function useFill(rest: string) {
     backgroundColor: interpolateColor(mark.get(), [0, 1], [rest, mediaColors.white]),
     transform: [{ scale: 1 + (tv.focusScale - 1) * mark.get() }],
   }));
-}
-
-function ClassicLabel({ children }: { children: ReactNode }) {
-  const mark = useFocusMark();
-  const blend = useAnimatedStyle(() => ({
-    color: interpolateColor(mark.get(), [0, 1], [mediaColors.white, mediaColors.tvButtonFocusText]),
-  }));
-  return (
-    <Animated.Text numberOfLines={1} style={[font(type.headline), blend]}>
-      {children}
-    </Animated.Text>
-  );
-}
-
-function ClassicIcon({ name, size = scaled(iconSize.sm) }: { name: IconName; size?: number }) {
-  const mark = useFocusMark();
-  const restOpacity = useAnimatedStyle(() => ({ opacity: 1 - mark.get() }));
-  const focusOpacity = useAnimatedStyle(() => ({ opacity: mark.get() }));
-  return (
-    <View style={{ width: size, height: size }}>
-      <Animated.View style={restOpacity}>
-        <Icon name={name} size={size} color={mediaColors.white} weight="semibold" />
-      </Animated.View>
-      <Animated.View style={[styles.over, focusOpacity]}>
-        <Icon name={name} size={size} color={mediaColors.tvButtonFocusText} weight="semibold" />
-      </Animated.View>
-    </View>
-  );
 }
 
 export function ClassicButtonBody({
@@ -63,8 +35,10 @@ export function ClassicButtonBody({
   const fill = useFill(REST);
   const title = (
     <>
-      {icon && <ClassicIcon name={icon} />}
-      <ClassicLabel>{label}</ClassicLabel>
+      {icon && <PlateIcon name={icon} size={scaled(iconSize.sm)} {...INK} />}
+      <TvPlateText style={font(type.headline)} {...INK}>
+        {label}
+      </TvPlateText>
     </>
   );
   if (progress === null) return <Animated.View style={[styles.bar, fill]}>{title}</Animated.View>;
@@ -97,7 +71,7 @@ export function ClassicIconButtonBody({
   return (
     <View>
       <Animated.View style={[styles.circle, circle, fill]}>
-        <ClassicIcon name={icon} size={Math.round(diameter * 0.46)} />
+        <PlateIcon name={icon} size={Math.round(diameter * 0.46)} {...INK} />
       </Animated.View>
       {active && <View style={styles.dot} />}
     </View>
@@ -105,7 +79,6 @@ export function ClassicIconButtonBody({
 }
 
 const styles = StyleSheet.create({
-  over: { position: 'absolute', top: 0, left: 0 },
   bar: {
     flexDirection: 'row',
     alignItems: 'center',

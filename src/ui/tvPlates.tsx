@@ -8,7 +8,8 @@ import { isTvModern } from '@/theme/tvLook';
 import { Icon, type IconName } from './icon';
 import { useFocusMark } from './touchable';
 
-// What the modern TV look draws its focus with. Every piece follows the mark of the control around it.
+// What the modern TV look draws its focus with; the classic one takes texts and icons from here. Every piece follows the
+// mark of the control around it.
 
 const { color, size, type } = tvm;
 
