@@ -4,8 +4,9 @@ import { memo, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useLite } from '@/settings/lite';
 import { useTheme } from '@/theme/theme';
-import { mediaColors, motion, radius } from '@/theme/tokens';
+import { motion, radius } from '@/theme/tokens';
 import { generatedArt } from '@/ui/art';
+import { ArtOutline } from '@/ui/artOutline';
 import { GeneratedArtView } from '@/ui/artView';
 import { isWebPicture } from '@/ui/imageRules';
 
@@ -43,7 +44,7 @@ export const PlainArt = memo(function PlainArt({
   rounded = radius.md,
   showTitle = true,
 }: PlainArtProps) {
-  const { c, scheme } = useTheme();
+  const { c } = useTheme();
   const lite = useLite();
   const [failed, setFailed] = useState<string | null>(null);
   const height = width / aspectRatio;
@@ -72,20 +73,11 @@ export const PlainArt = memo(function PlainArt({
           name={name}
         />
       )}
-      <View
-        style={[
-          styles.outline,
-          {
-            borderRadius: rounded,
-            borderColor: scheme === 'light' ? mediaColors.tileHairlineLight : mediaColors.tileHairlineDark,
-          },
-        ]}
-      />
+      <ArtOutline radius={rounded} />
     </View>
   );
 });
 
 const styles = StyleSheet.create({
   box: { overflow: 'hidden', borderCurve: 'continuous' },
-  outline: { ...StyleSheet.absoluteFill, borderWidth: 0.5, pointerEvents: 'none' },
 });

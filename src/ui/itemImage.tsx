@@ -8,7 +8,8 @@ import { useOnlineStore } from '@/net/reachability';
 import { useLite } from '@/settings/lite';
 import { isTV } from '@/theme/flags';
 import { useTheme } from '@/theme/theme';
-import { mediaColors, motion, radius } from '@/theme/tokens';
+import { motion, radius } from '@/theme/tokens';
+import { ArtOutline } from './artOutline';
 import { GeneratedArtView } from './artView';
 import {
   generatedImage,
@@ -63,7 +64,7 @@ function usePicture({ item, variant, width, requestWidth = width, aspectRatio }:
 // Lists scroll by hundreds of these: a tile that is drawn again must not draw its picture again.
 export const ItemImage = memo(function ItemImage(props: ItemImageProps) {
   const { item, variant, width, aspectRatio, circle = false, hairline = true } = props;
-  const { c, scheme } = useTheme();
+  const { c } = useTheme();
   const lite = useLite();
   const { picture, server, onError } = usePicture(props);
 
@@ -99,22 +100,11 @@ export const ItemImage = memo(function ItemImage(props: ItemImageProps) {
           accessible={false}
         />
       )}
-      {hairline && !isTV && (
-        <View
-          style={[
-            styles.outline,
-            {
-              borderRadius,
-              borderColor: scheme === 'light' ? mediaColors.tileHairlineLight : mediaColors.tileHairlineDark,
-            },
-          ]}
-        />
-      )}
+      {hairline && !isTV && <ArtOutline radius={borderRadius} />}
     </View>
   );
 });
 
 const styles = StyleSheet.create({
   box: { overflow: 'hidden' },
-  outline: { ...StyleSheet.absoluteFill, borderWidth: 0.5, pointerEvents: 'none' },
 });
