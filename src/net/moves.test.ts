@@ -6,6 +6,7 @@ import { getApi } from '@/accounts/client';
 import { tokenFor, useSessionStore } from '@/accounts/session';
 import { getCurrentUser } from '@/api/server';
 import { startServer } from '../../tests/unit/server';
+import { useConnectionStore } from './connection';
 import { checkServer, isOffline, startReachability, useOnlineStore } from './reachability';
 
 // Servers that move, and devices that do.
@@ -89,6 +90,15 @@ test.each<[string, Rule]>([
   expect((await getCurrentUser(api())).Name).toBe('family');
 });
 
+test('an address that the user adds during such a check stays', async () => {
+  const { url } = await startProxy((path) => below(path) ?? { status: 302, location: `/media${path}` });
+  store().updateServer(den.id, { addresses: [{ url, kind: 'internal' }] });
+  const check = checkServer();
+  store().updateServer(den.id, { addresses: [...(addresses() ?? []), { url: GONE, kind: 'external' }] });
+  await check;
+  expect(addresses()?.map((it) => it.url)).toEqual([`${url}/media`, url, GONE]);
+});
+
 test("a phone that wakes up in another home tells that home's server no token", async () => {
   const home = await startProxy();
   store().updateServer(den.id, { addresses: [{ url: home.url, kind: 'internal' }] });
@@ -131,6 +141,7 @@ test("a server whose downloads go on behind another account's back is followed, 
   store().updateServer(den.id, {
     addresses: [GONE, den.url].map((url) => ({ url, kind: 'external' })),
   });
+  useConnectionStore.setState({ byServer: {} });
   const downloads = () => {
     const server = store().accounts.servers.find(({ id }) => id === den.id);
     return getApi((server && startUrl(server)) ?? '', tokenFor(scope));
