@@ -4,7 +4,8 @@ import { withApiKey } from '@/accounts/identity';
 import { useSessionStore } from '@/accounts/session';
 import { getViews } from '@/api/browse';
 import { type Account, startServer } from '../../tests/unit/server';
-import { checkConnection, connectionLine, connectionOf, UNKNOWN_CONNECTION } from './connection';
+import { checkConnection, connectionOf, UNKNOWN_CONNECTION } from './connection';
+import { connectionLine } from './connectionTexts';
 import {
   checkServer,
   isOffline,

@@ -1,5 +1,6 @@
 import { ActivityIndicator, Text, View } from 'react-native';
-import { connectionLine, useConnection } from '@/net/connection';
+import { useConnection } from '@/net/connection';
+import { connectionLine } from '@/net/connectionTexts';
 import { isTV } from '@/theme/flags';
 import { font, scaled } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
