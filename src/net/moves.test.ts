@@ -6,7 +6,6 @@ import { getApi } from '@/accounts/client';
 import { tokenFor, useSessionStore } from '@/accounts/session';
 import { getCurrentUser } from '@/api/server';
 import { startServer } from '../../tests/unit/server';
-import { useConnectionStore } from './connection';
 import { checkServer, isOffline, startReachability, useOnlineStore } from './reachability';
 
 // Servers that move, and devices that do.
@@ -33,6 +32,7 @@ beforeEach(async () => {
 
 const proxies: Server[] = [];
 afterEach(() => {
+  vi.useRealTimers();
   for (const proxy of proxies.splice(0)) proxy.close().closeAllConnections();
   store().removeServer(den.id);
 });
@@ -141,7 +141,8 @@ test("a server whose downloads go on behind another account's back is followed, 
   store().updateServer(den.id, {
     addresses: [GONE, den.url].map((url) => ({ url, kind: 'external' })),
   });
-  useConnectionStore.setState({ byServer: {} });
+  // Right after a check no other follows.
+  vi.setSystemTime(Date.now() + 6000);
   const downloads = () => {
     const server = store().accounts.servers.find(({ id }) => id === den.id);
     return getApi((server && startUrl(server)) ?? '', tokenFor(scope));
