@@ -3,7 +3,7 @@ import axios from 'axios';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { useSessionStore } from '@/accounts/session';
 import { fetchItems, getItem } from '@/api/browse';
-import { updatePlayState } from '@/api/playback';
+import { reportPlaybackStart, reportPlaybackStopped } from '@/api/playback';
 import { setPlayed } from '@/api/userData';
 import { outboxPosition, outboxSize, outboxStore } from '@/outbox/outbox';
 import { flushOutbox } from '@/outbox/sending';
@@ -101,7 +101,6 @@ test('a place that waited for the server comes before the end of the film', asyn
 });
 
 test('a film that was paused here and watched on elsewhere keeps the later place', async () => {
-  const { api, userId } = account;
   const { item, itemId, middle } = await first('Movie');
   begin(item, middle / 2);
   isPaused = true;
@@ -109,7 +108,8 @@ test('a film that was paused here and watched on elsewhere keeps the later place
   await vi.waitFor(async () => expect((await stateOf(itemId))?.PlaybackPositionTicks).toBe(middle / 2));
   const { now } = Date;
   vi.spyOn(Date, 'now').mockImplementation(() => now() + 120_000);
-  await updatePlayState(api, userId, itemId, { positionTicks: middle, played: false, at: Date.now() });
+  await reportPlaybackStart(account.api, { ItemId: itemId });
+  await reportPlaybackStopped(account.api, { ItemId: itemId, PositionTicks: middle });
   reports.tick('TimeUpdate');
   reports.tick('Background');
   await reports.end(middle / 2);
