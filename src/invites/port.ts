@@ -1,6 +1,6 @@
 import type { ApiClient } from '@/accounts/client';
 
-// Invites can be accepted, not yet sent.
+// Nobody can send or accept an invite yet. A link that brings one is understood, and waits for the page that will take it.
 
 /** An administrator can invite people to the server. */
 export const invitesSupported: boolean = false;
