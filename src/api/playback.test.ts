@@ -1,5 +1,6 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { addToOutbox, outboxStore } from '@/outbox/outbox';
 import { type Account, startServer } from '../../tests/unit/server';
 import { fetchItems, getEpisodes, getItem, getSeasons } from './browse';
 import { getDownloadChildren } from './downloads';
@@ -44,6 +45,16 @@ test('a show goes on where its viewer stopped, and begins anew with its first re
 
   await setPlayed(user.api, user.userId, show.Id ?? '', true);
   expect(await playableOf(show)).toBe(first?.Name);
+});
+
+test('a show goes on behind the episodes that its server has yet to hear of', async () => {
+  const [first, second, third] = episodes;
+  await setPlayed(user.api, user.userId, show.Id ?? '', false);
+  const { serverId, userId } = user;
+  for (const { Id = '' } of [first ?? {}, second ?? {}])
+    addToOutbox({ serverId, userId, itemId: Id, positionTicks: 0, played: true, at: Date.now() });
+  expect(await playableOf(show)).toBe(third?.Name);
+  outboxStore.write([]);
 });
 
 test('a season starts its first unwatched episode, a collection of shows an episode', async () => {

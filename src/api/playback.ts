@@ -53,8 +53,13 @@ export async function resolvePlayable(
 ): Promise<BaseItemDto | null> {
   const id = item.Id ?? '';
   switch (item.Type) {
-    case 'Series':
-      return (await getNextUp(api, userId, id))[0] ?? firstEpisode(api, userId, id);
+    case 'Series': {
+      const [next] = await getNextUp(api, userId, id);
+      if (!next?.UserData?.Played) return next ?? firstEpisode(api, userId, id);
+      // The server has yet to hear of it, and maybe of more.
+      const episodes = await fetchEpisodes(api, userId, id, { startItemId: next.Id ?? '' });
+      return episodes.find(({ UserData }) => !UserData?.Played) ?? next;
+    }
     case 'Season': {
       const episodes = await fetchEpisodes(api, userId, item.SeriesId || item.ParentId || '', {
         seasonId: id,

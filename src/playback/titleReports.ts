@@ -135,11 +135,6 @@ export class TitleReports {
     return this.told;
   }
 
-  /** Until then the server would tell old positions. */
-  settled(): Promise<void> {
-    return this.told;
-  }
-
   /** Where the item was left just now, for as long as the server may not know. In ticks; 0 after its end. */
   placeIn({ Id, RunTimeTicks }: BaseItemDto): number | null {
     if (!this.place || this.place.itemId !== Id) return null;

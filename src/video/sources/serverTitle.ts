@@ -23,8 +23,6 @@ import { fetchExtras } from './extras';
 import { LocalFile } from './localFile';
 import { type PlannedTitle, planTitle } from './planning';
 
-const CONTAINERS: (string | undefined)[] = ['Series', 'Season', 'BoxSet'];
-
 /** The item whose Dolby sound this device doesn't take out of a stream. */
 let aacAudioItem: string | null = null;
 
@@ -61,7 +59,6 @@ export class ServerTitle implements VideoSource {
     const { item, queue = [] } = this.request;
     const saved = still(await this.savedCopy(item));
     if (saved) return saved;
-    if (CONTAINERS.includes(item.Type)) still(await videoReports.settled());
     const context = playContext();
     const { api, scope } = context;
     const playable = still(await resolvePlayable(api, scope.userId, item));
