@@ -1,5 +1,5 @@
 import { Text, View } from 'react-native';
-import { useFavouriteKeys } from '@/iptv/hooks';
+import { SEARCH_LIMIT, useFavouriteKeys } from '@/iptv/hooks';
 import { FAVOURITES_GROUP, RECENTS_GROUP } from '@/iptv/lists';
 import { isTV } from '@/theme/flags';
 import { font, scaled } from '@/theme/text';
@@ -14,8 +14,6 @@ import { RowList } from './rowList';
 import { SearchField } from './searchField';
 import type { Searching } from './searching';
 import { type Browsing, itemKey, type ListItem } from './useBrowsing';
-
-const SEARCH_LIMIT = 300;
 
 type ChannelListProps = {
   browsing: Browsing;

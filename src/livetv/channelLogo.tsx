@@ -4,6 +4,7 @@ import { Text, View } from 'react-native';
 import { isTV } from '@/theme/flags';
 import { useTheme } from '@/theme/theme';
 import { radius, type } from '@/theme/tokens';
+import { isWebPicture } from '@/ui/imageRules';
 
 /** Two letters that stand for a channel without a logo. */
 export function initials(name: string): string {
@@ -26,8 +27,7 @@ type ChannelLogoProps = {
 export function ChannelLogo({ uri, name, size }: ChannelLogoProps) {
   const { c } = useTheme();
   const [failed, setFailed] = useState<string | null>(null);
-  // Other schemes could read files of this device.
-  const isUsable = !!uri && /^https?:\/\//i.test(uri) && uri !== failed;
+  const isUsable = isWebPicture(uri) && uri !== failed;
   return (
     <View
       accessible={false}

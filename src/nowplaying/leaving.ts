@@ -1,19 +1,14 @@
-import { router, useIsFocused } from 'expo-router';
+import { useIsFocused } from 'expo-router';
 import { useEffect } from 'react';
-import { useSessionStore } from '@/accounts/session';
 import { currentEntry } from '@/audio/queue';
 import { audioSession } from '@/audio/session';
 import { loadLyrics } from '@/audio/songDetails';
 import { audioState } from '@/audio/store';
 import { tabGroupNow, useOpenInTab } from '@/navigation/groups';
 import { itemHref } from '@/navigation/openItem';
+import { goBack } from '@/playback/goBack';
 import { isPlayerTaken, playerState, setPlayerState, usePlayerStore } from '@/playback/store';
 import { forgetScreen } from './screen';
-
-function goBack(): void {
-  if (router.canGoBack()) router.back();
-  else router.replace(useSessionStore.getState().session ? '/' : '/sign-in');
-}
 
 /** Leaves the screen; the music plays on. */
 export function minimize(): void {

@@ -1,12 +1,12 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { router } from 'expo-router';
 import { errorText } from '@/accounts/errors';
-import { useSessionStore } from '@/accounts/session';
 import { isAudioItem } from '@/api/itemTypes';
 import { type ExtensionMediaRequest, extensionPlayRequest } from '@/extensions/port';
 import type { ExternalPlayRequest, LivePlayRequest } from '@/iptv/playRequests';
 import { createGate } from '@/net/gates';
 import { toast } from '@/ui/toast';
+import { goBack } from './goBack';
 import { inGroupPlay, playRouter } from './groupGates';
 import { audioPlayback, type PlayRequest, videoPlayback } from './players';
 import type { ProgressEvent } from './reports';
@@ -127,8 +127,7 @@ export async function stopVideoForAudio(): Promise<void> {
   if (playerState().owner !== 'video') return;
   if (playerState().presentation === 'full') {
     setPlayerState({ presentation: 'hidden' });
-    if (router.canGoBack()) router.back();
-    else router.replace(useSessionStore.getState().session ? '/' : '/sign-in');
+    goBack();
   }
   await videoPlayback().stop();
 }

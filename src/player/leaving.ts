@@ -1,6 +1,7 @@
 import { router, useIsFocused, useNavigation } from 'expo-router';
 import { useEffect } from 'react';
 import { useSessionStore } from '@/accounts/session';
+import { goBack } from '@/playback/goBack';
 import { isPlayerTaken, playerState, setPlayerState, usePlayerStore } from '@/playback/store';
 import { nearby, togetherState } from '@/together/port';
 import { videoSession } from '@/video/session';
@@ -9,11 +10,6 @@ import { forgetScreen, hideControls } from './screenState';
 const SIGN_IN_DELAY_MS = 800;
 
 const signedIn = () => useSessionStore.getState().session !== null;
-
-function goBack(): void {
-  if (router.canGoBack()) router.back();
-  else router.replace(signedIn() ? '/' : '/sign-in');
-}
 
 /** Stops what plays and leaves the player. */
 export function closePlayer(): void {
