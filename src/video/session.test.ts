@@ -27,6 +27,7 @@ const server = vi.hoisted(() => ({
   reports: [] as string[],
   /** How the server answers a request for a stream. */
   decide: (_body: PlaybackInfoDto, _source: MediaSourceInfo): Partial<MediaSourceInfo> => ({}),
+  next: async () => null as BaseItemDto | null,
   stop: async () => {},
   text: async (_url: string) => '',
 }));
@@ -52,7 +53,7 @@ vi.mock('@/api/playback', () => {
       return { MediaSources, PlaySessionId: `session${server.asked.length}` };
     },
     getMediaSegments: async () => [{ Type: 'Intro', StartTicks: 100e7, EndTicks: 160e7 }],
-    getNextEpisode: async () => server.items.next ?? null,
+    getNextEpisode: () => server.next(),
     getAdditionalParts: async () => [],
     getText: (_api: unknown, url: string) => server.text(url),
     stopEncoding: async (_api: unknown, _device: string, id: string) =>
@@ -132,6 +133,7 @@ beforeEach(async () => {
   server.asked.length = 0;
   server.reports.length = 0;
   server.decide = () => DIRECT;
+  server.next = async () => null;
   server.stop = async () => {};
   server.text = async () => 'WEBVTT\n\n0:01.000 --> 0:02.000\nHello';
   platform.switchesTracks = true;
@@ -508,16 +510,19 @@ test('a title that breaks right after the server was found well goes on once it 
 
 test('the next episode starts at its beginning, and one left in its credits counts as watched', async () => {
   const episode = { Type: 'Episode' as const, SeriesId: 'series' };
-  server.items.next = film('next', episode);
-  server.items.a = film('a', episode);
+  server.items = { a: film('a', episode), next: film('next', episode) };
+  // On a bad line it's asked for again.
+  server.next = vi.fn(async () => film('next', episode)).mockRejectedValueOnce(new Error('lost'));
+  vi.useFakeTimers();
   await play(film('a', episode));
   player().start();
   player().reach(975);
+  await vi.advanceTimersByTimeAsync(30_000);
+  vi.useRealTimers();
   await videoSession().playNext();
   await settle();
   expect(playerState()).toMatchObject({ now: { item: { Id: 'next' } }, position: 0 });
   expect(server.reports).toContain('stop a 1000');
-  delete server.items.next;
 });
 
 test('the end: the next title plays by itself unless that is off; without one the player goes', async () => {

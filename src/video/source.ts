@@ -22,6 +22,9 @@ export type Wish = Change & { startSeconds?: number };
 /** What the screens are told of a title; the rest stays as it was, or is empty. */
 export type Facts = Partial<NowPlaying> & Pick<NowPlaying, 'item'>;
 
+/** Adds what was found out later. False when the title has left the player. */
+export type Furnish = (found: Partial<NowPlaying>) => boolean;
+
 export type Stream = Pick<EngineSource, 'subtitle' | 'artworkUri' | 'headers' | 'userAgent' | 'readAhead'> & {
   /** Their plan says where the stream is. */
   facts: Facts & { plan: StreamPlan };
@@ -33,7 +36,7 @@ export type Stream = Pick<EngineSource, 'subtitle' | 'artworkUri' | 'headers' | 
   /** The player has it. */
   loaded?: () => void;
   /** What the title can do without at first. */
-  extras?: () => Promise<Partial<NowPlaying>>;
+  extras?: (furnish: Furnish) => void;
 };
 
 /** Hands an answer on, unless another title was picked meanwhile: then it throws. */

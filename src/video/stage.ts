@@ -83,7 +83,7 @@ export class Stage {
     try {
       const stream = await this.open(load, {});
       this.put(stream, stream.startSeconds, autoplay);
-      void this.furnish(stream);
+      this.furnish(stream);
     } catch (failure) {
       if (this.loads.current(load)) this.fail('play', failure);
     }
@@ -130,11 +130,14 @@ export class Stage {
     loaded?.();
   }
 
-  private async furnish({ facts, subtitleIndex, extras }: Stream): Promise<void> {
+  private furnish({ facts, subtitleIndex, extras }: Stream): void {
     if (subtitleIndex !== undefined) void this.subtitles.select(subtitleIndex);
-    const found = await extras?.();
-    const { now } = playerState();
-    if (found && now?.item === facts.item) setPlayerState({ now: { ...now, ...found } });
+    extras?.((found) => {
+      const { now } = playerState();
+      if (now?.item !== facts.item) return false;
+      setPlayerState({ now: { ...now, ...found } });
+      return true;
+    });
   }
 
   /** Asks for another stream of the same title. The old one plays until it is there. */

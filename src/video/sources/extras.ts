@@ -3,7 +3,10 @@ import { getAdditionalParts, getMediaSegments, getNextEpisode } from '@/api/play
 import type { PlayContext } from '@/playback/context';
 import { normalizeSegments } from '@/playback/skipRules';
 import type { NowPlaying } from '@/playback/store';
+import type { Furnish } from '../source';
 import type { PlannedTitle } from './planning';
+
+const ASK_AGAIN_MS = 30_000;
 
 /** What a title can do without at first: its skippable parts, and what follows it when nothing was queued. */
 export async function fetchExtras(
@@ -11,18 +14,27 @@ export async function fetchExtras(
   item: BaseItemDto,
   { plan, source }: PlannedTitle,
   queued: boolean,
-): Promise<Partial<NowPlaying>> {
-  const inParts = !queued && (item.PartCount ?? 0) > 1;
-  const [segments, parts, episode] = await Promise.all([
-    // A version has marks of its own, under its own id.
-    source.HasSegments === false ? [] : getMediaSegments(api, plan.mediaSourceId),
-    inParts ? getAdditionalParts(api, userId, item.Id ?? '').catch(() => []) : [],
-    !queued && item.Type === 'Episode' ? getNextEpisode(api, userId, item).catch(() => null) : null,
-  ]);
-  const [part] = parts;
-  return {
-    segments: normalizeSegments(segments),
-    ...(part && { queue: parts, next: part, continues: true }),
-    ...(!part && episode && { next: episode }),
-  };
+  furnish: Furnish,
+): Promise<void> {
+  // A version has marks of its own, under its own id.
+  if (source.HasSegments !== false)
+    void getMediaSegments(api, plan.mediaSourceId).then((segments) =>
+      furnish({ segments: normalizeSegments(segments) }),
+    );
+
+  async function whatFollows(): Promise<Partial<NowPlaying>> {
+    const parts = (item.PartCount ?? 0) > 1 ? await getAdditionalParts(api, userId, item.Id ?? '') : [];
+    if (parts[0]) return { queue: parts, next: parts[0], continues: true };
+    return { next: item.Type === 'Episode' ? await getNextEpisode(api, userId, item) : null };
+  }
+  // A bad line must not end the evening after one episode.
+  for (let isOn = !queued; isOn; ) {
+    try {
+      furnish(await whatFollows());
+      return;
+    } catch {
+      await new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_MS));
+      isOn = furnish({});
+    }
+  }
 }

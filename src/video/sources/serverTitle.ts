@@ -78,7 +78,7 @@ export class ServerTitle implements VideoSource {
       ...stream,
       facts: { ...stream.facts, queue, next: queue[0] ?? null, chapters, continues },
       subtitleIndex: usual?.index,
-      extras: () => fetchExtras(context, title, planned, queue.length > 0),
+      extras: (furnish) => void fetchExtras(context, title, planned, queue.length > 0, furnish),
     };
   }
 
