@@ -5,9 +5,9 @@ import { useMinute, useProviders, useStartWith } from '@/iptv/hooks';
 import { iptv } from '@/iptv/iptv';
 import { ALL_PROVIDERS, type IptvProvider } from '@/iptv/records';
 import { syncSoon } from '@/iptv/sync/runner';
-import { Checkmark } from '@/servers/rowParts';
 import { SettingsPage } from '@/servers/settingsPage';
 import type { IconName } from '@/ui/icon';
+import { CheckRow } from '@/ui/settingsChoices';
 import { Group, SettingsRow } from '@/ui/settingsRows';
 import { providerFormHref, useLiveGroup } from './links';
 import { describeProvider } from './providerTexts';
@@ -96,13 +96,11 @@ function StartChoice({ providers }: { providers: readonly IptvProvider[] }) {
       footer="All providers shows the favourites, recently watched channels and search of every provider together."
     >
       {choices.map(({ value, label, icon }, at) => (
-        <SettingsRow
+        <CheckRow
           key={value}
           icon={icon}
           label={label}
-          role="radio"
           checked={value === startWith}
-          trailing={value === startWith ? <Checkmark /> : <View />}
           onPress={() => choose(value)}
           last={at === choices.length - 1}
         />

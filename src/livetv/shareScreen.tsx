@@ -1,13 +1,13 @@
 import { useEffect, useState } from 'react';
-import { ActivityIndicator, View } from 'react-native';
+import { ActivityIndicator } from 'react-native';
 import { iptv } from '@/iptv/iptv';
 import type { ProviderShareChoice } from '@/iptv/sync/shares';
 import type { ShareTargets } from '@/iptv/sync/sharing';
 import { usePageParams } from '@/navigation/params';
-import { Checkmark } from '@/servers/rowParts';
 import { SettingsPage } from '@/servers/settingsPage';
 import { useTheme } from '@/theme/theme';
-import { Group, SettingsRow, type SettingsRowProps } from '@/ui/settingsRows';
+import { CheckRow } from '@/ui/settingsChoices';
+import { Group } from '@/ui/settingsRows';
 import { toast } from '@/ui/toast';
 
 const FAILED = 'Cannot load the users of the server. Check the connection and try again.';
@@ -73,7 +73,8 @@ function Choice({ id, users, stored }: ChoiceProps) {
   return (
     <>
       <Group title={iptv.provider(id)?.name ?? 'Provider'} footer={NOTE}>
-        <ChoiceRow
+        <CheckRow
+          multiple
           icon="person.2"
           label="Everyone"
           value="Also users added later"
@@ -85,7 +86,8 @@ function Choice({ id, users, stored }: ChoiceProps) {
       {users.length > 0 ? (
         <Group title="Users">
           {users.map(({ id: user, name }, at) => (
-            <ChoiceRow
+            <CheckRow
+              multiple
               key={user}
               icon="person"
               label={name}
@@ -101,7 +103,3 @@ function Choice({ id, users, stored }: ChoiceProps) {
     </>
   );
 }
-
-const ChoiceRow = ({ checked, ...row }: SettingsRowProps) => (
-  <SettingsRow role="radio" checked={checked} trailing={checked ? <Checkmark /> : <View />} {...row} />
-);

@@ -4,14 +4,13 @@ import type { SavedServer } from '@/accounts/book';
 import { useAccounts, useApi } from '@/accounts/session';
 import { openAddServer } from '@/servers/accountFlows';
 import { ConnectionStatus } from '@/servers/connectionStatus';
-import { Checkmark } from '@/servers/rowParts';
 import { scaled } from '@/theme/text';
 import { useStyles } from '@/theme/theme';
 import { sizes } from '@/theme/tokens';
 import { u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
 import { Avatar } from '@/ui/avatar';
-import { Chevron, Group, SettingsRow } from '@/ui/settingsRows';
+import { Checkmark, Chevron, Group, SettingsRow } from '@/ui/settingsRows';
 import { makeSettingsStyles } from '@/ui/settingsStyles';
 
 /** Who is signed in, and how the server is reached. */

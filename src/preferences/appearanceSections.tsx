@@ -1,6 +1,4 @@
-import { View } from 'react-native';
 import { useHomeSettings } from '@/home/homeSettings';
-import { Checkmark } from '@/servers/rowParts';
 import { usePlaybackSettings } from '@/settings/playback';
 import {
   TV_LOOK_CHOICES,
@@ -18,8 +16,8 @@ import {
   useAppearance,
 } from '@/ui/appearance';
 import type { IconName } from '@/ui/icon';
-import { ChoiceRow, SwitchRow } from '@/ui/settingsChoices';
-import { Group, SettingsRow } from '@/ui/settingsRows';
+import { CheckRow, ChoiceRow, SwitchRow } from '@/ui/settingsChoices';
+import { Group } from '@/ui/settingsRows';
 
 const APPEARANCE_ICONS: Record<AppearanceChoice, IconName> = {
   system: 'circle.lefthalf.filled',
@@ -35,13 +33,11 @@ export function AppearanceSection() {
       footer="System follows the light or dark setting of this device. Players are always dark."
     >
       {APPEARANCE_OPTIONS.map(({ value, label }) => (
-        <SettingsRow
+        <CheckRow
           key={value}
           icon={APPEARANCE_ICONS[value]}
           label={label}
-          role="radio"
           checked={value === choice}
-          trailing={value === choice ? <Checkmark /> : <View />}
           last={value === APPEARANCE_OPTIONS.at(-1)?.value}
           onPress={() => setChoice(value)}
         />

@@ -3,10 +3,9 @@ import { Text, View } from 'react-native';
 import { isTV } from '@/theme/flags';
 import { font, scaled } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
-import { iconSize, radius, sizes, spacing, type } from '@/theme/tokens';
+import { radius, sizes, spacing, type } from '@/theme/tokens';
 import { tvFont, tvm, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
-import { Icon } from '@/ui/icon';
 import { Touchable } from '@/ui/touchable';
 import { TvFocusPlate, TvPlateText } from '@/ui/tvPlates';
 
@@ -51,19 +50,6 @@ const PLATE = {
   paddingHorizontal: u(tvm.size.toolbarPadX),
   justifyContent: 'center',
 } as const;
-
-/** Marks the row of the choice that is in force. */
-export function Checkmark() {
-  const { c } = useTheme();
-  return (
-    <Icon
-      name="checkmark"
-      size={isTvModern ? u(30) : scaled(iconSize.sm)}
-      color={c.accent}
-      weight="semibold"
-    />
-  );
-}
 
 /** Where the texts of settings rows begin. */
 const TEXT_START = isTvModern ? u(78) : scaled(spacing.lg + sizes.settingsIcon + spacing.md);

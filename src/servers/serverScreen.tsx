@@ -14,7 +14,8 @@ import { u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
 import { Avatar } from '@/ui/avatar';
 import type { IconName } from '@/ui/icon';
-import { ActionRow, Group, InfoRow, SettingsRow } from '@/ui/settingsRows';
+import { CheckRow } from '@/ui/settingsChoices';
+import { ActionRow, Checkmark, Group, InfoRow, SettingsRow } from '@/ui/settingsRows';
 import { makeSettingsStyles } from '@/ui/settingsStyles';
 import { EmptyState } from '@/ui/states';
 import { Touchable } from '@/ui/touchable';
@@ -28,7 +29,7 @@ import {
 } from './accountFlows';
 import { AddressesSection } from './addressesEditor';
 import { ConnectionStatus } from './connectionStatus';
-import { Checkmark, RowSeparator, TextControl } from './rowParts';
+import { RowSeparator, TextControl } from './rowParts';
 import { changeServer, checkAgain } from './serverChanges';
 import { SettingsPage } from './settingsPage';
 import { WifiSection } from './wifiSection';
@@ -97,13 +98,11 @@ function ModeSection({ server }: { server: SavedServer }) {
       footer="Automatic uses the first address that answers. Always internal and Always external use only the addresses of that kind."
     >
       {MODE_CHOICES.map(({ value, label, icon }, at) => (
-        <SettingsRow
+        <CheckRow
           key={value}
           icon={icon}
           label={label}
-          role="radio"
           checked={server.mode === value}
-          trailing={server.mode === value ? <Checkmark /> : <View />}
           last={at === MODE_CHOICES.length - 1}
           onPress={() => changeServer(server.id, () => ({ mode: value }))}
         />

@@ -1,7 +1,8 @@
 import { useState } from 'react';
+import { View } from 'react-native';
 import type { IconName } from './icon';
 import { type ChoiceOption, OptionSheet } from './optionSheet';
-import { SettingsRow, SettingsSwitch } from './settingsRows';
+import { Checkmark, SettingsRow, SettingsSwitch } from './settingsRows';
 
 type RowProps = { icon: IconName; label: string; last?: boolean };
 
@@ -18,6 +19,26 @@ export function SwitchRow({
       checked={value}
       trailing={<SettingsSwitch value={value} onChange={onChange} label={row.label} />}
       onPress={() => onChange(!value)}
+    />
+  );
+}
+
+type CheckRowProps = RowProps & {
+  value?: string;
+  checked: boolean;
+  /** Others may be chosen beside it. */
+  multiple?: boolean;
+  onPress: () => void;
+};
+
+/** A choice on the page itself, with a checkmark while it is in force. */
+export function CheckRow({ multiple = false, checked, ...row }: CheckRowProps) {
+  return (
+    <SettingsRow
+      {...row}
+      role={multiple ? 'checkbox' : 'radio'}
+      checked={checked}
+      trailing={checked ? <Checkmark /> : <View />}
     />
   );
 }

@@ -55,6 +55,19 @@ export function Chevron({ open = false }: { open?: boolean }) {
   );
 }
 
+/** Marks the row of the choice that is in force. */
+export function Checkmark() {
+  const { c } = useTheme();
+  return (
+    <Icon
+      name="checkmark"
+      size={isTvModern ? u(30) : scaled(iconSize.sm)}
+      color={c.accent}
+      weight="semibold"
+    />
+  );
+}
+
 /** A TV shows focus by the row's own highlight. */
 type PressState = { pressed: boolean; hovered: boolean; focused: boolean };
 const isLit = ({ pressed, hovered, focused }: PressState) => pressed || hovered || (focused && !isTV);

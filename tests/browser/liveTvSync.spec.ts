@@ -89,7 +89,7 @@ test('an administrator shares a provider with everyone, and takes it from one', 
   await phone.open('/providers');
   await phone.button(/^Xtream: /).click();
   await phone.button('Share with…').click();
-  const choice = (name: string) => page.getByRole('radio', { name });
+  const choice = (name: string) => page.getByRole('checkbox', { name });
   await choice('Everyone').click();
   for (const name of ['Everyone', 'family', 'guest']) await expect(choice(name)).toBeChecked();
 

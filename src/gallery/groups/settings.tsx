@@ -1,11 +1,8 @@
 import { useState } from 'react';
 import { View } from 'react-native';
-import { scaled } from '@/theme/text';
-import { useStyles, useTheme } from '@/theme/theme';
-import { iconSize } from '@/theme/tokens';
-import { Icon } from '@/ui/icon';
+import { useStyles } from '@/theme/theme';
 import { ModalHeader } from '@/ui/modalHeader';
-import { ChoiceRow, SwitchRow } from '@/ui/settingsChoices';
+import { CheckRow, ChoiceRow, SwitchRow } from '@/ui/settingsChoices';
 import { ActionRow, Group, InfoRow, SettingsRow } from '@/ui/settingsRows';
 import { makeSettingsStyles } from '@/ui/settingsStyles';
 import { toast } from '@/ui/toast';
@@ -16,7 +13,6 @@ const QUALITIES = [
 ];
 
 export function Settings() {
-  const { c } = useTheme();
   const styles = useStyles(makeSettingsStyles);
   const [on, setOn] = useState(true);
   const [quality, setQuality] = useState(0);
@@ -43,20 +39,12 @@ export function Settings() {
       </Group>
       <Group title="Appearance">
         {['System', 'Dark', 'Light'].map((label) => (
-          <SettingsRow
+          <CheckRow
             key={label}
             icon="circle.lefthalf.filled"
             label={label}
-            role="radio"
             checked={look === label}
             onPress={() => setLook(label)}
-            trailing={
-              look === label ? (
-                <Icon name="checkmark" size={scaled(iconSize.sm)} color={c.accent} weight="semibold" />
-              ) : (
-                <View />
-              )
-            }
             last={label === 'Light'}
           />
         ))}
