@@ -237,10 +237,6 @@ const BUILTIN: ItemAction[] = [
   },
 ];
 
-let registered = false;
-
 export function registerBuiltinItemActions(): void {
-  if (registered) return;
-  registered = true;
   for (const action of BUILTIN) itemActions.register(action);
 }

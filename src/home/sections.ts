@@ -16,10 +16,6 @@ const BUILT_IN: readonly HomeSectionEntry[] = [
   { order: 44, id: 'builtin.genres', component: Genres },
 ];
 
-let registered = false;
-
 export function registerBuiltinHomeSections(): void {
-  if (registered) return;
-  registered = true;
   for (const section of BUILT_IN) homeSections.register(section);
 }

@@ -201,10 +201,6 @@ const BUILT_IN: readonly MusicHomeSectionEntry[] = [
   { order: 90, id: 'builtin.genres', component: Genres },
 ];
 
-let registered = false;
-
 export function registerBuiltinMusicHomeSections(): void {
-  if (registered) return;
-  registered = true;
   for (const section of BUILT_IN) musicHomeSections.register(section);
 }
