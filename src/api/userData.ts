@@ -1,4 +1,4 @@
-import type { UserItemDataDto } from '@jellyfin/sdk/lib/generated-client/models';
+import type { BaseItemDto, UserItemDataDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { type ApiClient, pathId } from '@/accounts/client';
 import { timeNow } from '@/accounts/clock';
 import { unreadableError } from '@/accounts/errors';
@@ -11,6 +11,17 @@ const SERIES_TIMEOUT_MS = 120_000;
 /** The server answers a change with the item's new state. Whatever else comes is not its word. */
 export function checkUserData(answer: unknown): void {
   if (typeof (answer as UserItemDataDto | null)?.Played !== 'boolean') throw unreadableError();
+}
+
+/** What the server has. Lists and pages show what it has yet to hear, too. */
+export async function getUserData(
+  api: ApiClient,
+  userId: string,
+  itemId: string,
+): Promise<Partial<UserItemDataDto>> {
+  const query = { userId, ids: [itemId], enableImages: false };
+  const { Items } = await api.get<{ Items?: BaseItemDto[] }>('/Items', query);
+  return Items?.[0]?.UserData ?? {};
 }
 
 export async function setFavorite(

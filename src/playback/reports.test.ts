@@ -104,7 +104,7 @@ test('what the server does not hear waits on the device until it does', async ()
     start: async () => void told.push('start'),
     progress: vi.fn(async () => void told.push('progress')),
     stopped: async () => void told.push('stop'),
-    lastPlayed: async () => null,
+    userData: async () => ({}),
     withdraw: async () => {},
   };
   const hasPlayed = ({ positionTicks }: { positionTicks: number }) => positionTicks > 0;

@@ -2,6 +2,7 @@ import type {
   BaseItemDto,
   PlaybackProgressInfo,
   PlayMethod,
+  UserItemDataDto,
 } from '@jellyfin/sdk/lib/generated-client/models';
 import { sameServerId } from '@/accounts/addresses';
 import type { AccountScope } from '@/accounts/book';
@@ -168,8 +169,8 @@ const keep = (account: ReportAccount, { itemId, positionTicks, at }: PlaybackRep
   addToOutbox({ ...account, itemId, positionTicks, at });
 
 export type ServerTransport = ReportTransport & {
-  /** When the item was last started, on whatever device. */
-  lastPlayed(): Promise<string | null | undefined>;
+  /** What the server has of the user's place by now. */
+  userData(): Promise<Partial<UserItemDataDto>>;
   /** Stops without a word of the place. */
   withdraw(report: PlaybackReport): Promise<unknown>;
 };
@@ -213,10 +214,12 @@ export function withOutbox(
     await server.start(report);
     startedAt = timeNow();
   }
-  /** To repeat the old place would undo what was watched elsewhere. */
+  /** To repeat the old place would undo what was watched, or marked as played, elsewhere. */
   async function isPassed(report: PlaybackReport): Promise<boolean> {
     const at = Math.max(report.at, startedAt);
-    return timeNow() - at > REST_MS && isOutdated({ at }, await server.lastPlayed());
+    if (timeNow() - at < REST_MS) return false;
+    const { LastPlayedDate, Played } = await server.userData();
+    return isOutdated({ at }, LastPlayedDate) || (!!startedAt && !!Played);
   }
   return {
     async start(report) {

@@ -100,23 +100,41 @@ test('a place that waited for the server comes before the end of the film', asyn
   expect(await stateOf(itemId)).toMatchObject({ Played: true });
 });
 
-test('a film that was paused here and watched on elsewhere keeps the later place', async () => {
-  const { item, itemId, middle } = await first('Movie');
-  begin(item, middle / 2);
-  isPaused = true;
-  reports.tick('Pause');
-  await vi.waitFor(async () => expect((await stateOf(itemId))?.PlaybackPositionTicks).toBe(middle / 2));
-  const { now } = Date;
-  vi.spyOn(Date, 'now').mockImplementation(() => now() + 120_000);
-  await reportPlaybackStart(account.api, { ItemId: itemId });
-  await reportPlaybackStopped(account.api, { ItemId: itemId, PositionTicks: middle });
-  reports.tick('TimeUpdate');
-  reports.tick('Background');
-  await reports.end(middle / 2);
-  vi.restoreAllMocks();
-  expect(outboxSize()).toBe(0);
-  expect((await stateOf(itemId))?.PlaybackPositionTicks).toBe(middle);
-});
+/** What happens on another device. */
+const elsewhere = {
+  async 'watched on'(ItemId: string, PositionTicks: number) {
+    await reportPlaybackStart(account.api, { ItemId });
+    await reportPlaybackStopped(account.api, { ItemId, PositionTicks });
+    return { PlaybackPositionTicks: PositionTicks };
+  },
+  async 'marked as played'(itemId: string) {
+    await setPlayed(account.api, account.userId, itemId, true);
+    return { PlaybackPositionTicks: 0, Played: true };
+  },
+};
+let later = 0;
+
+test.each(Object.entries(elsewhere))(
+  'a film that is paused here and %s elsewhere stays so',
+  async (_, change) => {
+    const { item, itemId, middle } = await first('Movie');
+    begin(item, middle / 2);
+    isPaused = true;
+    reports.tick('Pause');
+    await vi.waitFor(async () => expect((await stateOf(itemId))?.PlaybackPositionTicks).toBe(middle / 2));
+    const { now } = Date;
+    // The app's time never goes back.
+    later += 100_000;
+    vi.spyOn(Date, 'now').mockImplementation(() => now() + later);
+    const state = await change(itemId, middle);
+    reports.tick('TimeUpdate');
+    reports.tick('Background');
+    await reports.end(middle / 2);
+    vi.restoreAllMocks();
+    expect(outboxSize()).toBe(0);
+    expect(await stateOf(itemId)).toMatchObject(state);
+  },
+);
 
 test('an hour more on the server costs no place', async () => {
   const { item, itemId, middle } = await first('Movie');

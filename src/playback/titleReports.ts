@@ -3,10 +3,10 @@ import type { AccountScope } from '@/accounts/book';
 import type { ApiClient } from '@/accounts/client';
 import { timeNow } from '@/accounts/clock';
 import { describeError } from '@/accounts/errors';
-import { fetchItems } from '@/api/browse';
 import { showUserData } from '@/api/cachedUserData';
 import { reportPlaybackProgress, reportPlaybackStart, reportPlaybackStopped } from '@/api/playback';
 import { subscribeSocket } from '@/api/socket';
+import { getUserData } from '@/api/userData';
 import { keepPlace } from '@/outbox/outbox';
 import { isPlayedAt, userDataAt } from '@/outbox/rules';
 import type { PlayContext } from './context';
@@ -173,10 +173,8 @@ export class TitleReports {
         progress: (report) => reportPlaybackProgress(api, toServerReport(report)),
         stopped: (report) => stop(report),
         withdraw: (report) => stop(report, true),
-        async lastPlayed() {
-          const query = { userId: scope.userId, ids: [item.Id], enableImages: false };
-          return (await fetchItems(api, '/Items', query))[0]?.UserData?.LastPlayedDate;
-        },
+        // A song has no place that could be lost.
+        userData: async () => (item.Type === 'Audio' ? {} : getUserData(api, scope.userId, item.Id ?? '')),
       },
       reportAccount(scope, item),
       // The player means to play a song before there is anything to hear.
