@@ -4,6 +4,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { font, scaled, scriptStyle } from '@/theme/text';
 import { useTheme } from '@/theme/theme';
 import { sizes, type } from '@/theme/tokens';
+import { joined } from '@/ui/format';
 import { ItemImage } from '@/ui/itemImage';
 import { ListRow } from './listRow';
 
@@ -28,9 +29,7 @@ export const ArtistRow = memo(function ArtistRow({
   last = false,
 }: ArtistRowProps) {
   const { c } = useTheme();
-  const counts = [counted(item.AlbumCount, 'album'), counted(item.SongCount, 'song')]
-    .filter(Boolean)
-    .join(' · ');
+  const counts = joined(counted(item.AlbumCount, 'album'), counted(item.SongCount, 'song'));
   return (
     <ListRow
       item={item}

@@ -5,7 +5,7 @@ import { useDownloadStatus } from '@/downloads/hooks';
 import { font, scaled, scriptStyle } from '@/theme/text';
 import { useTheme } from '@/theme/theme';
 import { mediaColors, radius, sizes, spacing, type } from '@/theme/tokens';
-import { episodeLabel, formatDuration, playedFraction } from '@/ui/format';
+import { episodeLabel, formatDuration, joined, playedFraction } from '@/ui/format';
 import { Icon } from '@/ui/icon';
 import { ItemImage } from '@/ui/itemImage';
 import { ListRow } from './listRow';
@@ -20,7 +20,7 @@ export type EpisodeRowProps = {
 // A list calls for its rows again when it scrolls or grows; only those whose episode changed are drawn.
 export const EpisodeRow = memo(function EpisodeRow({ item, onPress, onLongPress }: EpisodeRowProps) {
   const download = useDownloadStatus(item.Id);
-  const facts = [episodeLabel(item), formatDuration(item.RunTimeTicks)].filter(Boolean).join(' · ');
+  const facts = joined(episodeLabel(item), formatDuration(item.RunTimeTicks));
   const isSeen = !!item.UserData?.Played;
   return (
     <ListRow

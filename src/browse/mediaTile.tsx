@@ -8,7 +8,7 @@ import { savedName, useSavedId } from '@/downloads/links';
 import { isTV } from '@/theme/flags';
 import { titleLines } from '@/theme/layout';
 import { radius } from '@/theme/tokens';
-import { playedFraction, remainingLabel, subtitleFor } from '@/ui/format';
+import { joined, playedFraction, remainingLabel, subtitleFor } from '@/ui/format';
 import { SHAPES, shapeFor, shapeForList, type TileShape } from '@/ui/imageRules';
 import { ItemImage } from '@/ui/itemImage';
 import { Touchable } from '@/ui/touchable';
@@ -108,12 +108,7 @@ export const Tile = memo(function Tile({
         hideArtTitle={titleOnArt || hasBar}
       />
       {titleOnArt && (
-        <TitleOnArt
-          title={title}
-          meta={[meta, remaining].filter(Boolean).join(' · ')}
-          fraction={fraction}
-          radius={corner}
-        />
+        <TitleOnArt title={title} meta={joined(meta, remaining)} fraction={fraction} radius={corner} />
       )}
       {hasBar && <ProgressBar fraction={fraction} />}
       <TileBadge

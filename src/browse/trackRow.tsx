@@ -13,7 +13,7 @@ import { useTheme } from '@/theme/theme';
 import { iconSize, mediaColors, radius, sizes, spacing, type } from '@/theme/tokens';
 import { tvm, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
-import { formatClock } from '@/ui/format';
+import { formatClock, joined } from '@/ui/format';
 import { Icon } from '@/ui/icon';
 import { ItemImage } from '@/ui/itemImage';
 import { Touchable } from '@/ui/touchable';
@@ -57,9 +57,7 @@ export const TrackRow = memo(function TrackRow({
   const swipes = useQueueSwipe();
 
   const name = isSaved ? savedName(item.Name ?? '') : (item.Name ?? '');
-  const artists = [item.Artists?.length ? item.Artists.join(', ') : item.AlbumArtist, note]
-    .filter(Boolean)
-    .join(' · ');
+  const artists = joined(item.Artists?.length ? item.Artists.join(', ') : item.AlbumArtist, note);
   const duration = formatClock(item.RunTimeTicks);
   const queueMode = !isTV && canQueue(item) ? queue : undefined;
   const hasSecondLine = showArt && !!artists;

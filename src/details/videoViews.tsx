@@ -5,7 +5,7 @@ import { EpisodeRow } from '@/browse/episodeRow';
 import { ItemRow, RowHeader } from '@/browse/itemRow';
 import { useOpenItem } from '@/navigation/openItem';
 import { isTV } from '@/theme/flags';
-import { episodeLabel } from '@/ui/format';
+import { episodeLabel, joined } from '@/ui/format';
 import { LoadingState } from '@/ui/skeletons';
 import { ErrorState } from '@/ui/states';
 import { counted, episodeFacts, filmFacts, seriesFacts } from './facts';
@@ -130,7 +130,7 @@ export function EpisodeDetail({ item, onRefresh }: DetailViewProps) {
   return (
     <DetailScaffold
       item={item}
-      eyebrow={[item.SeriesName, episodeLabel(item)].filter(Boolean).join(' · ')}
+      eyebrow={joined(item.SeriesName, episodeLabel(item))}
       meta={episodeFacts(item)}
       playable
       footer={

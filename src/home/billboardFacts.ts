@@ -1,5 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { episodeLabel, formatDuration, remainingLabel } from '@/ui/format';
+import { episodeLabel, formatDuration, joined, remainingLabel } from '@/ui/format';
 
 // What the billboard tells of its item.
 
@@ -12,7 +12,7 @@ const present = (facts: (string | null | undefined | false | 0)[]) => facts.filt
 const isEpisode = ({ Type }: BaseItemDto) => Type === 'Episode';
 const score = ({ CommunityRating: rating }: BaseItemDto) => rating && `★ ${rating.toFixed(1)}`;
 const length = (item: BaseItemDto) => item.Type !== 'Series' && formatDuration(item.RunTimeTicks);
-const episodeLine = (item: BaseItemDto) => present([episodeLabel(item), item.Name]).join(' · ');
+const episodeLine = (item: BaseItemDto) => joined(episodeLabel(item), item.Name);
 
 export type BillboardFacts = { rating: string | null; facts: string[] };
 

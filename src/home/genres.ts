@@ -1,4 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { joined } from '@/ui/format';
 
 /** Most genres in Home's row. */
 export const GENRE_ROW_MAX = 24;
@@ -28,4 +29,4 @@ const counted = (n: number | null | undefined, one: string) =>
 
 /** "1 movie · 3 shows" */
 export const genreCount = ({ MovieCount, SeriesCount }: BaseItemDto): string | undefined =>
-  [counted(MovieCount, 'movie'), counted(SeriesCount, 'show')].filter(Boolean).join(' · ') || undefined;
+  joined(counted(MovieCount, 'movie'), counted(SeriesCount, 'show')) || undefined;

@@ -4,12 +4,12 @@ import { ItemRow } from '@/browse/itemRow';
 import { useOpenItem } from '@/navigation/openItem';
 import { usePlayer } from '@/playback/player';
 import { isTV } from '@/theme/flags';
-import { episodeLabel, remainingLabel } from '@/ui/format';
+import { episodeLabel, joined, remainingLabel } from '@/ui/format';
 import { useHomeSettings } from './homeSettings';
 
 // What the user is in the middle of.
 
-const episodeLine = (item: BaseItemDto) => [episodeLabel(item), item.Name].filter(Boolean).join(' · ');
+const episodeLine = (item: BaseItemDto) => joined(episodeLabel(item), item.Name);
 
 /** Undefined leaves the tile its own line. */
 const episodeSubtitle = (item: BaseItemDto): string | undefined =>

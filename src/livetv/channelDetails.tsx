@@ -7,6 +7,7 @@ import type { Programme } from '@/iptv/records';
 import { font, scaled } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
 import { iconSize, radius, sizes, spacing, type } from '@/theme/tokens';
+import { joined } from '@/ui/format';
 import { Icon } from '@/ui/icon';
 import { ChannelLogo } from './channelLogo';
 import { clock, timeLeft, timeRange } from './clockTexts';
@@ -52,7 +53,7 @@ function Details({
     const timer = setTimeout(() => iptv.requestNowNext(providerId, [channel]), GUIDE_DELAY_MS);
     return () => clearTimeout(timer);
   }, [providerId, channel]);
-  const about = [favourite && 'Favourite', providerLabel, channel.group].filter(Boolean).join(' · ');
+  const about = joined(favourite && 'Favourite', providerLabel, channel.group);
   return (
     <View accessibilityLiveRegion="polite" style={[styles.card, style]}>
       <ChannelLogo uri={channel.logo} name={channel.name} size={scaled(60)} />

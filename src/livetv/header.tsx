@@ -11,6 +11,7 @@ import { tvFont, tvm, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
 import { TvButtonRow } from '@/tvfocus/page';
 import { Button } from '@/ui/button';
+import { joined } from '@/ui/format';
 import { Icon, type IconName } from '@/ui/icon';
 import { OptionSheet } from '@/ui/optionSheet';
 import { Touchable } from '@/ui/touchable';
@@ -40,7 +41,7 @@ export function TvHeader({ browsing, search }: HeaderProps) {
   const count = providers.find(({ id }) => id === view)?.channelCount ?? 0;
   const line = isMerged
     ? `All providers · ${providers.length} providers`
-    : [nameOf(view), count > 0 && `${count} channels`].filter(Boolean).join(' · ');
+    : joined(nameOf(view), count > 0 && `${count} channels`);
   return (
     <View style={styles.tvHeader}>
       <View style={styles.texts}>

@@ -7,6 +7,7 @@ import { font, scaled } from '@/theme/text';
 import { createStyles, useStyles } from '@/theme/theme';
 import { radius, spacing, type } from '@/theme/tokens';
 import { Button } from '@/ui/button';
+import { joined } from '@/ui/format';
 import { OptionSheet } from '@/ui/optionSheet';
 import { Touchable } from '@/ui/touchable';
 import { ChannelLogo } from './channelLogo';
@@ -60,7 +61,7 @@ export const ProgrammeRow = memo(function ProgrammeRow({
             {title}
           </Text>
           <Text numberOfLines={1} style={styles.meta}>
-            {[channel.name, providerName, times].filter(Boolean).join(' · ')}
+            {joined(channel.name, providerName, times)}
           </Text>
           {onNow ? (
             <ProgressTrack programme={hit} now={now} width={scaled(72)} />

@@ -1,5 +1,6 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import type { OnDemandSection } from '@/api/onDemand';
+import { joined } from '@/ui/format';
 import { shapeFor, shapeForList, type TileShape } from '@/ui/imageRules';
 
 // What stands under the tiles of a music home, and how the rows of the server's catalogue look.
@@ -7,7 +8,7 @@ import { shapeFor, shapeForList, type TileShape } from '@/ui/imageRules';
 export const songSubtitle = ({ Artists, Album }: BaseItemDto): string | null => Artists?.[0] || Album || null;
 
 export const albumSubtitle = ({ AlbumArtist, ProductionYear }: BaseItemDto): string | null =>
-  [AlbumArtist, ProductionYear].filter(Boolean).join(' · ') || null;
+  joined(AlbumArtist, ProductionYear) || null;
 
 export const mixSubtitle = ({ Type }: BaseItemDto): string =>
   Type === 'MusicArtist' ? 'Artist mix' : 'Genre mix';

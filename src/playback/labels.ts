@@ -1,4 +1,5 @@
 import type { BaseItemDto, PlayMethod } from '@jellyfin/sdk/lib/generated-client/models';
+import { joined } from '@/ui/format';
 import { songFile } from './songStream';
 import type { TranscodeTarget, VideoInfo } from './streamPlan';
 
@@ -121,20 +122,18 @@ const RANGES: Partial<Record<string, string>> = {
 
 export const rangeLabel = (range: string | null | undefined): string | null => RANGES[range ?? ''] ?? null;
 
-const joined = (parts: (string | null | undefined | false | 0)[]) => parts.filter(Boolean).join(' · ');
-
 /** "1080p · 4.5 Mbps" */
 export const videoSummary = ({ width, height, bitrate }: VideoInfo): string =>
-  joined([resolutionLabel(width, height), bitrate && formatBitrate(bitrate)]);
+  joined(resolutionLabel(width, height), bitrate && formatBitrate(bitrate));
 
 /** "1920×1080 · HEVC · HDR10 · 23.976 fps" */
 export const videoDetail = ({ width, height, codec, range, frameRate }: VideoInfo): string =>
-  joined([
+  joined(
     `${width}×${height}`,
     codec && codecLabel(codec),
     rangeLabel(range),
     frameRate && `${Number(frameRate.toFixed(3))} fps`,
-  ]);
+  );
 
 /** The format of a song: "FLAC · 24/96", "MP3 · 320 kbps". */
 export function formatLine(item: BaseItemDto): string | null {

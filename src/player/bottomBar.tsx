@@ -5,6 +5,7 @@ import { isTV } from '@/theme/flags';
 import { spacing } from '@/theme/tokens';
 import { tvFont, tvm, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
+import { joined } from '@/ui/format';
 import { LiveBar } from './liveParts';
 import { usePlayerInsets } from './metrics';
 import { usePlayerOptions } from './options';
@@ -62,7 +63,7 @@ function TvTitleRow() {
   const { title, line, stream } = useTitleTexts();
   const options = usePlayerOptions();
   const scrubbing = usePlayerScreen((state) => state.scrubbing);
-  const meta = [line, stream].filter(Boolean).join(' · ');
+  const meta = joined(line, stream);
   return (
     <View style={[styles.row, scrubbing && styles.unseen]}>
       <View style={styles.texts}>

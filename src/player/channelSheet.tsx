@@ -4,12 +4,12 @@ import { liveTvHref } from '@/livetv/links';
 import { channelSearchPending, requestChannelSearch } from '@/livetv/searchRequest';
 import { tabGroupNow, useOpenInTab } from '@/navigation/groups';
 import { isTV } from '@/theme/flags';
+import { joined } from '@/ui/format';
 import { videoSession } from '@/video/session';
 import { closePlayer } from './leaving';
 import { LiveChannelCard } from './liveCard';
 import { PlayerSheet, type PlayerSheetSection } from './playerSheet';
 import { closeSheet } from './screenState';
-import { joined } from './trackSections';
 
 /** So many channels are listed before and after the playing one. */
 const CHANNEL_WINDOW = 60;
@@ -26,7 +26,7 @@ export function channelSection({ channels, index }: LivePlayRequest): PlayerShee
       .map(({ id, name, number, provider, group }, at) => ({
         key: id,
         label: typeof number !== 'number' ? name : `${number}  ${name}`,
-        detail: joined([provider, group]),
+        detail: joined(provider, group),
         selected: first + at === index,
         onPress: () => videoSession().playChannelAt(first + at),
       })),

@@ -3,6 +3,7 @@ import { useShallow } from 'zustand/react/shallow';
 import type { LiveChannelRef, LivePlayRequest } from '@/iptv/playRequests';
 import { type PlayerState, playerState, usePlayerStore } from '@/playback/store';
 import { isTV } from '@/theme/flags';
+import { joined } from '@/ui/format';
 import { videoSession } from '@/video/session';
 import {
   openSheet,
@@ -69,7 +70,7 @@ function lineOf({ channels, index, source }: LivePlayRequest): string {
   const channel = channels[index];
   if (!channel) return '';
   const { id, number, group } = channel;
-  return [String(number ?? ''), source.nowLine?.(id) || group].filter(Boolean).join(' · ');
+  return joined(String(number ?? ''), source.nowLine?.(id) || group);
 }
 
 export type ShownChannel = { channel: LiveChannelRef; isPlaying: boolean; tag: string | null };

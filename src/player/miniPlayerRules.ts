@@ -1,6 +1,6 @@
 import { artistLine } from '@/audio/slimItem';
 import type { PlayerState } from '@/playback/store';
-import { episodeLabel } from '@/ui/format';
+import { episodeLabel, joined } from '@/ui/format';
 
 // How far (points) or fast (points a second) a finger must go.
 
@@ -35,6 +35,6 @@ export function miniLine(
   if (now?.live) return now.live.channels[now.live.index]?.group || 'Live TV';
   const item = now?.item ?? picked;
   if (isAudio) return (item && (artistLine(item) || item.Album)) || source || 'Audio';
-  if (item?.Type === 'Episode') return [item.SeriesName, episodeLabel(item)].filter(Boolean).join(' · ');
+  if (item?.Type === 'Episode') return joined(item.SeriesName, episodeLabel(item));
   return item?.ProductionYear ? String(item.ProductionYear) : 'Video';
 }

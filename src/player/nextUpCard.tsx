@@ -5,7 +5,7 @@ import { font } from '@/theme/text';
 import { radius, spacing, type } from '@/theme/tokens';
 import { tvFont, tvm, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
-import { episodeLabel } from '@/ui/format';
+import { episodeLabel, joined } from '@/ui/format';
 import { Glass } from '@/ui/glass';
 import { ItemImage } from '@/ui/itemImage';
 import { Touchable } from '@/ui/touchable';
@@ -45,7 +45,7 @@ export function NextUpCard(props: NextUpCardProps) {
 
 function Card({ next, autoplay, paused, endsAt, ...actions }: NextUpCardProps) {
   const countdown = useCountdown({ running: autoplay, paused, endsAt, onPlay: actions.onPlay });
-  const title = [episodeLabel(next), next.Name].filter(Boolean).join(' · ') || 'Next episode';
+  const title = joined(episodeLabel(next), next.Name) || 'Next episode';
   const playLabel = autoplay ? `Play now. Starts in ${countdown.seconds} seconds` : 'Play now';
   const Actions = isTvModern ? TvActions : TouchActions;
   return (

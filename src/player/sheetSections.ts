@@ -2,11 +2,11 @@ import { transcodeReasonText, videoDetail, videoSummary } from '@/playback/label
 import type { NowPlaying, PlayerState } from '@/playback/store';
 import type { StreamPlan } from '@/playback/streamPlan';
 import { MAX_BITRATE, type PlaybackSettings, QUALITY_OPTIONS, qualityLabel } from '@/settings/playback';
+import { joined } from '@/ui/format';
 import { videoSession } from '@/video/session';
 import type { PlayerSheetInfoRow, PlayerSheetSection } from './playerSheet';
 import { type Fit, setFit } from './screenState';
 import { playingPicture } from './title';
-import { joined } from './trackSections';
 
 // What the option sheets of the video player offer.
 
@@ -35,13 +35,13 @@ export function streamInfo({ now, video }: Pick<PlayerState, 'now' | 'video'>): 
     picture && {
       key: 'playing',
       label: `Playing: ${videoSummary(picture)}`,
-      detail: joined([videoDetail(picture), methodText(plan)]),
+      detail: joined(videoDetail(picture), methodText(plan)),
     },
     plan.original &&
       !plan.isLocal && {
         key: 'original',
         label: `Original: ${videoSummary(plan.original)}`,
-        detail: joined([videoDetail(plan.original), audio?.label]),
+        detail: joined(videoDetail(plan.original), audio?.label),
       },
     reason && { key: 'why', label: 'Converted because of', detail: reason },
   ].filter((row) => !!row);

@@ -3,7 +3,7 @@ import { chapterAt } from '@/playback/chapters';
 import { playingVideo, videoSummary } from '@/playback/labels';
 import { type NowPlaying, usePlayerStore } from '@/playback/store';
 import type { VideoInfo } from '@/playback/streamPlan';
-import { episodeLabel } from '@/ui/format';
+import { episodeLabel, joined } from '@/ui/format';
 import { useLiveLine } from './live';
 
 export function playingPicture(now: NowPlaying | null, reported: VideoInfo | null): VideoInfo | null {
@@ -13,7 +13,7 @@ export function playingPicture(now: NowPlaying | null, reported: VideoInfo | nul
 }
 
 const episodeLine = (item: BaseItemDto) =>
-  item.Type === 'Episode' ? [item.SeriesName, episodeLabel(item)].filter(Boolean).join(' · ') : '';
+  item.Type === 'Episode' ? joined(item.SeriesName, episodeLabel(item)) : '';
 
 /** What the controls say about the title that plays. */
 export function useTitleTexts(): { title: string; line: string; stream: string } {

@@ -1,14 +1,12 @@
 import type { EmbeddedTracks, NowPlaying, PlayerState } from '@/playback/store';
 import type { StreamPlan } from '@/playback/streamPlan';
+import { joined } from '@/ui/format';
 import { NO_EMBEDDED_TRACKS } from '@/video/embeddedTracks';
 import { videoSession } from '@/video/session';
 import { embeddedTrackLabels } from '@/video/trackLabels';
 import type { PlayerSheetSection } from './playerSheet';
 
 // The audio tracks and subtitles that the player offers.
-
-export const joined = (parts: (string | null | undefined | false)[]) =>
-  parts.filter(Boolean).join(' · ') || null;
 
 const off = (key: string, selected: boolean, onPress: () => void) => ({
   key,
@@ -93,7 +91,7 @@ function planSections({ audio, subtitles, audioIndex, subtitleIndex }: StreamPla
         ...subtitles.map(({ index, label, isForced, isText }) => ({
           key: `s${index}`,
           label,
-          detail: joined([isForced && 'Forced', !isText && 'Burned in by the server']),
+          detail: joined(isForced && 'Forced', !isText && 'Burned in by the server'),
           selected: index === subtitleIndex,
           onPress: () => void session.selectSubtitle(index),
         })),

@@ -8,7 +8,7 @@ import { font, heightWithText, scaled, scriptStyle } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
 import { iconSize, radius, sizes, spacing, type } from '@/theme/tokens';
 import { focusView } from '@/tvfocus/engine';
-import { episodeLabel, formatClock } from '@/ui/format';
+import { episodeLabel, formatClock, joined } from '@/ui/format';
 import { Icon } from '@/ui/icon';
 import { ItemImage } from '@/ui/itemImage';
 import { ReorderList } from '@/ui/reorderList';
@@ -68,7 +68,7 @@ export function PlaylistEditor({ playlistId, entries, keys }: PlaylistEditorProp
 }
 
 function secondLine(entry: BaseItemDto): string | null | undefined {
-  if (entry.Type === 'Episode') return [entry.SeriesName, episodeLabel(entry)].filter(Boolean).join(' · ');
+  if (entry.Type === 'Episode') return joined(entry.SeriesName, episodeLabel(entry));
   return entry.Artists?.join(', ') || entry.AlbumArtist;
 }
 

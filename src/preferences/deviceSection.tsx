@@ -3,11 +3,12 @@ import { clientIdentity, otaLabel, runningOta } from '@/accounts/identity';
 import { device } from '@/platform/device';
 import { openUrl } from '@/platform/openUrl';
 import { isTV } from '@/theme/flags';
+import { joined } from '@/ui/format';
 import { Group, InfoRow, SettingsRow } from '@/ui/settingsRows';
 import { HELP_PAGE, PRIVACY_PAGE } from './maker';
 import { versionLabel } from './reportText';
 
-const version = () => [versionLabel(device), otaLabel(runningOta())].filter(Boolean).join(' · ');
+const version = () => joined(versionLabel(device), otaLabel(runningOta()));
 
 /** A TV may have nothing that opens a page. */
 const openPage = (url: string) => void openUrl(url).catch(() => {});

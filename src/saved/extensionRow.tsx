@@ -3,12 +3,12 @@ import { downloads } from '@/downloader/downloads';
 import type { DownloadRecord } from '@/downloads/records';
 import { extensionLocalPlay } from '@/extensions/port';
 import { usePlayer } from '@/playback/player';
-import { formatBytes } from '@/ui/format';
+import { formatBytes, joined } from '@/ui/format';
 import { toast } from '@/ui/toast';
 import { RoundControl, RowStatus, SAVED_ICON, Thumb } from './rowParts';
 import { SavedRow } from './savedRow';
 import { SoftRow } from './softRow';
-import { itemQuestion, joined } from './texts';
+import { itemQuestion } from './texts';
 
 type ExtensionRowProps = { record: DownloadRecord; last: boolean; moves: boolean };
 

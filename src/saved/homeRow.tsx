@@ -5,6 +5,7 @@ import type { DownloadedGroup } from '@/downloads/lists';
 import { useServerNames } from '@/home/serverNames';
 import { openTabRoot } from '@/navigation/tabRoots';
 import { useOffline } from '@/net/reachability';
+import { joined } from '@/ui/format';
 
 /** Without the server the downloads are what can be watched, so they come first. */
 export const DownloadedFirst = () => useOffline() && <DownloadedRow />;
@@ -28,8 +29,8 @@ function DownloadedRow() {
       onSeeAll={() => openTabRoot('downloads')}
       tileSubtitle={(item) => {
         const group = groups.find((it) => it.item === item);
-        const parts = group && [countLabel(group), sections.length > 1 && serverName(group.serverId)];
-        return parts?.filter(Boolean).join(' · ') || undefined;
+        if (!group) return undefined;
+        return joined(countLabel(group), sections.length > 1 && serverName(group.serverId)) || undefined;
       }}
     />
   );

@@ -18,9 +18,9 @@ import { font, scaled, scriptStyle } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
 import { radius, sizes, spacing, type } from '@/theme/tokens';
 import { Button } from '@/ui/button';
+import { joined } from '@/ui/format';
 import { shapeFor } from '@/ui/imageRules';
 import { ItemImage } from '@/ui/itemImage';
-import { joined } from './texts';
 
 type OtherServerDownload = { serverId: string; item: BaseItemDto };
 

@@ -1,10 +1,7 @@
 import type { DownloadedGroup, ServerSection } from '@/downloads/lists';
 import { etaSeconds } from '@/downloads/queue';
 import { type DownloadRecord, isFileMissing } from '@/downloads/records';
-import { formatBytes, formatEta, formatSpeed } from '@/ui/format';
-
-type Part = string | number | false | null | undefined;
-export const joined = (...parts: Part[]): string => parts.filter(Boolean).join(' · ');
+import { formatBytes, formatEta, formatSpeed, joined } from '@/ui/format';
 
 function sizeOf({ bytesDone, bytesTotal }: DownloadRecord): string | null {
   if (bytesTotal) return `${formatBytes(bytesDone)} of ${formatBytes(bytesTotal)}`;

@@ -17,7 +17,7 @@ import { tvFont, tvm, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
 import { TvButtonRow } from '@/tvfocus/page';
 import { Button } from '@/ui/button';
-import { formatDuration } from '@/ui/format';
+import { formatDuration, joined } from '@/ui/format';
 import { SHAPES, shapeFor } from '@/ui/imageRules';
 import { ItemImage } from '@/ui/itemImage';
 import { Touchable } from '@/ui/touchable';
@@ -58,9 +58,7 @@ export function TopResult({ item, onPlay }: { item: BaseItemDto; onPlay(): void 
   const isSaved = useSavedId(item.Id) !== item.Id && item.Type === 'Audio';
   const name = isSaved ? savedName(item.Name ?? '') : (item.Name ?? '');
   const shape = shapeFor(item);
-  const meta = [TYPE_LABELS[item.Type ?? ''], item.ProductionYear, formatDuration(item.RunTimeTicks)]
-    .filter(Boolean)
-    .join(' · ');
+  const meta = joined(TYPE_LABELS[item.Type ?? ''], item.ProductionYear, formatDuration(item.RunTimeTicks));
   return (
     <View style={{ marginTop: sectionGap }}>
       <RowHeader title="Top result" />

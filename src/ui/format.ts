@@ -1,5 +1,9 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 
+/** What there is of these texts, in one line: "2019 · 1 h 30 min". */
+export const joined = (...texts: (string | number | null | undefined | false)[]): string =>
+  texts.filter(Boolean).join(' · ');
+
 const TICKS_PER_SECOND = 10_000_000;
 
 type Ticks = number | null | undefined;
@@ -81,7 +85,7 @@ function seriesYears(item: BaseItemDto): string | null {
 export function subtitleFor(item: BaseItemDto): string | null {
   switch (item.Type) {
     case 'Episode':
-      return [item.SeriesName, episodeLabel(item)].filter(Boolean).join(' · ') || null;
+      return joined(item.SeriesName, episodeLabel(item)) || null;
     case 'Audio':
     case 'MusicAlbum':
       return item.AlbumArtist ?? item.Artists?.[0] ?? null;

@@ -2,6 +2,7 @@ import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { errorText, offlineError } from '@/accounts/errors';
 import { isOffline } from '@/net/reachability';
 import type { PlayContext } from '@/playback/context';
+import { joined } from '@/ui/format';
 import { resolveImage } from '@/ui/imageRules';
 
 // What the system's now-playing notice shows
@@ -10,7 +11,7 @@ export function subtitleLine(item: BaseItemDto): string | null {
   if (item.Type !== 'Episode') return item.ProductionYear ? String(item.ProductionYear) : null;
   const { SeriesName, ParentIndexNumber: season, IndexNumber: episode } = item;
   const number = season != null && episode != null && `S${season} E${episode}`;
-  return [SeriesName, number].filter(Boolean).join(' · ') || null;
+  return joined(SeriesName, number) || null;
 }
 
 /** Without the token: other apps can read the notice, and the server gives item pictures to everybody. */

@@ -1,5 +1,6 @@
 import { episodeCode } from '@/iptv/vod/lists';
 import type { VodEpisode, VodInfo, VodKind, VodTitle } from '@/iptv/vod/records';
+import { joined } from '@/ui/format';
 
 /** What the pages call the titles of a kind. */
 export const KIND = {
@@ -43,4 +44,4 @@ export const creditsOf = (info: VodInfo | null): string[] => [
 ];
 
 export const episodeLine = (episode: VodEpisode): string =>
-  [episodeCode(episode), runtimeText(episode.duration)].filter(Boolean).join(' · ');
+  joined(episodeCode(episode), runtimeText(episode.duration));

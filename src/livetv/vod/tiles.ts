@@ -1,10 +1,8 @@
 import type { PlainTileData } from '@/browse/plainTile';
 import { episodeCode } from '@/iptv/vod/lists';
 import type { VodFavourite, VodKind, VodPosition, VodTitle } from '@/iptv/vod/records';
+import { joined } from '@/ui/format';
 import { minutesOf, ratingText } from './texts';
-
-const joined = (...texts: (string | number | false | null | undefined)[]): string | null =>
-  texts.filter(Boolean).join(' · ') || null;
 
 export const tileOfItem = (
   kind: VodKind,
@@ -15,7 +13,7 @@ export const tileOfItem = (
   id,
   kind,
   title: name,
-  subtitle: joined(year, ratingText(rating)),
+  subtitle: joined(year, ratingText(rating)) || null,
   poster,
   progress,
 });
@@ -41,7 +39,7 @@ export function tileOfPosition(saved: VodPosition): PlainTileData {
     id,
     kind,
     title: (kind === 'episode' && seriesName) || title,
-    subtitle: joined(code, left > 0 && `${left} min left`),
+    subtitle: joined(code, left > 0 && `${left} min left`) || null,
     poster,
     progress: duration > 0 ? Math.min(1, position / duration) : null,
   };

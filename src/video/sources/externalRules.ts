@@ -3,6 +3,7 @@ import type { ExternalSource, ExternalStream, ExternalTitle, StreamCandidate } f
 import type { ReportTransport } from '@/playback/reports';
 import type { SubtitleOption } from '@/playback/streamPlan';
 import { secondsToTicks, ticksToSecondsExact } from '@/playback/ticks';
+import { joined } from '@/ui/format';
 import { speakable } from './providerStreams';
 
 // How the title of a provider or an extension is shown, tried and reported. Times in seconds.
@@ -24,7 +25,7 @@ export function externalSubtitleLine(title: ExternalTitle): string | null {
   const { kind, seriesName, season, episode, year, subtitle } = title;
   if (kind !== 'episode') return year ? String(year) : subtitle || null;
   const number = season != null && episode != null && `S${season} E${episode}`;
-  return [seriesName, number].filter(Boolean).join(' · ') || null;
+  return joined(seriesName, number) || null;
 }
 
 /** The stream knows its title better than the list that it was picked from. */
