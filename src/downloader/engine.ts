@@ -1,6 +1,6 @@
-import { describeError, unreadableError } from '@/accounts/errors';
 import { move, remove, sizeOf } from '@/platform/files';
 import { type TransferEvents, transfers } from '@/platform/transfers';
+import { NOT_THEIRS } from './failureText';
 import {
   type Headers,
   isNoMedia,
@@ -28,8 +28,8 @@ export type EngineListener = {
   /** All bytes are there. Called before the file gets its name, so that a later start knows it by its size. */
   onWhole(id: string, bytes: number): void;
   onDone(id: string): void;
-  /** `status` is the server's, or 0. */
-  onError(id: string, message: string, status: number): void;
+  /** `status` is the server's, or 0. `isFurther`: it went on from earlier bytes, and brought more. */
+  onError(id: string, message: string, status: number, isFurther: boolean): void;
 };
 
 type Task = {
@@ -39,6 +39,7 @@ type Task = {
   /** Where this answer goes in the file, and how long the file will be. */
   offset: number;
   total: number | null;
+  isFurther: boolean;
 };
 
 /** What an unfinished file is called. */
@@ -61,7 +62,10 @@ export class DownloadEngine {
   ) {
     transfers?.addListener('answered', (it) => this.onTask(it.id, (id, task) => this.answered(id, task, it)));
     transfers?.addListener('progress', ({ id: transfer, bytes }) =>
-      this.onTask(transfer, (id, { offset, total }) => listener.onProgress(id, offset + bytes, total)),
+      this.onTask(transfer, (id, task) => {
+        task.isFurther ||= task.offset > 0 && bytes > 0;
+        listener.onProgress(id, task.offset + bytes, task.total);
+      }),
     );
     transfers?.addListener('saved', ({ id: transfer, bytes }) =>
       this.onTask(transfer, (id, task) => this.saved(id, task, task.offset + bytes)),
@@ -79,7 +83,7 @@ export class DownloadEngine {
   async start(request: EngineStart): Promise<void> {
     const { id } = request;
     const before = this.tasks.get(id);
-    const task: Task = { request, transfer: null, offset: 0, total: null };
+    const task: Task = { request, transfer: null, offset: 0, total: null, isFurther: false };
     this.tasks.set(id, task);
     if (before) await this.close(before);
     if (this.tasks.get(id) === task) await this.launch(id, task);
@@ -163,7 +167,7 @@ export class DownloadEngine {
     const part = partOf(task.request.path);
     if (status === 416 && task.offset) return this.restart(id, task);
     if (status < 200 || status > 299) return this.fail(id, task, `HTTP ${status}`, status);
-    if (isNoMedia(headers)) return this.fail(id, task, describeError(unreadableError()).title);
+    if (isNoMedia(headers)) return this.fail(id, task, NOT_THEIRS);
     if (task.offset) {
       const found = rangeAnswer(answer, task.offset, task.total);
       if (found.kind === 'mismatch') return this.restart(id, task);
@@ -208,6 +212,6 @@ export class DownloadEngine {
   private fail(id: string, task: Task, message: string, status = 0): void {
     this.tasks.delete(id);
     void this.close(task);
-    this.listener.onError(id, message, status);
+    this.listener.onError(id, message, status, task.isFurther);
   }
 }

@@ -1,11 +1,11 @@
 import { describeError } from '@/accounts/errors';
+import { ticksToSeconds } from '@/api/ticks';
 import { mp3Length } from '@/downloads/mp3Length';
 import { find, long, typeAt, viewOf } from '@/downloads/mp4Boxes';
 import type { DownloadRecord } from '@/downloads/records';
 import { makeSeekable } from '@/downloads/seekableMp4';
 import { type OpenFile, openFile, remove, sizeOf } from '@/platform/files';
 import { isCutShort } from '@/playback/cutShort';
-import { ticksToSeconds } from '@/ui/format';
 import { extrasOf } from './late';
 
 // What is left to do once all bytes of a file are there. After a restart it is all done again.

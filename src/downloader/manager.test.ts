@@ -125,6 +125,35 @@ test('while the server is out of reach the queue waits for it', async () => {
   await untilAll(app, 'completed');
 });
 
+test.each([
+  ['a song that comes bit by bit', 7, (from: number) => Math.min(1000, from + 125)],
+  ['a song that nothing comes of', 0, (_from: number, tries: number) => (tries < 8 ? 0 : 1000)],
+])('on a line that always breaks, %s is never given up', async (_case, further, reach) => {
+  let tries = 0;
+  const phone = new Phone((request) => {
+    tries += 1;
+    const from = Number(/\d+/.exec(request.headers.Range ?? '') ?? 0);
+    const to = reach(from, tries);
+    const served = serveFile(request);
+    return { ...served, bytes: FILE.slice(from, to), breaks: to < 1000 };
+  });
+  const app = await phone.start(account);
+  await app.downloads.download(await itemNamed('Driftwood'));
+  for (let done = 1; done < 8; done++) {
+    await vi.waitFor(() => expect([tries, ...stateOf(app)]).toEqual([done, 'failed']), { interval: 5 });
+    // Its time has come.
+    const [record] = records(app) as [DownloadRecord];
+    expect(record).toMatchObject({ attempts: further ? 1 : done, retryAt: expect.any(Number) });
+    app.putRecord({ ...record, retryAt: 1 });
+    app.downloads.retry('');
+  }
+  // Its time has not come, but the server is back.
+  const { useOnlineStore } = await import('@/net/reachability');
+  for (const reachable of [false, true]) useOnlineStore.setState({ reachable });
+  await untilAll(app, 'completed');
+  expect([...phone.disk].find(([path]) => /media/.test(path))?.[1]).toEqual(FILE);
+});
+
 test('a full disk keeps what is there, and says so', async () => {
   const phone = new Phone(serveFile);
   const app = await phone.start(account);

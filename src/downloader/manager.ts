@@ -4,14 +4,14 @@ import { pickToStart, reorder, stallAction } from '@/downloads/queue';
 import { type DownloadRecord, isExtensionRecord, isFileMissing } from '@/downloads/records';
 import { downloadsState, dropRecords, patchRecord, putRecords, showProgress } from '@/downloads/store';
 import { type DownloadEvent, dueForPoll, dueForRetry, transition } from '@/downloads/transition';
-import { isOffline, reportNetworkError } from '@/net/reachability';
+import { isOffline, reportNetworkError, useOnlineStore } from '@/net/reachability';
 import { currentAppState } from '@/platform/appState';
 import { filesReady } from '@/platform/files';
 import { toast } from '@/ui/toast';
 import { isCutOff, isServerAt, ownerOf } from './accounts';
 import { beginTransfer } from './begin';
 import { DownloadEngine } from './engine';
-import { beginText, failureText, safeText } from './failureText';
+import { beginFailure, safeText, transferFailure } from './failureText';
 import { finish } from './finish';
 import { removeFiles } from './folders';
 import { LateExtras } from './late';
@@ -69,10 +69,10 @@ class DownloadManager {
         patchRecord(id, (record) => ({ ...record, bytesDone: bytes, bytesTotal: bytes }));
       },
       onDone: (id) => void this.finalize(id),
-      onError: (id, message, status) => {
-        apply(id, { kind: 'fail', error: failureText(message, status), now: Date.now() });
-        // Android follows no redirect from http to https: the server may have moved there.
-        if (status < 400) reportNetworkError(find(id)?.serverId);
+      onError: (id, message, status, isFurther) => {
+        const failure = transferFailure(message, status);
+        apply(id, { kind: 'fail', ...failure, isFurther, now: Date.now() });
+        if (failure.isLost) reportNetworkError(find(id)?.serverId);
         this.tick();
       },
     },
@@ -98,6 +98,9 @@ class DownloadManager {
     this.isReady = true;
     this.tick();
     setInterval(() => this.tick(), TICK_MS);
+    useOnlineStore.subscribe(({ reachable }, before) => {
+      if (reachable && before.reachable === false) this.retryAll();
+    });
     void this.checkFiles().then((missing) => {
       if (missing.length) this.offerDownloadAgain(missing);
       return mendFilms(all());
@@ -123,6 +126,12 @@ class DownloadManager {
     for (const { itemId } of pickToStart(candidates, MAX_PARALLEL)) void this.begin(itemId);
     this.checkStalls(now);
     void this.late.ask(now);
+  }
+
+  /** What waits for its next try has waited for the server. */
+  private retryAll(): void {
+    applyToAll(({ retryAt }) => (retryAt === null ? null : { kind: 'autoRetry', now: retryAt }));
+    this.tick();
   }
 
   private checkStalls(now: number): void {
@@ -161,7 +170,7 @@ class DownloadManager {
           this.preparing.add(movedTo);
         });
     } catch (error) {
-      apply(current(), { kind: 'fail', error: beginText(error), now: Date.now() });
+      apply(current(), { kind: 'fail', ...beginFailure(error), now: Date.now() });
     }
     for (const it of ids) this.preparing.delete(it);
     if (isWhole) void this.finalize(id);

@@ -1,5 +1,6 @@
 import { type DownloadRecord, type DownloadRecords, fraction, isExtensionRecord } from '@/downloads/records';
 import { useDownloadsStore } from '@/downloads/store';
+import { MAX_AUTO_RETRIES } from '@/downloads/transition';
 import { useOnlineStore } from '@/net/reachability';
 import { keepRunning } from '@/platform/notInFront';
 import { type TransferNotice, transfers } from '@/platform/transfers';
@@ -9,12 +10,16 @@ const MOST_BUTTONS = 3;
 /** A server that stays away for longer isn't waited for with the device awake: by morning its battery would be empty. */
 export const WAITS_FOR_MS = 30 * 60_000;
 
+/** After that many failures a download is tried again only when the app is open anyway. */
+const isTriedSoon = ({ retryAt, attempts }: DownloadRecord) =>
+  retryAt !== null && attempts <= MAX_AUTO_RETRIES;
+
 /** What goes on by itself: downloads that run, wait for their turn or are tried again later. */
 const underWayIn = (records: DownloadRecords): DownloadRecord[] =>
   Object.values(records).filter(
     (record) =>
       record.state !== 'completed' &&
-      (record.state === 'downloading' || record.state === 'queued' || record.retryAt !== null) &&
+      (record.state === 'downloading' || record.state === 'queued' || isTriedSoon(record)) &&
       !isExtensionRecord(record) &&
       ownerOf(record) !== null,
   );

@@ -1,10 +1,10 @@
 import type { BaseItemDto, DeviceProfile, MediaSourceInfo } from '@jellyfin/sdk/lib/generated-client/models';
 import { pathId } from '@/accounts/client';
+import { ticksToSeconds } from '@/api/ticks';
 import type { DownloadRecord, SavedSubtitle } from '@/downloads/records';
 import { predictPlayMethod, universalAudioUrl } from '@/playback/songStream';
 import { queryOf, type StreamServer, streamAddress } from '@/playback/streamAddress';
 import { transcodeTarget } from '@/playback/streamPlan';
-import { ticksToSeconds } from '@/ui/format';
 import { AUDIO_BITRATE, convertedBytes, videoBitrateFor, videoOf } from './quality';
 
 /** How a download is fetched. */

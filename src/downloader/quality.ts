@@ -1,6 +1,7 @@
 import type { BaseItemDto, MediaSourceInfo } from '@jellyfin/sdk/lib/generated-client/models';
+import { ticksToSeconds } from '@/api/ticks';
 import { isContainer, mediaKindOf } from '@/downloads/items';
-import { formatBytes, ticksToSeconds } from '@/ui/format';
+import { formatBytes } from '@/ui/format';
 
 /** The greatest height that a download may have; 0 stands for the file as it is. */
 export const DOWNLOAD_QUALITY_OPTIONS = [

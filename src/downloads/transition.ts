@@ -2,13 +2,22 @@ import { type DownloadRecord, type DownloadState, FILE_MISSING } from './records
 
 // The life of a download. Every time comes with the event.
 
+export type DownloadFailure = {
+  /** For the user. */
+  error: string;
+  /** Nobody answered, or somebody else: it says nothing of the download, which is never given up for it. */
+  isLost?: boolean;
+  /** It went on from the bytes of an earlier try, and brought more. */
+  isFurther?: boolean;
+};
+
 export type DownloadEvent =
   | { kind: 'start'; now: number }
   | { kind: 'progress'; bytesDone: number; bytesTotal: number | null; now: number }
   | { kind: 'pause' }
   | { kind: 'resume' }
   | { kind: 'complete'; bytes: number; now: number }
-  | { kind: 'fail'; error: string; now: number }
+  | ({ kind: 'fail'; now: number } & DownloadFailure)
   /** The user's own; `autoRetry` is the one that comes by itself. */
   | { kind: 'retry' }
   | { kind: 'autoRetry'; now: number }
@@ -17,7 +26,7 @@ export type DownloadEvent =
   | { kind: 'prepare'; progress: number | null; retryAfter: number | null; now: number }
   | { kind: 'poll'; now: number };
 
-const MAX_AUTO_RETRIES = 4;
+export const MAX_AUTO_RETRIES = 4;
 const RETRY_MS = 15_000;
 const RETRY_MAX_MS = 1_800_000;
 const PREPARE_LIMIT_MS = 1_800_000;
@@ -83,9 +92,10 @@ export function transition(record: DownloadRecord, event: DownloadEvent): Downlo
         completedAt: event.now,
       };
     case 'fail': {
-      const attempts = record.attempts + 1;
-      const retryAt = attempts <= MAX_AUTO_RETRIES ? event.now + retryDelayMs(attempts) : null;
-      return { ...record, state: 'failed', attempts, error: event.error, speed: 0, retryAt };
+      const { error, now, isLost, isFurther } = event;
+      const attempts = isFurther ? 1 : record.attempts + 1;
+      const retryAt = isLost || attempts <= MAX_AUTO_RETRIES ? now + retryDelayMs(attempts) : null;
+      return { ...record, state: 'failed', attempts, error, speed: 0, retryAt };
     }
     case 'retry':
       return { ...withoutPrepare(record), state: 'queued', attempts: 0, retryAt: null, error: null };
