@@ -1,11 +1,11 @@
 import { useSessionStore } from '@/accounts/session';
+import { ticksToSeconds } from '@/api/ticks';
 import { isCatalogSong } from '@/downloads/links';
 import { createGate } from '@/net/gates';
 import { diag } from '@/playback/diag';
 import { controlGate } from '@/playback/groupGates';
 import { formatLine } from '@/playback/labels';
 import { type PlayerState, playerState, setPlayerState } from '@/playback/store';
-import { ticksToSecondsExact } from '@/playback/ticks';
 import { volumeProduct } from '@/playback/volume';
 import type { DeckTrack } from './deck';
 import { Listening } from './listening';
@@ -79,7 +79,7 @@ export abstract class AudioFollowing {
       status,
       error: null,
       position,
-      duration: ticksToSecondsExact(entry.item.RunTimeTicks) || duration,
+      duration: ticksToSeconds(entry.item.RunTimeTicks) || duration,
       buffered: 0,
       presentation: presentation === 'hidden' ? 'mini' : presentation,
       cues: null,

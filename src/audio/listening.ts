@@ -1,9 +1,9 @@
 import { useSessionStore } from '@/accounts/session';
+import { secondsToTicks, ticksToSeconds } from '@/api/ticks';
 import { findDownload, isOtherServerDownload } from '@/downloads/lookups';
 import { playContext } from '@/playback/context';
 import { type PlaySnapshot, type ProgressEvent, REPORT_QUEUE_MAX } from '@/playback/reports';
 import { type NowPlaying, playerState } from '@/playback/store';
-import { secondsToTicks, ticksToSecondsExact } from '@/playback/ticks';
 import { TitleReports } from '@/playback/titleReports';
 import { reportVolume } from '@/playback/volume';
 import { keepPlace } from './lastPlace';
@@ -60,7 +60,7 @@ export class Listening {
     const { entry, longForm, owner } = heard;
     this.keptAt = Date.now();
     if (!shared) keepPlace(entry.key, at);
-    const duration = playerState().duration || ticksToSecondsExact(entry.item.RunTimeTicks);
+    const duration = playerState().duration || ticksToSeconds(entry.item.RunTimeTicks);
     // Another account may have come in: its own place in the book is elsewhere.
     if (longForm && owner === positions.owner()) positions.save(entry.item.Id, at, duration);
   }

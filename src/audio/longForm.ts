@@ -1,5 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { ticksToSecondsExact } from '@/playback/ticks';
+import { ticksToSeconds } from '@/api/ticks';
 
 // Audiobooks, podcasts, lectures: what is listened to over several days, and never faded or mixed.
 
@@ -10,7 +10,7 @@ const SPOKEN = [
   /spoken|speech|lecture|talk|podcast|sermon|recitation|qur'?an|tilawa|drama|story|stories/i,
 ];
 
-const lengthOf = ({ RunTimeTicks }: BaseItemDto) => ticksToSecondsExact(RunTimeTicks);
+const lengthOf = ({ RunTimeTicks }: BaseItemDto) => ticksToSeconds(RunTimeTicks);
 const isSpoken = ({ Genres }: BaseItemDto) =>
   !!Genres?.some((genre) => SPOKEN.some((words) => words.test(genre)));
 

@@ -1,5 +1,5 @@
 import type { BaseItemDto, LyricDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { ticksToSecondsExact } from '@/playback/ticks';
+import { ticksToSeconds } from '@/api/ticks';
 
 /** A timed stretch of a line, such as a word: from and to are places in its text, times are in seconds. */
 export type LyricCue = { from: number; to: number; start: number; end: number | null };
@@ -24,12 +24,12 @@ export function fromLyricDto(answer: LyricDto | null): Lyrics | null {
         .map((cue) => ({
           from: Math.max(0, cue.Position ?? 0),
           to: Math.min(text.length, cue.EndPosition ?? text.length),
-          start: ticksToSecondsExact(cue.Start),
-          end: isTime(cue.End) && cue.End > (cue.Start ?? 0) ? ticksToSecondsExact(cue.End) : null,
+          start: ticksToSeconds(cue.Start),
+          end: isTime(cue.End) && cue.End > (cue.Start ?? 0) ? ticksToSeconds(cue.End) : null,
         }))
         .filter(({ from, to }) => to > from)
         .sort((a, b) => a.from - b.from);
-      return { text, start: isTime(Start) ? ticksToSecondsExact(Start) : null, cues };
+      return { text, start: isTime(Start) ? ticksToSeconds(Start) : null, cues };
     }),
   );
 }

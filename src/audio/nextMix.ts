@@ -1,5 +1,6 @@
 import { useSessionStore } from '@/accounts/session';
 import { stopEncoding } from '@/api/playback';
+import { ticksToSeconds } from '@/api/ticks';
 import { isCatalogSong } from '@/downloads/links';
 import { isOtherServerDownload } from '@/downloads/lookups';
 import { isOffline } from '@/net/reachability';
@@ -7,7 +8,6 @@ import { playContext } from '@/playback/context';
 import { diag } from '@/playback/diag';
 import { pcmPieceUrl } from '@/playback/songStream';
 import { playerState } from '@/playback/store';
-import { ticksToSecondsExact } from '@/playback/ticks';
 import { liteNow } from '@/settings/lite';
 import { usePlaybackSettings } from '@/settings/playback';
 import { isLongFormItem } from './longForm';
@@ -51,7 +51,7 @@ function sourceOfSession(): AutomixSource | null {
 
 /** Null for what isn't mixed, or can't be listened to beforehand. */
 function songOf(item: SlimItem): AutomixSong | null {
-  const duration = ticksToSecondsExact(item.RunTimeTicks);
+  const duration = ticksToSeconds(item.RunTimeTicks);
   const isMixed = duration >= SHORTEST_SONG_S && !isLongFormItem(item) && !isCatalogSong(item);
   const isThere = !isOffline() && isOfSessionServer(item) && !isOtherServerDownload(item.Id);
   return isMixed && isThere ? { itemId: item.Id, duration } : null;

@@ -1,7 +1,7 @@
+import { ticksToSeconds } from '@/api/ticks';
 import { chaptersOf } from '@/playback/chapters';
 import type { NowPlaying } from '@/playback/store';
 import { NO_PLAN } from '@/playback/streamPlan';
-import { ticksToSecondsExact } from '@/playback/ticks';
 import { type AudioQueue, type QueueEntry, upcomingEntry } from './queue';
 import type { SongStream } from './streams';
 
@@ -28,7 +28,7 @@ export function audioNowPlaying(
       playSessionId: stream?.playSessionId ?? null,
     },
     segments: [],
-    chapters: chaptersOf(item.Chapters, ticksToSecondsExact(item.RunTimeTicks)),
+    chapters: chaptersOf(item.Chapters, ticksToSeconds(item.RunTimeTicks)),
     trickplay: null,
     bitrateChoice: null,
     bitrate,

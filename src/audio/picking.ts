@@ -4,6 +4,7 @@ import { useSessionStore } from '@/accounts/session';
 import { getItem } from '@/api/browse';
 import { isSong } from '@/api/itemTypes';
 import { getAudioTracks, getInstantMix, getLaterBookParts } from '@/api/music';
+import { ticksToSeconds } from '@/api/ticks';
 import { downloadedChildren } from '@/downloads/lookups';
 import { serverOrLocal } from '@/net/reachability';
 import { playContext } from '@/playback/context';
@@ -88,7 +89,7 @@ export abstract class AudioPicking extends AudioTransport {
         shuffle,
         source: context && sourceOf(context),
         longForm: isLongFormList(songs, context),
-        startSeconds: startPositionTicks === undefined ? undefined : startPositionTicks / 1e7,
+        startSeconds: startPositionTicks === undefined ? undefined : ticksToSeconds(startPositionTicks),
       });
     } catch (failure) {
       const stale = !this.picks.current(pick);

@@ -2,7 +2,7 @@ import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { useSessionStore } from '@/accounts/session';
 import { storage } from '@/accounts/stores';
 import { isSong } from '@/api/itemTypes';
-import { secondsToTicks, ticksToSecondsExact } from '@/playback/ticks';
+import { secondsToTicks, ticksToSeconds } from '@/api/ticks';
 import { keepText } from '@/settings/keep';
 import { isObject } from '@/sync/stamped';
 import { isLongFormItem } from './longForm';
@@ -88,8 +88,8 @@ export const positions = new PositionStore(kept, () => {
 export const resumeSecondsOf = (item: BaseItemDto): number =>
   resumeSeconds(
     positions.get(item.Id ?? ''),
-    ticksToSecondsExact(item.UserData?.PlaybackPositionTicks),
-    ticksToSecondsExact(item.RunTimeTicks),
+    ticksToSeconds(item.UserData?.PlaybackPositionTicks),
+    ticksToSeconds(item.RunTimeTicks),
   );
 
 /** Where an audiobook or another long recording was left; null for anything else. */

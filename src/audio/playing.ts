@@ -1,12 +1,12 @@
 import { errorText, offlineError } from '@/accounts/errors';
 import { useSessionStore } from '@/accounts/session';
+import { ticksToSeconds } from '@/api/ticks';
 import { isOffline, reportNetworkError } from '@/net/reachability';
 import { isCutShort } from '@/playback/cutShort';
 import { errorText as logText, shortId } from '@/playback/diag';
 import { GOES_ON_WITHIN_MS } from '@/playback/keepGoing';
 import { refreshAfterPlayback } from '@/playback/staleLists';
 import { playerState, setPlayerState } from '@/playback/store';
-import { ticksToSecondsExact } from '@/playback/ticks';
 import type { DeckEvent } from './deck';
 import { log } from './following';
 import { heardOut } from './heardOut';
@@ -131,7 +131,7 @@ export abstract class AudioPlaying extends AudioStarting {
   /** False when the song has truly ended, or the server has no more of it. */
   private asksForRest(entry: QueueEntry): boolean {
     const { position } = playerState();
-    const length = ticksToSecondsExact(entry.item.RunTimeTicks);
+    const length = ticksToSeconds(entry.item.RunTimeTicks);
     if (!this.isConverted(entry) || !isCutShort(position, length)) return false;
     const isTried = this.hasNoRest();
     log('cut-short', { item: shortId(entry.item.Id), position, isTried });

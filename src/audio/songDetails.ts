@@ -2,12 +2,12 @@ import type { BaseItemDto, LyricDto } from '@jellyfin/sdk/lib/generated-client/m
 import { useSessionStore } from '@/accounts/session';
 import { getItem } from '@/api/browse';
 import { getLyrics } from '@/api/music';
+import { ticksToSeconds } from '@/api/ticks';
 import { findDownload, isOtherServerDownload, localImageUri, readLocalText } from '@/downloads/lookups';
 import { isOffline } from '@/net/reachability';
 import { playContext } from '@/playback/context';
 import { formatLine } from '@/playback/labels';
 import { hasCodecInfo } from '@/playback/songStream';
-import { ticksToSecondsExact } from '@/playback/ticks';
 import { resolveImage } from '@/ui/imageRules';
 import type { LockScreenInfo } from './deck';
 import { fromLyricDto, mayHaveLyrics } from './lyrics';
@@ -42,7 +42,7 @@ export const lockScreenInfo = (item: SlimItem): LockScreenInfo => ({
   artist: artistLine(item),
   album: item.Album ?? null,
   artwork: artworkOf(item),
-  duration: ticksToSecondsExact(item.RunTimeTicks),
+  duration: ticksToSeconds(item.RunTimeTicks),
 });
 
 async function lyricsOf(item: SlimItem): Promise<LyricDto | null> {

@@ -2,12 +2,12 @@ import type { BaseItemDto, PlaybackInfoDto, PlayMethod } from '@jellyfin/sdk/lib
 import { sameServerId } from '@/accounts/addresses';
 import { useSessionStore } from '@/accounts/session';
 import { accountRights } from '@/api/rights';
+import { secondsToTicks } from '@/api/ticks';
 import { localFileFor } from '@/downloads/lookups';
 import { onCellular, playContext } from '@/playback/context';
 import { audioCapabilities, buildDeviceProfile } from '@/playback/deviceProfile';
 import { newPlaySessionId, predictPlayMethod, universalAudioUrl } from '@/playback/songStream';
 import { playbackInfoBody } from '@/playback/streamPlan';
-import { secondsToTicks } from '@/playback/ticks';
 import { bitrateFor, usePlaybackSettings } from '@/settings/playback';
 import type { SharedQueue } from './controls';
 import type { DeckTrack } from './deck';

@@ -1,7 +1,7 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { withApiKey } from '@/accounts/identity';
+import { ticksToSeconds } from '@/api/ticks';
 import type { DeviceCapabilities } from '@/playback/deviceProfile';
-import { ticksToSeconds } from '@/ui/format';
 
 const KINDS: readonly unknown[] = ['Movie', 'Episode', 'Video', 'MusicVideo'];
 const SHORTEST_S = 300;

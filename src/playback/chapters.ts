@@ -1,5 +1,5 @@
 import type { ChapterInfo } from '@jellyfin/sdk/lib/generated-client/models';
-import { ticksToSecondsExact } from './ticks';
+import { ticksToSeconds } from '@/api/ticks';
 
 /** `start` in seconds from the beginning of the title. */
 export type Chapter = { name: string; start: number };
@@ -8,7 +8,7 @@ export function chaptersOf(chapters: ChapterInfo[] | null | undefined, duration:
   return (chapters ?? [])
     .map((chapter, i) => ({
       name: chapter.Name || `Chapter ${i + 1}`,
-      start: ticksToSecondsExact(chapter.StartPositionTicks),
+      start: ticksToSeconds(chapter.StartPositionTicks),
     }))
     .filter(({ start }) => start >= 0 && (duration <= 0 || start < duration))
     .sort((a, b) => a.start - b.start);

@@ -1,6 +1,6 @@
 import type { MediaSegmentDto, MediaSegmentType } from '@jellyfin/sdk/lib/generated-client/models';
+import { ticksToSeconds } from '@/api/ticks';
 import { type SkipMode, type SkipModes, skipModeFor } from '@/settings/skip';
-import { ticksToSecondsExact } from './ticks';
 
 /** A part of a title that can be skipped. Times in seconds from its start. */
 export type SkipSegment = { label: string; title: string; start: number; end: number };
@@ -62,8 +62,8 @@ export function normalizeSegments(segments: MediaSegmentDto[] | null | undefined
     .flatMap(({ Type, StartTicks, EndTicks }) => {
       const label = labelOf(Type);
       if (!label || typeof StartTicks !== 'number' || typeof EndTicks !== 'number') return [];
-      const start = ticksToSecondsExact(StartTicks);
-      const end = ticksToSecondsExact(EndTicks);
+      const start = ticksToSeconds(StartTicks);
+      const end = ticksToSeconds(EndTicks);
       return end - start < SHORTEST_SEGMENT_S ? [] : [{ label, title: BUILTIN_TITLES[label], start, end }];
     })
     .sort((a, b) => a.start - b.start);

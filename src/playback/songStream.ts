@@ -1,8 +1,8 @@
 import type { BaseItemDto, DeviceProfile, PlayMethod } from '@jellyfin/sdk/lib/generated-client/models';
 import { pathId } from '@/accounts/client';
 import { randomId } from '@/accounts/identity';
+import { secondsToTicks } from '@/api/ticks';
 import { queryOf, type StreamServer, streamAddress } from './streamAddress';
-import { secondsToTicks } from './ticks';
 
 // Songs need no plan: one address of the server gives the file or converts it, as the device needs.
 

@@ -1,16 +1,11 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { ticksToSeconds } from '@/api/ticks';
 
 /** What there is of these texts, in one line: "2019 · 1 h 30 min". */
 export const joined = (...texts: (string | number | null | undefined | false)[]): string =>
   texts.filter(Boolean).join(' · ');
 
-const TICKS_PER_SECOND = 10_000_000;
-
 type Ticks = number | null | undefined;
-
-export function ticksToSeconds(ticks: Ticks): number {
-  return (ticks || 0) / TICKS_PER_SECOND;
-}
 
 /** "1 h 30 min"; seconds only under a minute. */
 function durationText(seconds: number): string | null {

@@ -1,4 +1,5 @@
 import { useSessionStore } from '@/accounts/session';
+import { secondsToTicks } from '@/api/ticks';
 import { localFileFor } from '@/downloads/lookups';
 import { useDownloadsStore } from '@/downloads/store';
 import type { ExternalPlayRequest, LivePlayRequest } from '@/iptv/playRequests';
@@ -11,7 +12,6 @@ import { installPlayer, type PlayRequest, type VideoPlayback } from '@/playback/
 import type { ProgressEvent } from '@/playback/reports';
 import { refreshAfterPlayback } from '@/playback/staleLists';
 import { isLive, playerState, setPlayerState } from '@/playback/store';
-import { secondsToTicks } from '@/playback/ticks';
 import { isTV } from '@/theme/flags';
 import { AutoSkip } from './autoSkip';
 import { getEngine } from './engine';

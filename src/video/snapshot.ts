@@ -1,6 +1,6 @@
+import { secondsToTicks } from '@/api/ticks';
 import type { PlaySnapshot } from '@/playback/reports';
 import { playerState } from '@/playback/store';
-import { secondsToTicks } from '@/playback/ticks';
 import { TitleReports } from '@/playback/titleReports';
 import { reportVolume } from '@/playback/volume';
 import { getEngine } from './engine';

@@ -1,4 +1,5 @@
 import { describeError } from '@/accounts/errors';
+import { secondsToTicks, ticksToSeconds } from '@/api/ticks';
 import { createGate } from '@/net/gates';
 import { checkServer } from '@/net/reachability';
 import { diag, errorText as logText, shortId } from '@/playback/diag';
@@ -13,7 +14,6 @@ import {
   setPlayerState,
 } from '@/playback/store';
 import { NO_PLAN } from '@/playback/streamPlan';
-import { secondsToTicks, ticksToSecondsExact } from '@/playback/ticks';
 import { usePlaybackSettings } from '@/settings/playback';
 import { getEngine } from './engine';
 import { SideSubtitles } from './sideSubtitles';
@@ -106,7 +106,7 @@ export class Stage {
     const { facts, subtitle, artworkUri, headers, userAgent, readAhead, loadsAhead, loaded } = stream;
     const before = playerState();
     const now = nowPlaying(before.now, facts);
-    const duration = isLive(now) ? 0 : ticksToSecondsExact(now.item.RunTimeTicks) || before.duration;
+    const duration = isLive(now) ? 0 : ticksToSeconds(now.item.RunTimeTicks) || before.duration;
     setPlayerState({ now, status: 'loading', error: null, position: startSeconds, duration, video: null });
     this.source?.tracks.reset();
     this.hasBegun = false;

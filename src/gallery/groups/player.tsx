@@ -4,9 +4,9 @@ import { type ReactNode, useState } from 'react';
 import { View } from 'react-native';
 import { useImageServer, useSession } from '@/accounts/session';
 import { useItem, useLibrary } from '@/api/hooks';
+import { ticksToSeconds } from '@/api/ticks';
 import { chaptersOf } from '@/playback/chapters';
 import { usePlayerStore } from '@/playback/store';
-import { ticksToSecondsExact } from '@/playback/ticks';
 import { pickTrickplay } from '@/playback/trickplay';
 import { MiniPlayer } from '@/player/miniPlayer';
 import { NextUpCard } from '@/player/nextUpCard';
@@ -137,7 +137,7 @@ function Subtitles() {
 
 function SeekBars({ item }: { item: BaseItemDto }) {
   const server = useImageServer();
-  const duration = ticksToSecondsExact(item.RunTimeTicks);
+  const duration = ticksToSeconds(item.RunTimeTicks);
   const [position, setPosition] = useState(duration / 3);
   const itemId = item.Id ?? '';
   const bar = {

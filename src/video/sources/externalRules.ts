@@ -1,8 +1,8 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { secondsToTicks, ticksToSeconds } from '@/api/ticks';
 import type { ExternalSource, ExternalStream, ExternalTitle, StreamCandidate } from '@/iptv/playRequests';
 import type { ReportTransport } from '@/playback/reports';
 import type { SubtitleOption } from '@/playback/streamPlan';
-import { secondsToTicks, ticksToSecondsExact } from '@/playback/ticks';
 import { joined } from '@/ui/format';
 import { speakable } from './providerStreams';
 
@@ -90,7 +90,7 @@ export function externalTransport(
   let isPaused = false;
   const tell = async (event: Told, report: { positionTicks: number; playbackRate: number }) => {
     const { duration, quality } = now();
-    const position = ticksToSecondsExact(report.positionTicks);
+    const position = ticksToSeconds(report.positionTicks);
     await send(event, { position, duration, rate: report.playbackRate, quality });
   };
   return {
@@ -115,12 +115,12 @@ export function placeTransport(save: (position: number, finished: boolean) => vo
   const transport: ReportTransport = {
     async start() {},
     async progress({ positionTicks, isPaused }, event) {
-      const position = ticksToSecondsExact(positionTicks);
+      const position = ticksToSeconds(positionTicks);
       const isDue = event === 'TimeUpdate' && !isPaused && position >= WORTH_SAVING_S;
       if (isDue || event === 'Pause') save(position, false);
     },
     async stopped({ positionTicks }) {
-      save(ticksToSecondsExact(positionTicks), finished());
+      save(ticksToSeconds(positionTicks), finished());
     },
   };
   return transport;

@@ -1,6 +1,7 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { useSessionStore } from '@/accounts/session';
 import { getItem } from '@/api/browse';
+import { ticksToSeconds } from '@/api/ticks';
 import { checkDownloadedFiles } from '@/downloader/downloads';
 import { savedPreviews } from '@/downloader/previews';
 import { findDownload, localExtraUri, localFileFor, readLocalText } from '@/downloads/lookups';
@@ -15,7 +16,6 @@ import type { PlayRequest } from '@/playback/players';
 import { isForeignDownload, type ProgressEvent } from '@/playback/reports';
 import { refreshAfterPlayback } from '@/playback/staleLists';
 import { audioOptions, NO_PLAN, type StreamPlan, type SubtitleOption } from '@/playback/streamPlan';
-import { ticksToSecondsExact } from '@/playback/ticks';
 import { pickTrickplay } from '@/playback/trickplay';
 import { FileTracks } from '../fileTracks';
 import { videoReports } from '../snapshot';
@@ -73,10 +73,10 @@ export class LocalFile implements VideoSource {
         plan,
         queue,
         next: queue[0] ?? null,
-        chapters: chaptersOf(item.Chapters, ticksToSecondsExact(item.RunTimeTicks)),
+        chapters: chaptersOf(item.Chapters, ticksToSeconds(item.RunTimeTicks)),
         trickplay: previews ?? (fresh ? pickTrickplay(item.Trickplay, plan.mediaSourceId) : null),
       },
-      startSeconds: wish.startSeconds ?? ticksToSecondsExact(startTicks),
+      startSeconds: wish.startSeconds ?? ticksToSeconds(startTicks),
       subtitle: subtitleLine(item),
       subtitleIndex: plan.subtitles.find(({ isDefault }) => isDefault)?.index,
       loaded: () => {

@@ -1,5 +1,6 @@
 import type { BaseItemDto, MediaSourceInfo } from '@jellyfin/sdk/lib/generated-client/models';
 import { getPlaybackInfo } from '@/api/playback';
+import { secondsToTicks } from '@/api/ticks';
 import { switchesFileTracks } from '@/platform/video';
 import { onCellular, type PlayContext } from '@/playback/context';
 import { buildDeviceProfile, mediaCapabilities } from '@/playback/deviceProfile';
@@ -11,7 +12,6 @@ import {
   type StreamPlan,
   transcodeTarget,
 } from '@/playback/streamPlan';
-import { secondsToTicks } from '@/playback/ticks';
 import { bitrateFor, usePlaybackSettings } from '@/settings/playback';
 import { playableAudioInstead } from '../audioTracks';
 

@@ -3,6 +3,7 @@ import { useSessionStore } from '@/accounts/session';
 import { getItem } from '@/api/browse';
 import { queryClient, queryKeys } from '@/api/cache';
 import { getText, resolvePlayable, stopEncoding } from '@/api/playback';
+import { secondsToTicks, ticksToSeconds } from '@/api/ticks';
 import { isNetworkError } from '@/net/reachability';
 import { chaptersOf } from '@/playback/chapters';
 import { type PlayContext, playContext } from '@/playback/context';
@@ -13,7 +14,6 @@ import { refreshAfterPlayback } from '@/playback/staleLists';
 import { playerState } from '@/playback/store';
 import { currentAddress } from '@/playback/streamAddress';
 import { dolbyAudioFallback, type SubtitleOption } from '@/playback/streamPlan';
-import { secondsToTicks, ticksToSecondsExact } from '@/playback/ticks';
 import { pickTrickplay } from '@/playback/trickplay';
 import { FileTracks } from '../fileTracks';
 import { videoPosition, videoReports } from '../snapshot';
@@ -72,7 +72,7 @@ export class ServerTitle implements VideoSource {
       ({ index, isText }) => isText && index === version?.DefaultSubtitleStreamIndex,
     );
     const stream = this.streamOf({ item: title, context, planned, forced: false }, startSeconds);
-    const chapters = chaptersOf(title.Chapters, ticksToSecondsExact(title.RunTimeTicks));
+    const chapters = chaptersOf(title.Chapters, ticksToSeconds(title.RunTimeTicks));
     const continues = this.continues && queue.length > 0;
     return {
       ...stream,
@@ -89,7 +89,7 @@ export class ServerTitle implements VideoSource {
   private async fetch(context: PlayContext, itemId: string, still: Still) {
     const { api, scope } = context;
     const startOf = (item: BaseItemDto) =>
-      ticksToSecondsExact(
+      ticksToSeconds(
         this.request.startPositionTicks ?? videoReports.placeIn(item) ?? item.UserData?.PlaybackPositionTicks,
       );
     const plan = (item: BaseItemDto) =>
