@@ -1,6 +1,6 @@
 import { createKeyedGate } from '@/net/gates';
 import { channelsLines, readChannels } from './channelsFile';
-import { iptvErrorText, warn } from './errors';
+import { IptvError, iptvErrorText, isMoment, warn } from './errors';
 import { fetchChannels } from './fetchChannels';
 import { iptvFiles } from './files';
 import { loadGuide } from './guides';
@@ -135,6 +135,8 @@ export function refresh(id: string): Promise<void> {
   return refreshing.get(id) ?? during(refreshing, id, download(id));
 }
 
+const hasGroups = (channels: readonly IptvChannel[]) => channels.some(({ group }) => group);
+
 async function download(id: string): Promise<void> {
   const token = gate.begin(id);
   const isCurrent = () => gate.current(id, token) && !!providerById(id);
@@ -146,6 +148,9 @@ async function download(id: string): Promise<void> {
     const secrets = readSecrets(id);
     const { channels, playlistGuideUrl } = await fetchChannels(provider, secrets);
     if (!isCurrent()) return;
+    const { channels: shown } = iptvState().data[id] ?? EMPTY_DATA;
+    if (hasGroups(shown) && !hasGroups(channels) && isMoment(provider.refreshedAt ?? 0))
+      throw new IptvError('http');
     await learnGuide(id, provider, secrets, playlistGuideUrl);
     const list = await prepareList(provider, channels);
     if (!isCurrent()) return;

@@ -38,6 +38,14 @@ export function iptvErrorText(failure: unknown): string {
   return `The provider did not send the list (HTTP ${status}).`;
 }
 
+/**
+ * Some providers have nothing to send for a moment. So long after a list last came, its absence is no failure: the
+ * provider has none any more.
+ */
+const BELIEVED_AFTER_MS = 3 * 86_400_000;
+export const isMoment = (lastCameAt: number): boolean =>
+  Math.abs(Date.now() - lastCameAt) < BELIEVED_AFTER_MS;
+
 /** A failure that nobody waits for. Its name tells enough: messages may hold addresses with a login. */
 export const warn = (what: string, failure: unknown): void =>
   console.warn(`[iptv] ${what}`, failure instanceof Error ? failure.name : 'error');

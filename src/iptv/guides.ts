@@ -73,11 +73,13 @@ function markLoading(id: string, url: string, claim: GuideClaim) {
   };
 }
 
+/** Half a guide takes no whole one's place. */
 export async function saveGuideResult(
   id: string,
-  { guide, names }: XmltvResult,
+  { guide, names, isWhole }: XmltvResult,
   matchNames: ReadonlySet<string>,
 ): Promise<void> {
+  if (!isWhole && reachesOn(iptvState().guides[id])) return;
   const guideNames = dictionary<string>();
   for (const name of matchNames) {
     const guideId = names.get(name);

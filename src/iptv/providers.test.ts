@@ -116,6 +116,21 @@ test('a list that fails to come again leaves the old one, with a text that says 
   expect(iptvState().data[id]?.error).toBeNull();
 });
 
+test('groups that a provider leaves out for a moment stay', async () => {
+  const id = await iptv.save(aerial.login());
+  const { channels } = iptvState().data[id] ?? {};
+  const { json } = transport;
+  const answers = vi
+    .spyOn(transport, 'json')
+    .mockImplementation((url, options) =>
+      url.includes('categories') ? Promise.resolve([]) : json(url, options),
+    );
+  await refresh(id);
+  answers.mockRestore();
+  expect(iptvState().data[id]?.error).toBe('The provider did not send the list.');
+  expect(iptvState().data[id]?.channels).toBe(channels);
+});
+
 test('what was on its way for one user never shows to the next', async () => {
   const id = await iptv.save(aerial.playlist());
   const owner = iptvState().providers;
@@ -184,6 +199,18 @@ test('a guide that is too long isn’t downloaded again each time that Live TV s
   asked.mockRestore();
   await loadGuide(id, true);
   expect(iptvState().guides[id]?.to).toBeGreaterThan(Date.now());
+});
+
+test('half a guide takes no whole one’s place', async () => {
+  const id = await iptv.save({ ...aerial.playlist(), guideUrl: `${aerial.url}/guide.xml` } as never);
+  await vi.waitFor(() => expect(iptvState().guideStatus[id]).toBe('ready'), 10_000);
+  const guide = iptvState().guides[id];
+  await aerial.fail({ path: 'guide.xml', cut: true });
+  await loadGuide(id, true);
+  expect(iptvState().guides[id]).toBe(guide);
+  setEntry('guides', id, EMPTY_GUIDE);
+  await loadGuide(id, true);
+  expect(Object.keys(iptvState().guides[id]?.channels ?? {})).not.toEqual([]);
 });
 
 test('on a full device an edited provider stays as it was', async () => {

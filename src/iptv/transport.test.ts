@@ -75,7 +75,7 @@ test('answers are JSON, or a failure with its reason', async () => {
   let pieces = 0;
   for await (const piece of transport.items('', { maxBytes: 1e9 })) {
     pieces++;
-    found.push(...piece);
+    found.push(...(piece as unknown[]));
   }
   expect(found).toEqual(items);
   expect(pieces).toBeGreaterThan(3);

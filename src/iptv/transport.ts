@@ -170,8 +170,8 @@ function firstItems(text: string): { items: unknown[]; end: number } | null {
   return null;
 }
 
-/** The entries of a long JSON list, some at a time. */
-async function* jsonItems(texts: AsyncIterable<string>): AsyncGenerator<unknown[]> {
+/** The entries of a long JSON list, some at a time; any other value as it is. */
+async function* jsonItems(texts: AsyncIterable<string>): AsyncGenerator<unknown> {
   let text = '';
   let enough = 0;
   for await (const more of texts) {
@@ -187,7 +187,7 @@ async function* jsonItems(texts: AsyncIterable<string>): AsyncGenerator<unknown[
   }
   const rest = parsed(text);
   if (rest === undefined) throw new IptvError('answer');
-  if (Array.isArray(rest)) yield rest;
+  yield rest;
 }
 
 export const transport = {
@@ -201,7 +201,7 @@ export const transport = {
     if (value === undefined) throw new IptvError('answer');
     return value;
   },
-  /** The entries of a list. An answer that is no list has none. */
-  items: (url: string, options: RequestOptions): AsyncGenerator<unknown[]> =>
+  /** The entries of a list, some at a time; any other answer as it is. */
+  items: (url: string, options: RequestOptions): AsyncGenerator<unknown> =>
     jsonItems(textChunks(received(url, options, JSON_TYPE), options)),
 };

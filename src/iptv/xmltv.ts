@@ -29,6 +29,8 @@ export type XmltvResult = {
   /** The guide id of each display name, lower-cased. */
   names: Map<string, string>;
   looksLikeXmltv: boolean;
+  /** Its end came: some providers break off in the middle as if that were all. */
+  isWhole: boolean;
 };
 
 /** No element is longer. One that doesn't end is given up, and what follows it is read. */
@@ -77,6 +79,7 @@ class Elements {
 export class XmltvWindowParser {
   readonly names = new Map<string, string>();
   looksLikeXmltv = false;
+  isWhole = false;
   private readonly lists = dictionary<Programme[]>();
   private carry = '';
   private readonly channels = new Elements('channel');
@@ -88,6 +91,7 @@ export class XmltvWindowParser {
   push(piece: string): void {
     const text = this.carry + piece;
     this.looksLikeXmltv ||= /<tv[\s>]/.test(text);
+    this.isWhole ||= text.includes('</tv>');
     for (const finder of [this.channels.start, this.channels.end, this.programmes.start, this.programmes.end])
       finder.begin(text);
     this.bracket.begin(text);
@@ -182,5 +186,6 @@ export async function parseXmltv(texts: AsyncIterable<string>, options: XmltvOpt
   const parser = new XmltvWindowParser(options);
   for await (const text of texts) parser.push(text);
   const guide = parser.end();
-  return { guide, names: parser.names, looksLikeXmltv: parser.looksLikeXmltv };
+  const { names, looksLikeXmltv, isWhole } = parser;
+  return { guide, names, looksLikeXmltv, isWhole };
 }

@@ -92,6 +92,7 @@ async function buildIndex(id: string, url: string, now: number): Promise<void> {
     const options = { userAgent: provider?.userAgent, maxBytes: MAX_LIST_BYTES };
     const result = await parseXmltv(transport.text(url, options), { ...shown, keep, matchNames, collect });
     if (!result.looksLikeXmltv) throw new IptvError('notXmltv');
+    if (!result.isWhole && (prior?.to ?? 0) > now) throw new IptvError('network');
     await yieldToEventLoop();
     const { channels: programmes, ...index } = collect.build(now);
     if (!Object.keys(programmes).length) throw new IptvError('empty');

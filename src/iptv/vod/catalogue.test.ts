@@ -61,6 +61,25 @@ test('a catalogue is asked for once a day, and shows while it is renewed', async
   expect(all()?.error).toBeNull();
 });
 
+test.each([
+  ['an empty moment', [], 'The provider did not send the list.'],
+  ['an expired subscription', { user_info: { auth: 1, status: 'Expired' } }, /has expired/],
+  ['a gateway in its place', { error: 'Sign in to this network.' }, /cannot read/],
+])('%s of the provider takes no films away', async (_case, json, error) => {
+  await refreshCatalogue(xtream, 'film');
+  const file = disk.files.get(`iptv/${xtream}/vod/film-all.json`);
+  await aerial.fail({ path: 'player_api', json });
+  await refreshCatalogue(xtream, 'film');
+  await aerial.heal();
+  expect(vodState().all[`${xtream}:film`]).toMatchObject({
+    status: 'ready',
+    error: expect.stringMatching(error),
+  });
+  expect(vodState().all[`${xtream}:film`]?.data.titles).toHaveLength(28);
+  expect(vodState().categories[`${xtream}:film`]?.data).not.toEqual([]);
+  expect(disk.files.get(`iptv/${xtream}/vod/film-all.json`)).toBe(file);
+});
+
 test('screens find the films and series of a playlist, also before its list is loaded', async () => {
   await vi.waitFor(() => expect(releaseChannels()).toBe(true), 10_000);
   resetVodState();

@@ -4,7 +4,7 @@ import { IptvError } from '../errors';
 import { readSecrets, xtreamLogin } from '../secrets';
 import { iptvState, providerById } from '../store';
 import { MAX_JSON_BYTES, transport } from '../transport';
-import { xtreamApiUrl } from '../xtream';
+import { parseXtreamAuth, xtreamApiUrl } from '../xtream';
 import { allFile, categoriesFile, categoryFile, infoFile, isNamedList } from './cacheFiles';
 import { seasonsFromEpisodes } from './episodes';
 import { given } from './fields';
@@ -55,13 +55,22 @@ async function ask(id: string, action: string, query?: Record<string, string>): 
   return transport.json(url, options);
 }
 
+/** Providers without films have any empty value to say so. One that refuses the account answers as to a sign-in. */
+function listIn(answer: unknown): unknown[] {
+  if (Array.isArray(answer)) return answer;
+  if (!isObject(answer) || !Object.keys(answer).length) return [];
+  const auth = parseXtreamAuth(answer);
+  if (!auth.ok) throw new IptvError(auth.reason);
+  return [];
+}
+
 async function askTitles(id: string, kind: VodKind, query?: Record<string, string>): Promise<VodTitle[]> {
   const { url, options } = requestTo(id, kind === 'film' ? 'get_vod_streams' : 'get_series', query);
   const parse = kind === 'film' ? parseVodStreams : parseSeriesList;
   const known = new Set<number>();
   const titles: VodTitle[] = [];
   for await (const piece of transport.items(url, options))
-    for (const title of parse(piece, known)) titles.push(title);
+    for (const title of parse(listIn(piece), known)) titles.push(title);
   return titles;
 }
 
@@ -100,7 +109,7 @@ export function loadCategories(id: string, kind: VodKind, forced = false): Promi
           fits: isNamedList,
           ask: async () =>
             parseVodCategories(
-              await ask(id, kind === 'film' ? 'get_vod_categories' : 'get_series_categories'),
+              listIn(await ask(id, kind === 'film' ? 'get_vod_categories' : 'get_series_categories')),
             ),
           toShow: (categories) => categories,
           entry: () => vodState().categories[key],

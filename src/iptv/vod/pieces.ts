@@ -1,4 +1,4 @@
-import { iptvErrorText } from '../errors';
+import { IptvError, iptvErrorText, isMoment } from '../errors';
 import type { Entries } from '../longFiles';
 import { iptvState, providerById } from '../store';
 import { readVodCache, writeVodCache } from './cacheFiles';
@@ -59,6 +59,10 @@ export async function loadPiece<Stored extends Entries, Shown>(
       entry()?.status === 'ready' ? { refreshing: true, error: null } : { status: 'loading', error: null },
     );
     const answer = await ask();
+    if (Array.isArray(answer) && !answer.length) {
+      const saved = await readVodCache(providerId, file, fits);
+      if (saved && isMoment(saved.savedAt) && (saved.data as unknown[]).length) throw new IptvError('http');
+    }
     const data = await toShow(answer);
     if (isGone()) return;
     patch({ status: 'ready', data, savedAt: Date.now(), error: null, refreshing: false });
