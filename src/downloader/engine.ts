@@ -135,6 +135,7 @@ export class DownloadEngine {
     this.count += 1;
     const transfer = `${this.count} ${id}`;
     task.transfer = transfer;
+    task.isFurther = false;
     const isCurrent = () => this.tasks.get(id) === task && task.transfer === transfer;
     const { url, headers, path, resume } = task.request;
     const part = partOf(path);

@@ -8,7 +8,7 @@ import { folderOf } from '@/downloads/paths';
 import type { DownloadGroup, DownloadRecord } from '@/downloads/records';
 import { downloadsState, patchRecord, rekeyRecord } from '@/downloads/store';
 import { askedAgain } from '@/downloads/transition';
-import { audioCapabilities, buildDeviceProfile, mediaCapabilities } from '@/playback/deviceProfile';
+import { buildDeviceProfile, mediaCapabilities } from '@/playback/deviceProfile';
 import { newPlaySessionId } from '@/playback/songStream';
 import { pickSource, playbackInfoBody } from '@/playback/streamPlan';
 import { MAX_BITRATE } from '@/settings/playback';
@@ -106,7 +106,7 @@ async function prepareVideo(
 
 async function prepareSong(context: DownloadContext, item: BaseItemDto): Promise<Found> {
   const { api, userId, server } = context;
-  const profile = buildDeviceProfile(audioCapabilities(), { maxBitrate: MAX_BITRATE });
+  const profile = buildDeviceProfile(mediaCapabilities(), { maxBitrate: MAX_BITRATE });
   const plan = audioPlan(server, item, profile, {
     userId,
     playSessionId: newPlaySessionId(),
