@@ -8,11 +8,12 @@ import { audioState } from '@/audio/store';
 import { downloads } from '@/downloader/downloads';
 import { savedName } from '@/downloads/links';
 import { canDownload, findDownload } from '@/downloads/lookups';
-import { type Chapter, formatTime } from '@/playback/chapters';
+import type { Chapter } from '@/playback/chapters';
 import type { PlayerSheetRow, PlayerSheetSection } from '@/player/playerSheet';
 import { openAddToPlaylist } from '@/playlists/sheets';
 import { features, isTV } from '@/theme/flags';
 import { nearbySupported, openTogetherSheet, syncPlaySupported } from '@/together/port';
+import { formatTime } from '@/ui/format';
 import type { Target } from './leaving';
 import { artistOf } from './titles';
 

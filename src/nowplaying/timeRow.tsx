@@ -2,12 +2,13 @@ import { useEffect, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { audioSession } from '@/audio/session';
 import { useAudioStore } from '@/audio/store';
-import { chapterAt, formatTime } from '@/playback/chapters';
+import { chapterAt } from '@/playback/chapters';
 import { usePlayerStore } from '@/playback/store';
 import { Scrubber } from '@/player/scrubber';
 import { c } from '@/player/tokens';
 import { font } from '@/theme/text';
 import { spacing, type } from '@/theme/tokens';
+import { formatTime } from '@/ui/format';
 
 const nothing = () => {};
 

@@ -1,11 +1,11 @@
 import { StyleSheet, Text, View } from 'react-native';
-import { formatTime } from '@/playback/chapters';
 import { usePlayerStore } from '@/playback/store';
 import { c } from '@/player/tokens';
 import { font, scaled } from '@/theme/text';
 import { mediaColors, radius, spacing, type } from '@/theme/tokens';
 import { tvFont, tvm, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
+import { formatTime } from '@/ui/format';
 import { useFailure, useTimeLeft } from './timeRow';
 
 /** How far the song is. On a TV it only shows: the buttons below it seek. */

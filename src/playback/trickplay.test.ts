@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { chapterAt, chapterMarks, chaptersOf, formatTime, spokenTime } from './chapters';
+import { chapterAt, chapterMarks, chaptersOf } from './chapters';
 import { pickTrickplay, trickplayTile } from './trickplay';
 
 const size = (Width: number, Interval = 10_000) => ({
@@ -39,19 +39,4 @@ test('chapters', () => {
     'Two',
   ]);
   expect(chapterMarks([...chapters, { name: '', start: 0.2 }], 100)).toEqual([0.1, 0.5]);
-});
-
-test('times', () => {
-  expect([3599.9, 3600, 7, -30.4, -0.5].map(formatTime)).toEqual([
-    '59:59',
-    '1:00:00',
-    '0:07',
-    '−0:30',
-    '−0:00',
-  ]);
-  expect([3665, 120, -3].map(spokenTime)).toEqual([
-    '1 hour 1 minute 5 seconds',
-    '2 minutes 0 seconds',
-    '0 seconds',
-  ]);
 });

@@ -1,12 +1,12 @@
 import { StyleSheet, Text, View } from 'react-native';
 import Animated, { FadeIn, FadeOut, useReducedMotion } from 'react-native-reanimated';
-import { formatTime } from '@/playback/chapters';
 import { usePlayerStore } from '@/playback/store';
 import { features } from '@/theme/flags';
 import { font } from '@/theme/text';
 import { iconSize, motion, radius, spacing, type } from '@/theme/tokens';
 import { tvFont, tvm, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
+import { formatTime } from '@/ui/format';
 import { setAdjusting, wakeControls } from './screenState';
 import { c, player, playerTvModern, pt } from './tokens';
 import { VolumeControl } from './volumeControl';

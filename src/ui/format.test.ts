@@ -8,9 +8,11 @@ import {
   formatDuration,
   formatEta,
   formatSpeed,
+  formatTime,
   lengthLabel,
   playedFraction,
   remainingLabel,
+  spokenTime,
   subtitleFor,
 } from './format';
 
@@ -98,4 +100,19 @@ it.each([
 ])('%s bytes', (bytes, text) => {
   expect(formatBytes(bytes)).toBe(text);
   expect(formatSpeed(bytes)).toBe(`${text}/s`);
+});
+
+it('times as players show and say them', () => {
+  expect([3599.9, 3600, 7, -30.4, -0.5].map(formatTime)).toEqual([
+    '59:59',
+    '1:00:00',
+    '0:07',
+    '−0:30',
+    '−0:00',
+  ]);
+  expect([3665, 120, -3].map(spokenTime)).toEqual([
+    '1 hour 1 minute 5 seconds',
+    '2 minutes 0 seconds',
+    '0 seconds',
+  ]);
 });

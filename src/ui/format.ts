@@ -7,24 +7,39 @@ export const joined = (...texts: (string | number | null | undefined | false)[])
 
 type Ticks = number | null | undefined;
 
+const pad = (n: number) => String(n).padStart(2, '0');
+const clock = (seconds: number) => {
+  const s = Math.floor(seconds);
+  return { h: Math.floor(s / 3600), m: Math.floor(s / 60) % 60, s: s % 60 };
+};
+
 /** "1 h 30 min"; seconds only under a minute. */
 function durationText(seconds: number): string | null {
-  const s = Math.round(seconds);
-  if (!(s > 0)) return null;
-  const hours = Math.floor(s / 3600);
-  const minutes = Math.floor((s % 3600) / 60);
-  if (hours > 0) return minutes > 0 ? `${hours} h ${minutes} min` : `${hours} h`;
-  return minutes > 0 ? `${minutes} min` : `${s} s`;
+  const whole = Math.round(seconds);
+  if (!(whole > 0)) return null;
+  const { h, m, s } = clock(whole);
+  if (h > 0) return m > 0 ? `${h} h ${m} min` : `${h} h`;
+  return m > 0 ? `${m} min` : `${s} s`;
 }
 
-/** "1:02:05" */
+/** 1:02:03, 2:03, 0:07; a negative time has a minus sign in front, also when it is below a second. */
+export function formatTime(seconds: number): string {
+  const { h, m, s } = clock(Math.abs(seconds));
+  const text = h > 0 ? `${h}:${pad(m)}:${pad(s)}` : `${m}:${pad(s)}`;
+  return seconds < 0 ? `\u2212${text}` : text;
+}
+
+const said = (n: number, unit: string) => `${n} ${unit}${n === 1 ? '' : 's'}`;
+
+/** For screen readers. */
+export function spokenTime(seconds: number): string {
+  const { h, m, s } = clock(Math.max(0, seconds));
+  return [h > 0 && said(h, 'hour'), m > 0 && said(m, 'minute'), said(s, 'second')].filter(Boolean).join(' ');
+}
+
 function clockText(seconds: number): string | null {
   const s = Math.round(seconds);
-  if (!(s > 0)) return null;
-  const hours = Math.floor(s / 3600);
-  const minutes = Math.floor((s % 3600) / 60);
-  const rest = String(s % 60).padStart(2, '0');
-  return hours > 0 ? `${hours}:${String(minutes).padStart(2, '0')}:${rest}` : `${minutes}:${rest}`;
+  return s > 0 ? formatTime(s) : null;
 }
 
 export function formatDuration(ticks: Ticks): string | null {
