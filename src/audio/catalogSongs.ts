@@ -7,7 +7,7 @@ import { isCatalogSong, linkCatalogSong } from '@/downloads/links';
 import { findDownload } from '@/downloads/lookups';
 import { isOffline } from '@/net/reachability';
 import { playContext } from '@/playback/context';
-import { diag, errorText as logText, shortId } from '@/playback/diag';
+import { diag, logText, shortId } from '@/playback/diag';
 import { type SlimItem, slimItem } from './slimItem';
 import { isOfSessionServer } from './streams';
 

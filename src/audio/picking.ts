@@ -8,7 +8,7 @@ import { ticksToSeconds } from '@/api/ticks';
 import { downloadedChildren } from '@/downloads/lookups';
 import { serverOrLocal } from '@/net/reachability';
 import { playContext } from '@/playback/context';
-import { errorText as logText, shortId } from '@/playback/diag';
+import { logText, shortId } from '@/playback/diag';
 import { queueGate } from '@/playback/groupGates';
 import type { PlayRequest } from '@/playback/players';
 import { initialPlayerState, leavePlayer, playerState, setPlayerState } from '@/playback/store';

@@ -3,7 +3,7 @@ import { useSessionStore } from '@/accounts/session';
 import { ticksToSeconds } from '@/api/ticks';
 import { isOffline, reportNetworkError } from '@/net/reachability';
 import { isCutShort } from '@/playback/cutShort';
-import { errorText as logText, shortId } from '@/playback/diag';
+import { logText, shortId } from '@/playback/diag';
 import { GOES_ON_WITHIN_MS } from '@/playback/keepGoing';
 import { refreshAfterPlayback } from '@/playback/staleLists';
 import { playerState, setPlayerState } from '@/playback/store';

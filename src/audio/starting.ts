@@ -1,6 +1,6 @@
 import { errorText } from '@/accounts/errors';
 import { storage } from '@/accounts/stores';
-import { errorText as logText, shortId, uriKind } from '@/playback/diag';
+import { logText, shortId, uriKind } from '@/playback/diag';
 import { controlGate } from '@/playback/groupGates';
 import { playerState, setPlayerState } from '@/playback/store';
 import { isTV } from '@/theme/flags';

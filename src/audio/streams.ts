@@ -5,7 +5,7 @@ import { accountRights } from '@/api/rights';
 import { secondsToTicks } from '@/api/ticks';
 import { localFileFor } from '@/downloads/lookups';
 import { onCellular, playContext } from '@/playback/context';
-import { audioCapabilities, buildDeviceProfile } from '@/playback/deviceProfile';
+import { buildDeviceProfile, mediaCapabilities } from '@/playback/deviceProfile';
 import { newPlaySessionId, predictPlayMethod, universalAudioUrl } from '@/playback/songStream';
 import { playbackInfoBody } from '@/playback/streamPlan';
 import { bitrateFor, usePlaybackSettings } from '@/settings/playback';
@@ -63,7 +63,7 @@ export class SongStreams {
   }
 
   private profile() {
-    return buildDeviceProfile(audioCapabilities(), {
+    return buildDeviceProfile(mediaCapabilities(), {
       maxBitrate: this.bitrate || bitrateFor(usePlaybackSettings.getState(), false),
     });
   }

@@ -8,7 +8,6 @@ import { androidDecoders, type DecoderReport } from './nativeBridge';
 
 /** What the player plays. Ranges are the server's video range types joined with "|". */
 export type DeviceCapabilities = {
-  engine: 'exo';
   videoCodecs: string[];
   audioCodecs: string[];
   containers: string[];
@@ -60,7 +59,6 @@ export function exoCapabilities(report?: DecoderReport | null): DeviceCapabiliti
     return width > 0 && height > 0 ? [[codec, { width, height }] as const] : [];
   });
   return {
-    engine: 'exo',
     videoCodecs,
     audioCodecs,
     containers: ['mp4', 'm4v', 'mov', 'mkv', 'webm'],
@@ -82,8 +80,6 @@ export function mediaCapabilities(): DeviceCapabilities {
   known ??= exoCapabilities(androidDecoders());
   return known;
 }
-export const audioCapabilities = mediaCapabilities;
-
 const condition = (
   Condition: ProfileCondition['Condition'],
   Property: ProfileCondition['Property'],

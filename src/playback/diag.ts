@@ -123,8 +123,8 @@ export function startDiagLog(into: LogStore): () => void {
   });
 }
 
-/** A failure as one line of the log. What a screen shows of it is `errorText` of the accounts. */
-export function errorText(failure: unknown): string {
+/** A failure as one line of the log. */
+export function logText(failure: unknown): string {
   if (failure instanceof Error) return sanitizeString(`${failure.name}: ${failure.message}`);
   return typeof failure === 'string' ? sanitizeString(failure) : `<${typeof failure}>`;
 }

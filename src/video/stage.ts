@@ -2,7 +2,7 @@ import { describeError } from '@/accounts/errors';
 import { secondsToTicks, ticksToSeconds } from '@/api/ticks';
 import { createGate } from '@/net/gates';
 import { checkServer } from '@/net/reachability';
-import { diag, errorText as logText, shortId } from '@/playback/diag';
+import { diag, logText, shortId } from '@/playback/diag';
 import { GOES_ON_WITHIN_MS } from '@/playback/keepGoing';
 import {
   initialPlayerState,
