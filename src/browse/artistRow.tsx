@@ -4,7 +4,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { font, scaled, scriptStyle } from '@/theme/text';
 import { useTheme } from '@/theme/theme';
 import { sizes, type } from '@/theme/tokens';
-import { joined } from '@/ui/format';
+import { counted, joined } from '@/ui/format';
 import { ItemImage } from '@/ui/itemImage';
 import { ListRow } from './listRow';
 
@@ -16,9 +16,6 @@ export type ArtistRowProps = {
   last?: boolean;
 };
 
-const counted = (count: number | null | undefined, one: string) =>
-  count ? `${count} ${count === 1 ? one : `${one}s`}` : null;
-
 const ART = scaled(56);
 
 // A list calls for its rows again when it scrolls or grows; only those whose artist changed are drawn.
@@ -29,7 +26,8 @@ export const ArtistRow = memo(function ArtistRow({
   last = false,
 }: ArtistRowProps) {
   const { c } = useTheme();
-  const counts = joined(counted(item.AlbumCount, 'album'), counted(item.SongCount, 'song'));
+  const { AlbumCount, SongCount } = item;
+  const counts = joined(AlbumCount && counted(AlbumCount, 'album'), SongCount && counted(SongCount, 'song'));
   return (
     <ListRow
       item={item}

@@ -1,7 +1,7 @@
 import { useChildren } from '@/api/hooks';
 import { ItemRow } from '@/browse/itemRow';
+import { counted } from '@/ui/format';
 import { shapeForList } from '@/ui/imageRules';
-import { counted } from './facts';
 import { DetailScaffold } from './scaffold';
 import { FailedBlock } from './sections';
 import type { DetailViewProps } from './videoViews';

@@ -1,4 +1,5 @@
 import type { DownloadStatus } from '@/downloads/status';
+import { counted } from '@/ui/format';
 import type { IconName } from '@/ui/icon';
 
 /** How many members of a downloaded album, season or the like there are. */
@@ -21,7 +22,7 @@ export function downloadButtonView(
   const icon = 'arrow.down.circle';
   if (state === 'none') return { icon, label: 'Download', a11y: 'Download', tint: null };
   if (state === 'completed') {
-    const group = counts ? `, ${counts.total} ${counts.total === 1 ? 'item' : 'items'}` : '';
+    const group = counts ? `, ${counted(counts.total, 'item')}` : '';
     return {
       icon: 'arrow.down.circle.fill',
       label: 'Downloaded',

@@ -1,11 +1,8 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { rangeLabel, resolutionLabel } from '@/playback/labels';
-import { formatDuration } from '@/ui/format';
+import { counted, formatDuration } from '@/ui/format';
 
 // The short facts under a title.
-
-export const counted = (count: number, one: string, many = `${one}s`): string =>
-  `${count} ${count === 1 ? one : many}`;
 
 export const yearOf = (date: string | null | undefined): string | null => {
   const year = date ? new Date(date).getFullYear() : Number.NaN;

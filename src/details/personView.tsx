@@ -1,6 +1,7 @@
 import { useChildren } from '@/api/hooks';
 import { ItemRow } from '@/browse/itemRow';
-import { counted, yearOf } from './facts';
+import { counted } from '@/ui/format';
+import { yearOf } from './facts';
 import { DetailScaffold } from './scaffold';
 import { Block, FailedBlock, SectionMessage } from './sections';
 import type { DetailViewProps } from './videoViews';

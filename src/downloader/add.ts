@@ -14,6 +14,7 @@ import {
 import { downloadsState, putCollection, putRecords } from '@/downloads/store';
 import { askedAgain } from '@/downloads/transition';
 import { usePlaybackSettings } from '@/settings/playback';
+import { counted } from '@/ui/format';
 import { toast } from '@/ui/toast';
 import { contextFor, type DownloadContext, ownerOf } from './accounts';
 import { saveCollectionArt } from './collectionArt';
@@ -48,7 +49,7 @@ export async function addDownload(item: BaseItemDto, quality?: number): Promise<
 
 function countOf(items: readonly BaseItemDto[]): string {
   const noun = items.every((it) => mediaKindOf(it) === 'audio') ? 'song' : 'item';
-  return `${items.length} ${noun}${items.length === 1 ? '' : 's'}`;
+  return counted(items.length, noun);
 }
 
 /** The songs of an album that is downloaded as a whole stand together, whatever album each of them names. */

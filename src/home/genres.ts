@@ -1,5 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { joined } from '@/ui/format';
+import { counted, joined } from '@/ui/format';
 
 /** Most genres in Home's row. */
 export const GENRE_ROW_MAX = 24;
@@ -24,9 +24,7 @@ export function inGenre(items: readonly BaseItemDto[], genre: string): BaseItemD
   return items.filter(({ Genres }) => !wanted || !!Genres?.some((name) => plain(name) === wanted));
 }
 
-const counted = (n: number | null | undefined, one: string) =>
-  n && n > 0 && `${n} ${one}${n === 1 ? '' : 's'}`;
-
 /** "1 movie · 3 shows" */
 export const genreCount = ({ MovieCount, SeriesCount }: BaseItemDto): string | undefined =>
-  joined(counted(MovieCount, 'movie'), counted(SeriesCount, 'show')) || undefined;
+  joined(MovieCount && counted(MovieCount, 'movie'), SeriesCount && counted(SeriesCount, 'show')) ||
+  undefined;

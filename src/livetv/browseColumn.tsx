@@ -9,6 +9,7 @@ import { iconSize, radius, sizes, spacing, type } from '@/theme/tokens';
 import { inheritFocus } from '@/tvfocus/engine';
 import { TvFocusGuide, TvPageContext } from '@/tvfocus/page';
 import { TvScrollView } from '@/tvfocus/scroll';
+import { counted } from '@/ui/format';
 import { Icon, type IconName } from '@/ui/icon';
 import { Touchable } from '@/ui/touchable';
 import { LIVE_TV_SECTIONS, type LiveTvSection, sectionOf } from './sections';
@@ -115,7 +116,7 @@ function lookOf(entry: Entry): Look {
       return { icon: 'magnifyingglass', label: 'Search', spoken: 'Search channels' };
     case 'group': {
       const { key, label, count } = entry.group;
-      const spoken = `${label}, ${count === 1 ? '1 channel' : `${count} channels`}`;
+      const spoken = `${label}, ${counted(count, 'channel')}`;
       return { icon: GROUP_ICONS[key], label, count, spoken };
     }
     case 'section': {

@@ -1,4 +1,5 @@
 import type { IptvProvider } from '@/iptv/records';
+import { counted } from '@/ui/format';
 
 const MINUTE = 60_000;
 
@@ -22,7 +23,7 @@ export function describeProvider(
 ): string {
   return [
     sharedBy ? sharedLabel(sharedBy.name) : kind === 'm3u' ? 'M3U' : 'Xtream',
-    channelCount === 1 ? '1 channel' : `${channelCount} channels`,
+    counted(channelCount, 'channel'),
     loadedText(refreshedAt, now),
   ].join(' · ');
 }

@@ -1,10 +1,11 @@
 import { useProviders } from '@/iptv/hooks';
 import { useMergedLists } from '@/iptv/mergedHooks';
 import type { TilePlace } from '@/registry/faces';
+import { counted } from '@/ui/format';
 import { LiveTvTile } from './libraryTile';
 
 export function libraryTileSubtitle(providers: readonly string[], favourites: number): string {
-  if (favourites > 0) return favourites === 1 ? '1 favourite' : `${favourites} favourites`;
+  if (favourites > 0) return counted(favourites, 'favourite');
   const [first = 'Add an IPTV provider', ...others] = providers;
   return others.length ? `${providers.length} providers` : first;
 }

@@ -1,6 +1,6 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import type { OnDemandSection } from '@/api/onDemand';
-import { joined } from '@/ui/format';
+import { counted, joined } from '@/ui/format';
 import { shapeFor, shapeForList, type TileShape } from '@/ui/imageRules';
 
 // What stands under the tiles of a music home, and how the rows of the server's catalogue look.
@@ -14,9 +14,7 @@ export const mixSubtitle = ({ Type }: BaseItemDto): string =>
   Type === 'MusicArtist' ? 'Artist mix' : 'Genre mix';
 
 export const genreSongs = ({ SongCount }: BaseItemDto): string | null =>
-  SongCount ? songCountLabel(SongCount) : null;
-
-export const songCountLabel = (count: number): string => `${count} ${count === 1 ? 'song' : 'songs'}`;
+  SongCount ? counted(SongCount, 'song') : null;
 
 export function catalogSubtitle(item: BaseItemDto): string | null {
   if (item.Type === 'MusicAlbum') return albumSubtitle(item);

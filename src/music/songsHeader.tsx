@@ -9,7 +9,7 @@ import { useTheme } from '@/theme/theme';
 import { spacing, type } from '@/theme/tokens';
 import { tvFont, tvm, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
-import { songCountLabel } from './homeTexts';
+import { counted } from '@/ui/format';
 
 type SongsHeaderProps = {
   count: number;
@@ -39,7 +39,7 @@ export function SongsHeader({ count, songs, context }: SongsHeaderProps) {
   };
   return (
     <View style={styles.header}>
-      <Text style={[styles.count, { color: c.text2 }]}>{songCountLabel(count)}</Text>
+      <Text style={[styles.count, { color: c.text2 }]}>{counted(count, 'song')}</Text>
       <PlayButtons
         disabled={busy || count === 0}
         buttons={[

@@ -12,6 +12,7 @@ import { iconSize, radius, sizes, spacing, type } from '@/theme/tokens';
 import { tvFont, tvm, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
 import { TvScrollView } from '@/tvfocus/scroll';
+import { counted } from '@/ui/format';
 import { Icon } from '@/ui/icon';
 import { ItemImage } from '@/ui/itemImage';
 import { makeSheetStyles, Sheet, SheetRow, useTopHost } from '@/ui/sheet';
@@ -172,7 +173,7 @@ function PlaylistRow({ playlist, last, busy }: PlaylistRowProps) {
         <Text numberOfLines={1} style={[sheetStyles.rowText, styles.name]}>
           {Name}
         </Text>
-        {!!count && <Text style={styles.count}>{`${count} ${count === 1 ? 'item' : 'items'}`}</Text>}
+        {!!count && <Text style={styles.count}>{counted(count, 'item')}</Text>}
       </View>
       {busy && <ActivityIndicator color={c.text2} />}
     </SheetRow>

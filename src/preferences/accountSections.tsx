@@ -10,6 +10,7 @@ import { sizes } from '@/theme/tokens';
 import { u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
 import { Avatar } from '@/ui/avatar';
+import { counted } from '@/ui/format';
 import { Checkmark, Chevron, Group, SettingsRow } from '@/ui/settingsRows';
 import { makeSettingsStyles } from '@/ui/settingsStyles';
 
@@ -46,10 +47,8 @@ export const QuickConnectSection = () => (
   </Group>
 );
 
-const counted = (count: number, one: string, more: string) => `${count} ${count === 1 ? one : more}`;
-
 const contents = ({ addresses, users }: SavedServer) =>
-  `${counted(addresses.length, 'address', 'addresses')} · ${counted(users.length, 'user', 'users')}`;
+  `${counted(addresses.length, 'address', 'addresses')} · ${counted(users.length, 'user')}`;
 
 export function ServersSection() {
   const { servers, active } = useAccounts();

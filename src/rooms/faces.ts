@@ -1,11 +1,12 @@
 import { profileRows } from '@/registry/faces';
 import { roomPeople } from '@/together/people';
 import { homeTogether, openTogetherSheet, useTogetherStore } from '@/together/port';
+import { counted } from '@/ui/format';
 
 function detailFor(people: number | null): string | null {
   if (people === null) return null;
   if (people === 0) return 'In a session';
-  return `In a session · ${people} ${people === 1 ? 'person' : 'people'}`;
+  return `In a session · ${counted(people, 'person', 'people')}`;
 }
 
 function useTogetherRow() {

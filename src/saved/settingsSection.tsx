@@ -2,7 +2,7 @@ import { DOWNLOAD_QUALITY_OPTIONS } from '@/downloader/quality';
 import { useDownloadLists } from '@/downloads/hooks';
 import { openTabRoot } from '@/navigation/tabRoots';
 import { usePlaybackSettings } from '@/settings/playback';
-import { formatBytes } from '@/ui/format';
+import { counted, formatBytes } from '@/ui/format';
 import { ChoiceRow } from '@/ui/settingsChoices';
 import { Group, SettingsRow } from '@/ui/settingsRows';
 
@@ -14,7 +14,7 @@ function SavedRow() {
     <SettingsRow
       icon="internaldrive"
       label="On this device"
-      value={`${count} ${count === 1 ? 'item' : 'items'} · ${formatBytes(appBytes)}`}
+      value={`${counted(count, 'item')} · ${formatBytes(appBytes)}`}
       onPress={() => openTabRoot('downloads')}
       last
     />

@@ -1,7 +1,7 @@
 import type { DownloadedGroup, ServerSection } from '@/downloads/lists';
 import { etaSeconds } from '@/downloads/queue';
 import { type DownloadRecord, isFileMissing } from '@/downloads/records';
-import { formatBytes, formatEta, formatSpeed, joined } from '@/ui/format';
+import { counted, formatBytes, formatEta, formatSpeed, joined } from '@/ui/format';
 
 function sizeOf({ bytesDone, bytesTotal }: DownloadRecord): string | null {
   if (bytesTotal) return `${formatBytes(bytesDone)} of ${formatBytes(bytesTotal)}`;
@@ -39,7 +39,6 @@ export const unbroken = (line: string): string =>
   joined(...line.split(' · ').map((part) => part.replaceAll(' ', '\u00a0')));
 
 const NOUNS = { MusicAlbum: 'song', Series: 'episode', Single: 'item' };
-const counted = (count: number, noun: string) => `${count} ${noun}${count === 1 ? '' : 's'}`;
 
 /** A film, an episode or a song that stands for itself. */
 export const isSingle = ({ type, records }: DownloadedGroup): boolean =>

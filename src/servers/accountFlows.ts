@@ -11,6 +11,7 @@ import { downloadsState } from '@/downloads/store';
 import { showAlert } from '@/platform/alert';
 import { activePlayback } from '@/playback/player';
 import { isPlayerTaken, playerState } from '@/playback/store';
+import { counted } from '@/ui/format';
 import { toast } from '@/ui/toast';
 import { openSignIn } from './signInTarget';
 
@@ -112,7 +113,7 @@ const askDownloads = (server: string, count: number): Promise<DownloadsChoice> =
   new Promise((resolve) => {
     showAlert(
       'Delete the downloads too?',
-      `${count} ${count === 1 ? 'download' : 'downloads'} of ${server} are on this device.`,
+      `${counted(count, 'download')} of ${server} are on this device.`,
       [
         { text: 'Cancel', style: 'cancel', onPress: () => resolve('cancel') },
         { text: 'Keep downloads', onPress: () => resolve('keep') },

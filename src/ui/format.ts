@@ -7,6 +7,10 @@ export const joined = (...texts: (string | number | null | undefined | false)[])
 
 type Ticks = number | null | undefined;
 
+/** "1 song", "2 songs" */
+export const counted = (count: number, one: string, many = `${one}s`): string =>
+  `${count} ${count === 1 ? one : many}`;
+
 const pad = (n: number) => String(n).padStart(2, '0');
 const clock = (seconds: number) => {
   const s = Math.floor(seconds);
@@ -29,12 +33,12 @@ export function formatTime(seconds: number): string {
   return seconds < 0 ? `\u2212${text}` : text;
 }
 
-const said = (n: number, unit: string) => `${n} ${unit}${n === 1 ? '' : 's'}`;
-
 /** For screen readers. */
 export function spokenTime(seconds: number): string {
   const { h, m, s } = clock(Math.max(0, seconds));
-  return [h > 0 && said(h, 'hour'), m > 0 && said(m, 'minute'), said(s, 'second')].filter(Boolean).join(' ');
+  return [h > 0 && counted(h, 'hour'), m > 0 && counted(m, 'minute'), counted(s, 'second')]
+    .filter(Boolean)
+    .join(' ');
 }
 
 function clockText(seconds: number): string | null {

@@ -1,6 +1,6 @@
 import { episodeCode } from '@/iptv/vod/lists';
 import type { VodEpisode, VodInfo, VodKind, VodTitle } from '@/iptv/vod/records';
-import { joined } from '@/ui/format';
+import { counted, joined } from '@/ui/format';
 
 /** What the pages call the titles of a kind. */
 export const KIND = {
@@ -24,7 +24,7 @@ export const ratingText = (rating: number | undefined): string | null =>
 
 function seasonsText(info: VodInfo | null): string | null {
   const count = info?.seasons?.filter(({ number }) => number > 0).length;
-  return count ? `${count} ${count === 1 ? 'season' : 'seasons'}` : null;
+  return count ? counted(count, 'season') : null;
 }
 
 /** Year, genre, length and rating. */
