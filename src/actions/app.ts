@@ -16,7 +16,7 @@ import { downloadsSupported } from '@/downloads/lookups';
 import type { DownloadStatus } from '@/downloads/status';
 import { downloadsState } from '@/downloads/store';
 import { openTabRoot } from '@/navigation/tabRoots';
-import { playerController } from '@/playback/player';
+import { player } from '@/playback/player';
 import { remove as deletePlaylist } from '@/playlists/operations';
 import { playPlaylist } from '@/playlists/playing';
 import { playlistShareText } from '@/playlists/rules';
@@ -53,7 +53,6 @@ export function itemActionApp({
   canEditPlaylist,
 }: Surroundings): ItemActionApp {
   const { api, userId, scope } = account;
-  const player = playerController();
   const all = queryKeys.all(scope);
   const refresh = () => queryClient.invalidateQueries({ queryKey: all });
   /** Few lists hang on favourites. The others, Home among them, load when they are next opened. */

@@ -8,7 +8,7 @@ import { fetchItems, getItem } from '@/api/browse';
 import { clearQueryCache, queryClient, queryKeys } from '@/api/cache';
 import { createPlaylist } from '@/api/playlists';
 import { showAlert } from '@/platform/alert';
-import { playerController } from '@/playback/player';
+import { player } from '@/playback/player';
 import { useToastStore } from '@/ui/toast';
 import { router } from '../../tests/unit/router';
 import { type Account, startServer } from '../../tests/unit/server';
@@ -146,7 +146,7 @@ test("another person's playlist is renamed by those who may edit it", async () =
 });
 
 test('a playlist of videos plays its entries', async () => {
-  const play = vi.spyOn(playerController(), 'play').mockReturnValue();
+  const play = vi.spyOn(player, 'play').mockReturnValue();
   const ids = films.slice(4, 7).flatMap(({ Id }) => Id ?? []);
   const playlist = async (itemIds: string[]) => ({
     Id: await createPlaylist(me.api, me.userId, 'Night', itemIds, 'Video'),

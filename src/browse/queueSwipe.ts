@@ -1,7 +1,7 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import type { AccessibilityActionInfo } from 'react-native';
 import { isAudioItem } from '@/api/itemTypes';
-import { usePlayer } from '@/playback/player';
+import { player } from '@/playback/player';
 import { useTheme } from '@/theme/theme';
 import type { SwipeAction } from './swipeRow';
 
@@ -22,7 +22,6 @@ export function queueAccessibilityActions(mode: QueueMode): AccessibilityActionI
 
 export function useQueueSwipe() {
   const { c } = useTheme();
-  const player = usePlayer();
   return {
     playNext: (item: BaseItemDto): SwipeAction => ({
       label: 'Play next',

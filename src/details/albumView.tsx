@@ -3,7 +3,7 @@ import { openItemMenu } from '@/actions/itemMenu';
 import { useChildren } from '@/api/hooks';
 import { TrackRow } from '@/browse/trackRow';
 import { useOpenItem } from '@/navigation/openItem';
-import { usePlayer } from '@/playback/player';
+import { player } from '@/playback/player';
 import { useLayout } from '@/theme/layout';
 import { font } from '@/theme/text';
 import { useTheme } from '@/theme/theme';
@@ -16,7 +16,6 @@ import { SectionMessage } from './sections';
 import type { DetailViewProps } from './videoViews';
 
 export function AlbumDetail({ item, onRefresh }: DetailViewProps) {
-  const player = usePlayer();
   const openItem = useOpenItem();
   const query = useChildren(item.Id, 'tracks');
   const tracks = query.data ?? [];

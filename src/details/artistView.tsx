@@ -3,7 +3,7 @@ import { useChildren } from '@/api/hooks';
 import { useOnDemandArtistTop } from '@/api/musicHooks';
 import { ItemRow, RowHeader } from '@/browse/itemRow';
 import { TrackRow } from '@/browse/trackRow';
-import { usePlayer } from '@/playback/player';
+import { player } from '@/playback/player';
 import { counted } from '@/ui/format';
 import { LoadingState } from '@/ui/skeletons';
 import { ErrorState } from '@/ui/states';
@@ -13,7 +13,6 @@ import { mergeTopSongs } from './topSongs';
 import type { DetailViewProps } from './videoViews';
 
 export function ArtistDetail({ item, onRefresh }: DetailViewProps) {
-  const player = usePlayer();
   const albums = useChildren(item.Id, 'artistAlbums');
   const appearsOn = useChildren(item.Id, 'artistAppearsOn');
   const songs = useChildren(item.Id, 'artistSongs');

@@ -5,7 +5,7 @@ import { useGenreItems } from '@/api/musicHooks';
 import { ItemGrid } from '@/browse/itemGrid';
 import { PlayButtons } from '@/browse/playButtons';
 import { usePageParams } from '@/navigation/params';
-import { usePlayer } from '@/playback/player';
+import { player } from '@/playback/player';
 import { isTV } from '@/theme/flags';
 import { spacing } from '@/theme/tokens';
 import { tvm, u } from '@/theme/tv';
@@ -74,7 +74,6 @@ function MusicGenre() {
 }
 
 function GenreButtons({ genre }: { genre: BaseItemDto }) {
-  const player = usePlayer();
   return (
     <View style={styles.buttons}>
       <PlayButtons

@@ -5,7 +5,7 @@ import { useIsFavourite } from '@/actions/favourites';
 import { useItemActions } from '@/actions/itemActions';
 import { openItemMenu } from '@/actions/itemMenu';
 import { useCollectionCounts, useDownloadStatus } from '@/downloads/hooks';
-import { usePlayer } from '@/playback/player';
+import { player } from '@/playback/player';
 import type { ItemAction } from '@/registry/itemActions';
 import { useTheme } from '@/theme/theme';
 import { isTvModern } from '@/theme/tvLook';
@@ -37,7 +37,6 @@ export function useHeroActions(
 ): HeroAction[] {
   const { c } = useTheme();
   const { userId } = useApi();
-  const player = usePlayer();
   const { actions, run } = useItemActions(item, item.Id);
   const toggle = useToggles(run);
   const isFavourite = useIsFavourite(userId, item);

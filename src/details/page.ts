@@ -1,6 +1,6 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { createContext, type ReactNode, use } from 'react';
-import { usePlayer } from '@/playback/player';
+import { player } from '@/playback/player';
 import { usePlayForEveryone } from '@/together/port';
 import type { IconName } from '@/ui/icon';
 import { useHeroActions } from './heroActions';
@@ -73,7 +73,6 @@ export type PageProps<Row> = PageBelow<Row> & {
 
 export function useDetailTop<Row>(props: DetailProps<Row>): DetailTop {
   const { item, playable = false, playLabel, onPlay, onShuffle, extraActions } = props;
-  const player = usePlayer();
   const group = usePlayForEveryone();
   const resume = resumeOf(item);
   const play: PlayControl = {

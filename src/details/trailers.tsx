@@ -2,7 +2,7 @@ import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { type ReactNode, useState } from 'react';
 import { useLocalTrailers } from '@/api/hooks';
 import { openUrl } from '@/platform/openUrl';
-import { usePlayer } from '@/playback/player';
+import { player } from '@/playback/player';
 import { OptionSheet } from '@/ui/optionSheet';
 import { toast } from '@/ui/toast';
 import type { HeroAction } from './heroLayout';
@@ -11,7 +11,6 @@ import { hasTrailers, type TrailerChoice, trailerChoices } from './trailerRules'
 /** The button that shows an item's trailer, and the sheet to choose from when there are several. */
 export function useTrailerAction(item: BaseItemDto): { actions: HeroAction[]; sheet: ReactNode } {
   const [choosing, setChoosing] = useState(false);
-  const player = usePlayer();
   const { data: local } = useLocalTrailers(item.Id, (item.LocalTrailerCount ?? 0) > 0);
   const choices = trailerChoices(item, local);
   const [first] = choices;

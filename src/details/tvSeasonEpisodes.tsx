@@ -4,7 +4,7 @@ import { View } from 'react-native';
 import { useEpisodes } from '@/api/hooks';
 import { ItemRow } from '@/browse/itemRow';
 import { useOpenItem } from '@/navigation/openItem';
-import { usePlayer } from '@/playback/player';
+import { player } from '@/playback/player';
 import { useLayout } from '@/theme/layout';
 import { isTvModern } from '@/theme/tvLook';
 import { formatDuration } from '@/ui/format';
@@ -24,7 +24,6 @@ type TvSeasonEpisodesProps = {
 /** A show's episodes on a TV, one season at a time. */
 export function TvSeasonEpisodes({ series, seasons, seasonsError, onRetry, next }: TvSeasonEpisodesProps) {
   const { sectionGap } = useLayout();
-  const player = usePlayer();
   const openItem = useOpenItem();
   const [picked, setPicked] = useState<string>();
   const first = next !== null && seasons ? firstSeason(seasons) : undefined;

@@ -2,7 +2,7 @@ import { ScrollView, Text, View } from 'react-native';
 import { useItem } from '@/api/hooks';
 import { usePageParams } from '@/navigation/params';
 import { playingVideo, transcodeReasonText, videoSummary } from '@/playback/labels';
-import { playerController } from '@/playback/player';
+import { player } from '@/playback/player';
 import { usePlayerStore } from '@/playback/store';
 import { font } from '@/theme/text';
 import { useTheme } from '@/theme/theme';
@@ -43,7 +43,7 @@ function Title({ id }: { id: string }) {
       <Button
         variant="smallTonal"
         title={`Watch ${item.Name}`}
-        onPress={() => playerController().play({ item, startPositionTicks: 0 })}
+        onPress={() => player.play({ item, startPositionTicks: 0 })}
       />
     </Line>
   );

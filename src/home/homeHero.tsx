@@ -5,7 +5,7 @@ import Animated from 'react-native-reanimated';
 import { useNextUp, useResume } from '@/api/hooks';
 import { noteHomeMove, tvFocusRest, useBillboardStore } from '@/browse/billboard';
 import { useOpenItem } from '@/navigation/openItem';
-import { usePlayer } from '@/playback/player';
+import { player } from '@/playback/player';
 import { useLayout } from '@/theme/layout';
 import { u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
@@ -32,7 +32,6 @@ export function HomeHero() {
 }
 
 function Hero({ item }: { item: BaseItemDto }) {
-  const { play } = usePlayer();
   const openItem = useOpenItem();
   const { gutter, height } = useLayout();
   const row = useRef<View>(null);
@@ -58,7 +57,7 @@ function Hero({ item }: { item: BaseItemDto }) {
           progress={isStarted ? playedFraction(item) : null}
           firstFocus
           onFocus={onFocus}
-          onPress={() => play({ item })}
+          onPress={() => player.play({ item })}
         />
         <TvButton icon="info.circle" label="More info" onFocus={onFocus} onPress={() => openItem(item)} />
       </TvButtonRow>

@@ -2,7 +2,7 @@ import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { useNextUp, useResume } from '@/api/hooks';
 import { ItemRow } from '@/browse/itemRow';
 import { useOpenItem } from '@/navigation/openItem';
-import { usePlayer } from '@/playback/player';
+import { player } from '@/playback/player';
 import { isTV } from '@/theme/flags';
 import { episodeLabel, joined, remainingLabel } from '@/ui/format';
 import { useHomeSettings } from './homeSettings';
@@ -20,9 +20,8 @@ const continueSubtitle = (item: BaseItemDto): string | undefined =>
 
 /** On a TV a press goes straight on with it, and a long press opens its page. */
 function useWatchNowPress() {
-  const { play } = usePlayer();
   const openItem = useOpenItem();
-  return isTV ? { onPress: (item: BaseItemDto) => play({ item }), onLongPress: openItem } : {};
+  return isTV ? { onPress: (item: BaseItemDto) => player.play({ item }), onLongPress: openItem } : {};
 }
 
 export function ContinueWatching() {

@@ -13,7 +13,7 @@ import { Icon } from '@/ui/icon';
 import { Touchable } from '@/ui/touchable';
 import { ChannelLogo } from './channelLogo';
 import { liveTvHref, useLiveGroup } from './links';
-import { usePlayMerged } from './playing';
+import { playMerged } from './playing';
 
 const HOME_ROW_MAX = 20;
 
@@ -32,7 +32,6 @@ function homeRowChannels(
 export function LiveTvHomeRow() {
   const providers = useProviders();
   const { favourites, recents } = useMergedLists(providers.length > 0);
-  const play = usePlayMerged();
   const group = useLiveGroup();
   const { gutter, gap, sectionGap, rowTile } = useLayout();
   if (!providers.length) return null;
@@ -55,7 +54,7 @@ export function LiveTvHomeRow() {
             channel={row.channel}
             subtitle={about(row)}
             width={rowTile.thumb}
-            onPress={() => play(channels, row)}
+            onPress={() => playMerged(channels, row)}
           />
         ))}
         <AllChannelsTile width={rowTile.thumb} onPress={open} />

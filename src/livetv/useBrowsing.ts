@@ -20,7 +20,7 @@ import { isTV } from '@/theme/flags';
 import { useTvRemote } from '@/tvfocus/remote';
 import { toast } from '@/ui/toast';
 import { focusChannel } from './focusedChannel';
-import { usePlayChannel, usePlayMerged } from './playing';
+import { playChannel, playMerged } from './playing';
 import type { Searching } from './searching';
 import { LIVE_TV_SECTIONS } from './sections';
 
@@ -100,8 +100,6 @@ export function useBrowsing(view: string, { isOn: isSearching, query, leave }: S
   const { results, loading } = useMergedSearch(isMerged && isSearching, query);
   const programmes = useProgrammeSearch(isSearching ? view : null, query);
   const playing = usePlayerStore(playingKey);
-  const playChannel = usePlayChannel();
-  const playMerged = usePlayMerged();
 
   const merged = isSearching ? results : group === RECENTS_GROUP ? recents : favourites;
   useMergedGuides(isMerged ? merged : []);

@@ -8,7 +8,7 @@ import { useDay } from '@/home/dailyPicks';
 import { useOpenInTab, useTabGroup } from '@/navigation/groups';
 import { musicGenreHref, useOpenItem } from '@/navigation/openItem';
 import { useOffline } from '@/net/reachability';
-import { usePlayer } from '@/playback/player';
+import { player } from '@/playback/player';
 import { type MusicHomeSectionEntry, musicHomeSections } from '@/registry/musicHomeSections';
 import { mixSeeds, orderByIds, PLAY_POOL_SIZE, rediscoverAlbumIds, topMusicGenres } from './homePicks';
 import { useMusicHomeRow } from './homeRow';
@@ -69,7 +69,6 @@ function RecentlyAdded({ libraryId }: SectionProps) {
 
 function Mixes({ libraryId }: SectionProps) {
   const online = !useOffline();
-  const player = usePlayer();
   const pool = useMusicShelf(libraryId, 'playPool', PLAY_POOL_SIZE, online);
   const ids = mixSeeds(pool.data).map(({ id }) => id);
   const seeds = useMusicItemsByIds(libraryId, 'mixes', ids, online);

@@ -1,13 +1,12 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { useEffect, useRef, useState } from 'react';
-import { usePlayer } from '@/playback/player';
+import { player } from '@/playback/player';
 
 /**
  * Plays a song of a list, and then those that follow it there. The answer is always the same function: a long list
  * that grows draws none of its rows anew.
  */
 export function usePlayAmong(songs: readonly BaseItemDto[], context?: BaseItemDto) {
-  const player = usePlayer();
   const latest = useRef({ songs, context });
   useEffect(() => {
     latest.current = { songs, context };

@@ -2,7 +2,7 @@ import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { useRef, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { PlayButtons } from '@/browse/playButtons';
-import { usePlayer } from '@/playback/player';
+import { player } from '@/playback/player';
 import { isTV } from '@/theme/flags';
 import { font } from '@/theme/text';
 import { useTheme } from '@/theme/theme';
@@ -22,7 +22,6 @@ type SongsHeaderProps = {
 /** Above a list of songs: how many there are, and what plays them all. */
 export function SongsHeader({ count, songs, context }: SongsHeaderProps) {
   const { c } = useTheme();
-  const player = usePlayer();
   const [busy, setBusy] = useState(false);
   // A second press can come before the screen is drawn again.
   const running = useRef(false);

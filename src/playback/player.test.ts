@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { isAudioItem } from '@/api/itemTypes';
 import { useToastStore } from '@/ui/toast';
 import { controlGate, playRouter } from './groupGates';
-import { activePlayback, playerController, queueHere, stopVideoForAudio } from './player';
+import { activePlayback, player, queueHere, stopVideoForAudio } from './player';
 import { type AudioPlayback, installPlayer, type VideoPlayback } from './players';
 import { initialPlayerState, leavePlayer, playerState, setPlayerState } from './store';
 
@@ -55,9 +55,9 @@ test('what goes to which player', () => {
 
 test('one player makes way for the other; of two quick picks only the last one plays', async () => {
   plays('audio');
-  playerController().play({ item: film });
+  player.play({ item: film });
   expect(steps).toEqual(['music stopForVideo', 'go navigate /player']);
-  playerController().play({ item: song });
+  player.play({ item: song });
   expect(steps.slice(2)).toEqual(['video stop']);
   music.stopped();
   video.stopped();
@@ -66,12 +66,12 @@ test('one player makes way for the other; of two quick picks only the last one p
 });
 
 test('the player belongs to what was picked while it still loads', async () => {
-  playerController().play({ item: song });
+  player.play({ item: song });
   expect(playerState()).toMatchObject({ owner: 'audio', now: null, status: 'loading' });
-  playerController().play({ item: { ...song, Id: 'other' } });
+  player.play({ item: { ...song, Id: 'other' } });
   activePlayback.pause();
   // The first song's session may end late: it must not take the player from the film.
-  playerController().play({ item: film });
+  player.play({ item: film });
   leavePlayer('audio');
   expect(playerState().owner).toBe('video');
   expect(steps).toEqual(['music pause', 'music stopForVideo', 'go navigate /player']);
@@ -83,13 +83,13 @@ test('the player belongs to what was picked while it still loads', async () => {
 
 test('a group takes the pick, and refuses what only this device could play', async () => {
   playRouter.set({ route: () => null, autoplay: () => true, queueLock: () => 'The host has the queue.' });
-  playerController().play({ item: film });
-  playerController().addToQueue(song);
+  player.play({ item: film });
+  player.addToQueue(song);
   expect(useToastStore.getState().current?.text).toBe('The host has the queue.');
   const refusals = [
-    () => playerController().playLive({} as never),
-    () => playerController().playVod({} as never),
-    () => playerController().playMedia({} as never),
+    () => player.playLive({} as never),
+    () => player.playVod({} as never),
+    () => player.playMedia({} as never),
   ].map((play) => {
     play();
     return useToastStore.getState().current?.text;

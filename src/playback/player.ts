@@ -69,7 +69,7 @@ function refusedByGroup(what: string): boolean {
   return refused;
 }
 
-export function playMedia(media: ExtensionMediaRequest): void {
+function playMedia(media: ExtensionMediaRequest): void {
   if (refusedByGroup('Extension media does')) return;
   const answer = extensionPlayRequest(media);
   if ('error' in answer) toast(answer.error, { icon: 'exclamationmark.triangle' });
@@ -96,8 +96,8 @@ export function queueHere(items: BaseItemDto[], where: 'next' | 'end'): void {
   });
 }
 
-const player = {
-  available: true,
+/** Every wish to play something goes through here. */
+export const player = {
   play(request: PlayRequest): void {
     const here = playRouter.route(request, 'user');
     if (here) playHere(here);
@@ -113,10 +113,6 @@ const player = {
   addToQueue: (item: BaseItemDto): void => editQueue(() => audioPlayback().addToQueue(item)),
   instantMix: (item: BaseItemDto): void => editQueue(() => audioPlayback().instantMix(item)),
 };
-
-/** Every wish to play something goes through here. */
-export const playerController = () => player;
-export const usePlayer = playerController;
 
 export function openFullPlayer(): void {
   if (playerState().presentation !== 'full') setPlayerState({ presentation: 'full' });

@@ -2,7 +2,7 @@ import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import type { ApiAccess } from '@/accounts/session';
 import { isAudioItem } from '@/api/itemTypes';
 import { getPlaylistEntries } from '@/api/playlists';
-import { playerController } from '@/playback/player';
+import { player } from '@/playback/player';
 import { toast } from '@/ui/toast';
 
 /** One video makes it a playlist of videos. An empty one is what the server calls it. */
@@ -13,7 +13,7 @@ export const isMusicPlaylist = (playlist: BaseItemDto, entries: readonly BaseIte
 export function playEntries(playlist: BaseItemDto, entries: BaseItemDto[], index = 0): void {
   const item = entries[index];
   if (!item) return;
-  playerController().play(
+  player.play(
     isMusicPlaylist(playlist, entries)
       ? { item, list: entries, index, context: playlist }
       : { item, queue: entries.slice(index + 1) },
@@ -23,7 +23,7 @@ export function playEntries(playlist: BaseItemDto, entries: BaseItemDto[], index
 /** Plays a playlist of which only the tile is known. */
 export async function playPlaylist(playlist: BaseItemDto, { api, userId }: ApiAccess): Promise<void> {
   // The music player finds the songs of a container itself; the video player knows single titles only.
-  if (isAudioItem(playlist)) return playerController().play({ item: playlist });
+  if (isAudioItem(playlist)) return player.play({ item: playlist });
   const entries = await getPlaylistEntries(api, userId, playlist.Id ?? '');
   if (entries.length) playEntries(playlist, entries);
   else toast('This playlist is empty', { icon: 'exclamationmark.triangle' });

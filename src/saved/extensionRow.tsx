@@ -2,7 +2,7 @@ import { confirmDestructive } from '@/actions/confirm';
 import { downloads } from '@/downloader/downloads';
 import type { DownloadRecord } from '@/downloads/records';
 import { extensionLocalPlay } from '@/extensions/port';
-import { usePlayer } from '@/playback/player';
+import { player } from '@/playback/player';
 import { formatBytes, joined } from '@/ui/format';
 import { toast } from '@/ui/toast';
 import { RoundControl, RowStatus, SAVED_ICON, Thumb } from './rowParts';
@@ -14,7 +14,6 @@ type ExtensionRowProps = { record: DownloadRecord; last: boolean; moves: boolean
 
 /** Something that an extension brought onto this device. */
 export function ExtensionRow({ record, last, moves }: ExtensionRowProps) {
-  const player = usePlayer();
   const { itemId, item, source, bytesDone, kind } = record;
   if (source.kind !== 'extension') return null;
   const title = source.title || item.Name || 'Download';

@@ -4,7 +4,7 @@ import { downloads } from '@/downloader/downloads';
 import { useLocalImage } from '@/downloads/hooks';
 import type { DownloadedGroup } from '@/downloads/lists';
 import type { DownloadRecord } from '@/downloads/records';
-import { usePlayer } from '@/playback/player';
+import { player } from '@/playback/player';
 import { scaled } from '@/theme/text';
 import { useTheme } from '@/theme/theme';
 import { iconSize } from '@/theme/tokens';
@@ -37,7 +37,6 @@ type GroupRowProps = { group: DownloadedGroup; last: boolean; moves: boolean };
 // A long list is drawn in pieces: those that are there stay as they are.
 export const GroupRow = memo(function GroupRow({ group, last, moves }: GroupRowProps) {
   const { c } = useTheme();
-  const player = usePlayer();
   const [isOpen, setOpen] = useState(false);
   const line = groupLine(group);
   const play = () => player.play(groupRequest(group));
@@ -83,7 +82,6 @@ export const GroupRow = memo(function GroupRow({ group, last, moves }: GroupRowP
 const FIRST_MEMBERS = 12;
 
 function Members({ group, last }: Omit<GroupRowProps, 'moves'>) {
-  const player = usePlayer();
   const { records } = group;
   const shown = useIsDrawn() ? records : records.slice(0, FIRST_MEMBERS);
   return shown.map((record, index) => {

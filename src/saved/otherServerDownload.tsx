@@ -11,7 +11,7 @@ import { isContainer } from '@/downloads/items';
 import { downloadedChildren } from '@/downloads/lookups';
 import { useServerNames } from '@/home/serverNames';
 import { useTabBottomPadding } from '@/navigation/tabBar';
-import { usePlayer } from '@/playback/player';
+import { player } from '@/playback/player';
 import { switchAccount } from '@/servers/accountFlows';
 import { useLayout } from '@/theme/layout';
 import { font, scaled, scriptStyle } from '@/theme/text';
@@ -32,7 +32,6 @@ export function OtherServerDownloadDetail({ serverId, item }: OtherServerDownloa
   const paddingBottom = useTabBottomPadding();
   const serverName = useServerNames()(serverId);
   const user = findServer(useAccounts(), serverId)?.users[0];
-  const player = usePlayer();
   const holds = isContainer(item);
   const [children] = useState(() => (holds && downloadedChildren(item.Id)) || []);
   const { Id = '', Name = '', Type, SeriesName, ProductionYear, AlbumArtist, Overview } = item;

@@ -3,7 +3,7 @@ import { Text, View } from 'react-native';
 import { openItemMenu } from '@/actions/itemMenu';
 import { ItemRow, RowHeader } from '@/browse/itemRow';
 import { TrackRow } from '@/browse/trackRow';
-import { usePlayer } from '@/playback/player';
+import { player } from '@/playback/player';
 import { useLayout } from '@/theme/layout';
 import { font } from '@/theme/text';
 import { useTheme } from '@/theme/theme';
@@ -66,7 +66,6 @@ export function Results({ found: { sections, localOnly, isLate, serverOf }, top,
 type SongsProps = { section: SearchSection; serverOf: Found['serverOf']; onUse(): void };
 
 function Songs({ section: { title, items }, serverOf, onUse }: SongsProps) {
-  const player = usePlayer();
   const { sectionGap } = useLayout();
   const songs = items.slice(0, MAX_SONGS);
   return (

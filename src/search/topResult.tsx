@@ -6,7 +6,7 @@ import { RowHeader } from '@/browse/rowHeader';
 import { useDownloadStatus } from '@/downloads/hooks';
 import { savedName, useSavedId } from '@/downloads/links';
 import { useOpenItem } from '@/navigation/openItem';
-import { usePlayer } from '@/playback/player';
+import { player } from '@/playback/player';
 import { isEmptyPlaylist } from '@/playlists/rules';
 import { isTV } from '@/theme/flags';
 import { useLayout } from '@/theme/layout';
@@ -53,7 +53,6 @@ export function TopResult({ item, onPlay }: { item: BaseItemDto; onPlay(): void 
   const styles = useStyles(makeStyles);
   const { gutter, sectionGap } = useLayout();
   const openItem = useOpenItem();
-  const player = usePlayer();
   const download = useDownloadStatus(item.Id);
   const isSaved = useSavedId(item.Id) !== item.Id && item.Type === 'Audio';
   const name = isSaved ? savedName(item.Name ?? '') : (item.Name ?? '');

@@ -3,7 +3,7 @@ import { playedFractionOf, positionOf, resumeAt } from '@/iptv/vod/lists';
 import type { VodInfo, VodTitle } from '@/iptv/vod/records';
 import type { VodEntry } from '@/iptv/vod/store';
 import { formatClockSeconds } from '@/ui/format';
-import { useVodPlayer } from '../playing';
+import { playFilm } from '../playing';
 import { startOver, useFavouriteAction, VodDetail } from './detail';
 import { MissingTitle } from './missingTitle';
 import { NoProvider } from './pageParts';
@@ -46,7 +46,6 @@ function Film({ id, providerId }: { id: string; providerId: string }) {
 type FilmPageProps = { providerId: string; film: VodTitle; details: VodEntry<VodInfo | null> };
 
 function FilmPage({ providerId, film, details }: FilmPageProps) {
-  const { playFilm } = useVodPlayer();
   const lists = useVodLists(providerId);
   const favourite = useFavouriteAction(providerId, 'film', {
     ...film,

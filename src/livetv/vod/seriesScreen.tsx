@@ -8,7 +8,7 @@ import { playedFractionOf, positionOf, resumeAt, seriesTarget } from '@/iptv/vod
 import type { VodEpisode, VodInfo, VodTitle } from '@/iptv/vod/records';
 import type { VodEntry } from '@/iptv/vod/store';
 import { spacing } from '@/theme/tokens';
-import { useVodPlayer } from '../playing';
+import { playEpisode } from '../playing';
 import { startOver, useFavouriteAction, VodDetail } from './detail';
 import { VodEpisodeRow } from './episodeRow';
 import { MissingTitle } from './missingTitle';
@@ -50,7 +50,6 @@ function Series({ id, providerId }: { id: string; providerId: string }) {
 type SeriesPageProps = { providerId: string; series: VodTitle; details: VodEntry<VodInfo | null> };
 
 function SeriesPage({ providerId, series, details }: SeriesPageProps) {
-  const { playEpisode } = useVodPlayer();
   const lists = useVodLists(providerId);
   const favourite = useFavouriteAction(providerId, 'series', series);
   const [picked, setPicked] = useState<number>();
