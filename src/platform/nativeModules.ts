@@ -9,6 +9,8 @@ export type QuorvaneAndroid = {
   heapLimit(): number;
   /** False once a key has moved the focus, until the next touch. */
   isInTouchMode(): boolean;
+  /** While held, the arrow keys don't move the focus in the app's own window. */
+  setPageKeysHeld(held: boolean): void;
   /** Before Android 12: does leaving the app open the small window? */
   setAutoPictureInPicture(on: boolean): void;
   /** Needs the headless task "QuorvaneKeepRunning". */

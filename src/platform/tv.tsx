@@ -38,6 +38,9 @@ export const isFocusWanted = (): boolean => isTV || quorvaneAndroid?.isInTouchMo
  */
 export const OWNS_MEDIA_KEYS: { nativeID?: string } = isTV ? { nativeID: 'ownsMediaKeys' } : {};
 
+/** The remote's arrows leave the focus of the page alone. Dialogs have a window and keys of their own. */
+export const setPageKeysHeld = (held: boolean): void => quorvaneAndroid?.setPageKeysHeld(held);
+
 /** Gives a view the focus; a focus guide sends it on. False when there is no such view. */
 export function requestTVFocus(view: View | null | undefined): boolean {
   if (!view) return false;

@@ -2,6 +2,7 @@ import { type ReactNode, type Ref, useEffect, useLayoutEffect, useState, useSync
 import { type AccessibilityRole, Modal, StyleSheet, View } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { holdPageKeys } from '@/platform/pageKeys';
 import { isTV } from '@/theme/flags';
 import { font, scaled } from '@/theme/text';
 import { createStyles, useStyles } from '@/theme/theme';
@@ -9,6 +10,7 @@ import { radius, sizes, spacing, type } from '@/theme/tokens';
 import { tvFont, tvm, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
 import { TvPageContext } from '@/tvfocus/page';
+import { useTvBack } from '@/tvfocus/remote';
 import { SheetPanel } from './sheetPanel';
 import {
   createHostStack,
@@ -66,6 +68,7 @@ function useSheetPhase(visible: boolean) {
     }
   }, [phase, id, send]);
   useEffect(() => () => sheetTurns.gone(id), [id]);
+  useLayoutEffect(() => (visible ? holdPageKeys() : undefined), [visible]);
   return { phase, send };
 }
 
@@ -73,6 +76,8 @@ function useSheetPhase(visible: boolean) {
 export function Sheet(props: SheetProps) {
   const { visible, onClose } = props;
   const { phase, send } = useSheetPhase(visible);
+  // Until the sheet is up, which then hears the key itself.
+  useTvBack(visible, onClose);
   // The owner may clear its data as it closes the sheet, which then leaves as it last looked.
   const [held, setHeld] = useState(props);
   if (visible && held !== props) setHeld(props);

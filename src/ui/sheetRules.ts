@@ -1,3 +1,4 @@
+import { holdPageKeys } from '@/platform/pageKeys';
 import { spacing } from '@/theme/tokens';
 
 export type SheetPhase = 'hidden' | 'waiting' | 'shown' | 'leaving';
@@ -79,7 +80,13 @@ export function nextSheetId(): number {
  * The timer lets a sheet that was told to close in this same step say first that it is leaving.
  */
 export function afterSheets(callback: () => void, turns: SheetTurns = sheetTurns): void {
-  setTimeout(() => turns.whenClear(callback), 0);
+  const releaseKeys = holdPageKeys();
+  const run = () => {
+    // A sheet that this opens holds the keys by the next frame.
+    requestAnimationFrame(() => setTimeout(releaseKeys, 0));
+    callback();
+  };
+  setTimeout(() => turns.whenClear(run), 0);
 }
 
 export type HostStack = {

@@ -30,6 +30,7 @@ import Animated, {
   withSpring,
   withTiming,
 } from 'react-native-reanimated';
+import { arePageKeysHeld, holdPageKeys } from '@/platform/pageKeys';
 import { isFocusWanted, Pressable } from '@/platform/tv';
 import { easing } from '@/theme/easing';
 import { isTV } from '@/theme/flags';
@@ -151,10 +152,14 @@ export function Touchable({
 
   const press = (event: GestureResponderEvent) => {
     if (navigation && !navigation.isFocused()) return;
+    if (page && arePageKeysHeld()) return;
     const now = performance.now();
     if (single && isDoublePress(lastPress.current, now)) return;
     lastPress.current = now;
+    // A device moves the focus without waiting for what the press does. A sheet that it opens goes on holding the keys.
+    const releaseKeys = holdPageKeys();
     onPress?.(event);
+    queueMicrotask(releaseKeys);
   };
   const pressIn = (event: GestureResponderEvent) => {
     setPressed(true);

@@ -96,6 +96,49 @@ for (const form of ['tv', 'tv-classic'] as const) {
       await expect(button(page, 'One choice')).toBeFocused();
     });
 
+    test('the page behind has no keys from the press on that opens a sheet, nor between two sheets', async ({
+      page,
+    }) => {
+      await open(page, form, 'Sheets');
+      await button(page, 'Actions').focus();
+      // A device moves the focus without waiting for what a press does: so do these keys.
+      await page.evaluate(() => {
+        const key = (type: string, name: string) =>
+          document.activeElement?.dispatchEvent(new KeyboardEvent(type, { key: name, bubbles: true }));
+        for (const name of ['Enter', 'ArrowRight', 'ArrowDown'])
+          for (const type of ['keydown', 'keyup']) key(type, name);
+        const strays: (string | null)[] = [];
+        addEventListener('focusin', ({ target }) => {
+          const control = target as HTMLElement;
+          if (!control.closest('[aria-modal]')) strays.push(control.textContent);
+        });
+        const keys = setInterval(() => key('keydown', 'ArrowRight'), 10);
+        Object.assign(window, { strays, keys });
+      });
+      await button(page, 'Add to playlist').focus();
+      await press(page, 'Enter');
+      await expect(page.getByRole('radio', { name: 'Name' })).toBeVisible();
+      const strays = await page.evaluate(() => {
+        const { strays, keys } = window as unknown as { strays: string[]; keys: number };
+        clearInterval(keys);
+        return strays;
+      });
+      expect(strays.filter((name) => name !== 'Actions')).toEqual([]);
+
+      // Nothing comes after this one: the page has its keys back.
+      await press(page, 'Escape');
+      await expect(dialogs(page)).toHaveCount(0);
+      await expect(button(page, 'Actions')).toBeFocused();
+      await press(page, 'Enter');
+      await expect(button(page, 'Play')).toBeFocused();
+      await press(page, 'Enter');
+      await expect(dialogs(page)).toHaveCount(0);
+      await expect(button(page, 'Actions')).toBeFocused();
+      await page.waitForTimeout(100);
+      await press(page, 'ArrowRight');
+      await expect(button(page, 'One choice')).toBeFocused();
+    });
+
     test("a toast's action takes the focus, and Back gives it back to the page", async ({ page }) => {
       await open(page, form, 'Toasts');
       await button(page, 'With an action').focus();

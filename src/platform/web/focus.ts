@@ -72,8 +72,14 @@ function trapOf(from: Element, top: Element, direction: Direction): Element {
   return top;
 }
 
+let isPageHeld = false;
+export function setPageKeysHeld(held: boolean): void {
+  isPageHeld = held;
+}
+
 export function moveFocus(direction: Direction): boolean {
   const top = scope();
+  if (isPageHeld && top === document.body) return false;
   const from = document.activeElement;
   if (!from || from === document.body || !top.contains(from)) return recover();
   const fixed = rules.get(from)?.[`nextFocus${direction}`];

@@ -44,6 +44,8 @@ class QuorvaneAndroidModule : Module() {
 
     Function("isInTouchMode") { appContext.currentActivity?.window?.decorView?.isInTouchMode ?: true }
 
+    Function("setPageKeysHeld") { held: Boolean -> PageKeys.areHeld = held }
+
     Function("keepRunning") { on: Boolean -> main.post { keepRunning(on) } }
     OnActivityEntersBackground {
       SteadyFrames.isInFront = false
@@ -63,6 +65,7 @@ class QuorvaneAndroidModule : Module() {
     OnStartObserving("onHeadphonesOut") { hearHeadphones(context.applicationContext) }
     OnStopObserving("onHeadphonesOut") { hearHeadphones(null) }
     OnDestroy {
+      PageKeys.areHeld = false
       hearHeadphones(null)
       main.post {
         running?.set(false)

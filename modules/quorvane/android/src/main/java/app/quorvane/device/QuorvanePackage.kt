@@ -5,10 +5,12 @@ import android.content.Context
 import android.os.Handler
 import android.os.Looper
 import android.view.Choreographer
+import android.view.KeyEvent
 import com.facebook.react.internal.ChoreographerProvider
 import com.facebook.react.modules.core.ReactChoreographer
 import expo.modules.core.interfaces.ApplicationLifecycleListener
 import expo.modules.core.interfaces.Package
+import expo.modules.core.interfaces.ReactActivityHandler
 
 /** Found by its name and its imports; it is registered nowhere. */
 class QuorvanePackage : Package {
@@ -16,6 +18,17 @@ class QuorvanePackage : Package {
     listOf(object : ApplicationLifecycleListener {
       override fun onCreate(application: Application) = ReactChoreographer.initialize(SteadyFrames)
     })
+
+  override fun createReactActivityHandlers(context: Context): List<ReactActivityHandler> = listOf(PageKeys)
+}
+
+/** An arrow that the activity takes for itself moves no focus. The keys of a dialog never come here. */
+object PageKeys : ReactActivityHandler {
+  @Volatile var areHeld = false
+
+  private val arrows = KeyEvent.KEYCODE_DPAD_UP..KeyEvent.KEYCODE_DPAD_RIGHT
+
+  override fun onKeyDown(keyCode: Int, event: KeyEvent?) = areHeld && keyCode in arrows
 }
 
 private const val TICK_MS = 50L
