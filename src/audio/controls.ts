@@ -5,7 +5,7 @@ import type { SleepTimer } from './sleepTimer';
 
 /**
  * All that can be asked of the audio session, which `audioSession()` of session.ts gives. Screens outside of the music
- * player use `activePlayback` and `usePlayer` instead, which don't load it.
+ * player use `activePlayback` and `player` instead, which don't load it.
  */
 export type AudioControls = AudioPlayback & {
   /** To the chapter's start or the one before it; without chapters like `previous` and `next`. */

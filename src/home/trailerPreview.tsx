@@ -69,7 +69,7 @@ function ArmedPreview(preview: PreviewProps) {
 function startPreview(uri: string, start: number): VideoPlayer {
   const player = createVideoPlayer();
   player.showNowPlayingNotification = false;
-  player.bufferOptions = previewBufferOptions('android');
+  player.bufferOptions = previewBufferOptions();
   // The music of another app gets quieter meanwhile, and isn't stopped.
   player.audioMixingMode = 'duckOthers';
   player.volume = VOLUME;

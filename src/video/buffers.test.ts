@@ -3,8 +3,8 @@ import { nativeBufferOptions, previewBufferOptions } from './buffers';
 import { normalizeSubtitleAppearance, subtitleBottom, subtitleTextStyle } from './subtitleAppearance';
 
 const GIB = 1024 ** 3;
-const whole = { wholeVideo: true, durationSeconds: 100.2, live: false };
-const stream = { wholeVideo: false, durationSeconds: null, live: false };
+const whole = { loadAhead: { durationSeconds: 100.2 } };
+const stream = {};
 
 test.each([
   [stream, null, false, 20, 64],
@@ -14,19 +14,18 @@ test.each([
   [whole, 4 * GIB, false, 161, 160],
   [whole, 8 * GIB, false, 161, 200],
   [whole, 8 * GIB, true, 161, 40],
-  [{ ...whole, durationSeconds: 0 }, 8 * GIB, false, 14_400, 200],
-  [{ ...whole, live: true }, 8 * GIB, false, 20, undefined],
+  [{ loadAhead: { durationSeconds: 0 } }, 8 * GIB, false, 14_400, 200],
   [{ ...whole, readAhead: 30 }, 2 * GIB, false, 30, 64],
 ])('%o with %s bytes of memory, lite %s: %i s, %s MiB', (input, memory, lite, seconds, mib) => {
-  const options = nativeBufferOptions(input, 'android', memory, lite);
+  const options = nativeBufferOptions(input, memory, lite);
   expect(options.preferredForwardBufferDuration).toBe(seconds);
   expect(options.maxBufferBytes).toBe(mib && mib * 1024 ** 2);
   expect(options.prioritizeTimeOverSizeThreshold).toBe(mib ? false : undefined);
 });
 
 test('previews load little; all of it fits into the memory that the app may take', () => {
-  expect(previewBufferOptions('android')).toMatchObject({ maxBufferBytes: 8_388_608 });
-  const options = nativeBufferOptions(whole, 'android', 8 * GIB, false, 384 * 1024 ** 2);
+  expect(previewBufferOptions()).toMatchObject({ maxBufferBytes: 8_388_608 });
+  const options = nativeBufferOptions(whole, 8 * GIB, false, 384 * 1024 ** 2);
   expect(options.maxBufferBytes).toBe(128 * 1024 ** 2);
 });
 

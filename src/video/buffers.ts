@@ -1,4 +1,5 @@
 import type { BufferOptions } from '@/platform/video';
+import type { EngineSource } from './engineEvents';
 
 const GIB = 1024 ** 3;
 const MIB = 1024 ** 2;
@@ -8,29 +9,7 @@ const SMALL_DEVICE_BUFFER_BYTES = 40 * MIB;
 const MID_DEVICE_BUFFER_BYTES = 64 * MIB;
 const STREAMING_SECONDS = 20;
 
-export type BufferInput = {
-  /** Load the video to its end while it plays. */
-  wholeVideo: boolean;
-  durationSeconds: number | null;
-  live: boolean;
-  /** A fixed number of seconds, for files of a nearby device. */
-  readAhead?: number | null;
-};
-
-export const bufferInputOf = (source: {
-  loadAhead?: { durationSeconds: number } | null;
-  readAhead?: number | null;
-}): BufferInput => ({
-  wholeVideo: !!source.loadAhead,
-  durationSeconds: source.loadAhead?.durationSeconds ?? null,
-  live: false,
-  readAhead: source.readAhead,
-});
-
-const loadsWholeVideo = ({ wholeVideo, live, readAhead }: BufferInput): boolean =>
-  wholeVideo && !live && !readAhead;
-
-function androidBufferBytes(totalMemory: number | null): number {
+function usualBufferBytes(totalMemory: number | null): number {
   if (!totalMemory || totalMemory < 3 * GIB) return MID_DEVICE_BUFFER_BYTES;
   return (totalMemory < 6 * GIB ? 160 : 200) * MIB;
 }
@@ -43,22 +22,21 @@ const bufferOptions = (seconds: number, maxBytes: number | null): BufferOptions 
 });
 
 export function nativeBufferOptions(
-  input: BufferInput,
-  platform: string,
+  { loadAhead, readAhead }: Pick<EngineSource, 'loadAhead' | 'readAhead'>,
   totalMemory: number | null,
   lite = false,
   heapLimit: number | null = null,
 ): BufferOptions {
-  const whole = loadsWholeVideo(input);
-  const wanted = lite ? SMALL_DEVICE_BUFFER_BYTES : androidBufferBytes(totalMemory);
+  const isWhole = !!loadAhead && !readAhead;
+  const wanted = lite ? SMALL_DEVICE_BUFFER_BYTES : usualBufferBytes(totalMemory);
   const most = heapLimit ? Math.min(wanted, Math.round(heapLimit / 3)) : wanted;
   // Streaming ahead by seconds needs a limit in bytes only where memory is short.
-  const limited = platform === 'android' && (whole || most <= MID_DEVICE_BUFFER_BYTES);
-  const { durationSeconds, readAhead } = input;
-  const length = durationSeconds ? Math.ceil(durationSeconds) + 60 : UNKNOWN_LENGTH_SECONDS;
-  return bufferOptions(readAhead || (whole ? length : STREAMING_SECONDS), limited ? most : null);
+  const isLimited = isWhole || most <= MID_DEVICE_BUFFER_BYTES;
+  const length = loadAhead?.durationSeconds
+    ? Math.ceil(loadAhead.durationSeconds) + 60
+    : UNKNOWN_LENGTH_SECONDS;
+  return bufferOptions(readAhead || (isWhole ? length : STREAMING_SECONDS), isLimited ? most : null);
 }
 
 /** For the small players of a home page. */
-export const previewBufferOptions = (platform: string): BufferOptions =>
-  bufferOptions(10, platform === 'android' ? 8 * MIB : null);
+export const previewBufferOptions = (): BufferOptions => bufferOptions(10, 8 * MIB);

@@ -9,12 +9,11 @@ import {
 } from '@/platform/video';
 import { setAutoPictureInPicture } from '@/playback/nativeBridge';
 import { liteNow } from '@/settings/lite';
-import { bufferInputOf, nativeBufferOptions } from './buffers';
+import { nativeBufferOptions } from './buffers';
 import { fromPlayerTracks, playerTrackId } from './embeddedTracks';
 import { type EngineEvent, type EngineSource, videoInfo } from './engineEvents';
 import { sourceHeaders } from './streamHeaders';
 
-const PLATFORM = 'android';
 const TIME_EVERY_S = 0.5;
 /** A player this near to the wanted start is left where it stands. */
 const START_TOLERANCE_S = 0.5;
@@ -66,13 +65,7 @@ export class NativeEngine {
     this.playWanted = source.autoplay !== false;
     this.keepScreenOn(this.playWanted);
     if (!this.playWanted) player.pause();
-    player.bufferOptions = nativeBufferOptions(
-      bufferInputOf(source),
-      PLATFORM,
-      device.totalMemory,
-      liteNow(),
-      device.heapLimit,
-    );
+    player.bufferOptions = nativeBufferOptions(source, device.totalMemory, liteNow(), device.heapLimit);
     player.replace({
       uri,
       contentType: isHls ? 'hls' : 'progressive',

@@ -3,7 +3,6 @@ import { secondsToTicks, ticksToSeconds } from '@/api/ticks';
 import type { ExternalSource, ExternalStream, ExternalTitle, StreamCandidate } from '@/iptv/playRequests';
 import type { ReportTransport } from '@/playback/reports';
 import type { SubtitleOption } from '@/playback/streamPlan';
-import { joined } from '@/ui/format';
 import { speakable } from './providerStreams';
 
 // How the title of a provider or an extension is shown, tried and reported. Times in seconds.
@@ -19,13 +18,6 @@ export function externalItem(title: ExternalTitle, source: ExternalSource): Base
       : { Type: 'Movie', ...(year && { ProductionYear: year }) }),
     ...(duration && { RunTimeTicks: secondsToTicks(duration) }),
   };
-}
-
-export function externalSubtitleLine(title: ExternalTitle): string | null {
-  const { kind, seriesName, season, episode, year, subtitle } = title;
-  if (kind !== 'episode') return year ? String(year) : subtitle || null;
-  const number = season != null && episode != null && `S${season} E${episode}`;
-  return joined(seriesName, number) || null;
 }
 
 /** The stream knows its title better than the list that it was picked from. */

@@ -23,12 +23,12 @@ import {
   type Wish,
 } from '../source';
 import { StreamTracks } from '../streamTracks';
+import { subtitleLine } from '../titleInfo';
 import { titleKey } from '../trackPreferences';
 import {
   externalFailureText,
   externalItem,
   externalStart,
-  externalSubtitleLine,
   externalSubtitleOptions,
   externalTransport,
   mainQualityId,
@@ -106,15 +106,16 @@ export class ExternalTitle implements VideoSource {
     const { stream, title } = this;
     if (!stream || !candidate) return null;
     const { live = false, headers, userAgent, chapters = [] } = stream;
+    const facts = this.facts(stream);
     return {
       facts: {
-        ...this.facts(stream),
+        ...facts,
         chapters: live ? [] : chapters.map((it) => ({ name: it.title, start: it.start })),
         segments: live ? [] : externalSegments(stream.segments),
         plan: { ...NO_PLAN, ...candidate, subtitles: externalSubtitleOptions(stream.subtitles) },
       },
       startSeconds: 0,
-      subtitle: externalSubtitleLine(title),
+      subtitle: subtitleLine(facts.item) ?? title.subtitle,
       artworkUri: webAddress(title.poster),
       headers,
       userAgent,
