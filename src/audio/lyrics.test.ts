@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { activeLine, fromLyricDto, mayHaveLyrics, parseLrc } from './lyrics';
+import { activeLine, fromLyricDto, mayHaveLyrics } from './lyrics';
 
 const S = 1e7;
 
@@ -39,37 +39,11 @@ test("the server's lyrics keep their words' places when lines are trimmed", () =
   expect(fromLyricDto({ Lyrics: [{ Text: '' }] })).toBeNull();
 });
 
-test.each([
-  [
-    '[ar:Someone]\r\nAn intro\r\n[00:12.34][01:02.5]Chorus',
-    [
-      ['Chorus', 12.34],
-      ['Chorus', 62.5],
-    ],
-  ],
-  [
-    '[offset:+500]\n[00:00.2]Early\n[00:10:500]Late',
-    [
-      ['Early', 0],
-      ['Late', 10],
-    ],
-  ],
-  [
-    '\nPlain words\n\nand more\n',
-    [
-      ['Plain words', null],
-      ['', null],
-      ['and more', null],
-    ],
-  ],
-])('LRC %#', (text, lines) => {
-  expect(parseLrc(text)?.lines.map(({ text, start }) => [text, start])).toEqual(lines);
-});
-
 test('the line that is sung', () => {
-  const lyrics = parseLrc('[00:05]a\n[00:12]b\n[00:12]c\n[00:20]d');
-  expect([0, 4.96, 11.9, 11.96, 15, 99].map((at) => activeLine(lyrics, at))).toEqual([-1, 0, 0, 2, 2, 3]);
-  expect(activeLine(parseLrc('plain'), 3)).toBe(-1);
+  const lines = [5, 12, 12, 20].map((start) => ({ text: 'la', start }));
+  const places = [0, 4.96, 11.9, 11.96, 15, 99];
+  expect(places.map((at) => activeLine({ synced: true, lines }, at))).toEqual([-1, 0, 0, 2, 2, 3]);
+  expect(activeLine({ synced: false, lines: [{ text: 'la', start: null }] }, 3)).toBe(-1);
 });
 
 test('only a song that says so has none', () => {

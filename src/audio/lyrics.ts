@@ -34,35 +34,6 @@ export function fromLyricDto(answer: LyricDto | null): Lyrics | null {
   );
 }
 
-const TAG = /^\[([a-z]+):(.*)\]$/i;
-const STAMP = /\[(\d{1,3}):(\d{1,2})(?:[.:](\d{1,3}))?\]/g;
-
-/** Reads an LRC file: "[01:02.50]A line". */
-export function parseLrc(text: string): Lyrics | null {
-  const stamped: LyricLine[] = [];
-  const plain: LyricLine[] = [];
-  let offset = 0;
-  for (const raw of text.split(/\r\n?|\n/)) {
-    const line = raw.trim();
-    const tag = TAG.exec(line);
-    if (tag) {
-      const ms = Number.parseInt(tag[2] ?? '', 10);
-      if (tag[1]?.toLowerCase() === 'offset' && !Number.isNaN(ms)) offset = ms / 1000;
-      continue;
-    }
-    const words = line.replace(STAMP, '').trim();
-    const stamps = [...line.matchAll(STAMP)];
-    for (const [, minutes, seconds, fraction] of stamps)
-      stamped.push({
-        text: words,
-        start: Number(minutes) * 60 + Number(seconds) + Number(`0.${fraction ?? 0}`),
-      });
-    if (!stamps.length) plain.push({ text: words, start: null });
-  }
-  if (!stamped.length) return finished(plain);
-  return finished(stamped.map((line) => ({ ...line, start: Math.max(0, (line.start ?? 0) - offset) })));
-}
-
 function trimmed({ text: raw, start, cues = [] }: LyricLine): LyricLine {
   const text = raw.trim();
   const shift = raw.length - raw.trimStart().length;

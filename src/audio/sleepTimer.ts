@@ -49,13 +49,3 @@ export function sleepFadeVolume(timer: SleepTimer, now: number, window = FADE_MS
   const left = sleepRemaining(timer, now);
   return left === null || left >= window ? 1 : left / window;
 }
-
-const pad = (n: number) => String(n).padStart(2, '0');
-
-/** 1:00:00, 1:05 */
-export function formatRemaining(ms: number): string {
-  const seconds = Math.ceil(ms / 1000);
-  const h = Math.floor(seconds / 3600);
-  const m = Math.floor((seconds % 3600) / 60);
-  return h > 0 ? `${h}:${pad(m)}:${pad(seconds % 60)}` : `${m}:${pad(seconds % 60)}`;
-}

@@ -8,14 +8,7 @@ import {
   overlapDue,
   overlapGains,
 } from './fade';
-import {
-  formatRemaining,
-  sleepAtEnd,
-  sleepDue,
-  sleepFadeVolume,
-  sleepFor,
-  sleepRemaining,
-} from './sleepTimer';
+import { sleepAtEnd, sleepDue, sleepFadeVolume, sleepFor, sleepRemaining } from './sleepTimer';
 import { startCheckIn, startVerdict, transition } from './startWatch';
 
 test('the sleep timer', () => {
@@ -33,13 +26,6 @@ test('the sleep timer', () => {
   expect(sleepDue(song, { ...facts, position: 9999 })).toBe(false);
   expect(sleepDue(song, { ...facts, itemKey: 'b' })).toBe(true);
   expect(sleepDue(song, { ...facts, trackEnded: true })).toBe(true);
-  expect([65_000, 3_600_000, 59_001, 1, 0].map(formatRemaining)).toEqual([
-    '1:05',
-    '1:00:00',
-    '1:00',
-    '0:01',
-    '0:00',
-  ]);
 });
 
 test('songs are faded into each other, but not where an album goes on', () => {

@@ -1,11 +1,12 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { formatRemaining, sleepRemaining } from '@/audio/sleepTimer';
+import { sleepRemaining } from '@/audio/sleepTimer';
 import { useAudioStore } from '@/audio/store';
 import { usePlayerStore } from '@/playback/store';
 import { c } from '@/player/tokens';
 import { font } from '@/theme/text';
 import { iconSize, radius, spacing, type } from '@/theme/tokens';
+import { formatTime } from '@/ui/format';
 import { Glass } from '@/ui/glass';
 import { Icon, type IconName } from '@/ui/icon';
 import { Touchable } from '@/ui/touchable';
@@ -117,7 +118,9 @@ function SleepPill() {
       onPress={() => openSheet('sleep')}
     >
       <PillIcon name="moon.zzz" />
-      <Text style={styles.pillText}>{left !== null ? formatRemaining(left) : isOn ? 'End' : 'Sleep'}</Text>
+      <Text style={styles.pillText}>
+        {left !== null ? formatTime(Math.ceil(left / 1000)) : isOn ? 'End' : 'Sleep'}
+      </Text>
     </Pill>
   );
 }

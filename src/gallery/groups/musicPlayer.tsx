@@ -1,6 +1,6 @@
 import { LinearGradient } from 'expo-linear-gradient';
 import type { ReactNode } from 'react';
-import { type Lyrics, parseLrc } from '@/audio/lyrics';
+import type { Lyrics } from '@/audio/lyrics';
 import type { QueueEntry } from '@/audio/queue';
 import { LyricsPanel } from '@/nowplaying/lyricsPanel';
 import { CurrentRow, QueueRow } from '@/nowplaying/queueRow';
@@ -12,16 +12,21 @@ import { spacing } from '@/theme/tokens';
 import { Button } from '@/ui/button';
 import { Line, Section } from '../parts';
 
-const lyrics = (text: string): Lyrics => parseLrc(text) ?? { synced: false, lines: [] };
+/** `every`: seconds from line to line; null for a text without times. */
+const lyrics = (every: number | null, ...texts: string[]): Lyrics => ({
+  synced: every !== null,
+  lines: texts.map((text, at) => ({ text, start: every && at * every })),
+});
 
-const SUNG = lyrics(`[00:00]Count the windows, count the feathers
-[00:04]Falling slowly through the air
-[00:08]
-[00:12]Nobody is listening but me`);
-const ARABIC = lyrics(`[00:00]يا ليل يا عين
-[00:04]نسم علينا الهوا من مفرق الوادي
-[00:08]Habibi, come home`);
-const PLAIN = lyrics('There is a train that never calls\n\nand a road that walks you home');
+const SUNG = lyrics(
+  4,
+  'Count the windows, count the feathers',
+  'Falling slowly through the air',
+  '',
+  'Nobody is listening but me',
+);
+const ARABIC = lyrics(4, 'يا ليل يا عين', 'نسم علينا الهوا من مفرق الوادي', 'Habibi, come home');
+const PLAIN = lyrics(null, 'There is a train that never calls', '', 'and a road that walks you home');
 
 /** As in the player, over a cover. */
 function Ground({ height, children }: { height?: number; children: ReactNode }) {
