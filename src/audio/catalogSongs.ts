@@ -4,7 +4,7 @@ import { useSessionStore } from '@/accounts/session';
 import { getItem } from '@/api/browse';
 import { getPlaybackInfo } from '@/api/playback';
 import { isCatalogSong, linkCatalogSong } from '@/downloads/links';
-import { findDownload } from '@/downloads/lookups';
+import { finishedDownload } from '@/downloads/lookups';
 import { isOffline } from '@/net/reachability';
 import { playContext } from '@/playback/context';
 import { diag, logText, shortId } from '@/playback/diag';
@@ -15,21 +15,16 @@ import { isOfSessionServer } from './streams';
 
 const FETCH = { timeoutMs: 180_000 };
 
-const downloadOf = ({ Id }: SlimItem) => {
-  const download = findDownload(Id);
-  return download?.state === 'completed' ? download.item : null;
-};
-
 /** The library's own record of a song that was saved on this device since. */
 export function savedCopy(item: SlimItem): SlimItem | null {
-  const saved = isCatalogSong(item) ? downloadOf(item) : null;
+  const saved = isCatalogSong(item) ? finishedDownload(item.Id)?.item : null;
   return saved?.Id && saved.Id !== item.Id ? slimItem(saved) : null;
 }
 
 export const mustBeFetched = (item: SlimItem): boolean =>
   isCatalogSong(item) &&
   !isOffline() &&
-  !downloadOf(item) &&
+  !finishedDownload(item.Id) &&
   !!useSessionStore.getState().session &&
   isOfSessionServer(item);
 

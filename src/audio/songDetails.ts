@@ -3,12 +3,18 @@ import { useSessionStore } from '@/accounts/session';
 import { getItem } from '@/api/browse';
 import { getLyrics } from '@/api/music';
 import { ticksToSeconds } from '@/api/ticks';
-import { findDownload, isOtherServerDownload, localImageUri, readLocalText } from '@/downloads/lookups';
+import {
+  findDownload,
+  finishedDownload,
+  isOtherServerDownload,
+  localImageUri,
+  readLocalText,
+} from '@/downloads/lookups';
 import { isOffline } from '@/net/reachability';
 import { playContext } from '@/playback/context';
 import { formatLine } from '@/playback/labels';
 import { hasCodecInfo } from '@/playback/songStream';
-import { resolveImage } from '@/ui/imageRules';
+import { pictureForOthers } from '@/ui/imageRules';
 import type { LockScreenInfo } from './deck';
 import { fromLyricDto, mayHaveLyrics } from './lyrics';
 import { currentEntry } from './queue';
@@ -18,23 +24,16 @@ import { audioState, setAudioState } from './store';
 // What is shown of a song beside its name. It comes after the sound, and only while the song still plays.
 
 const plays = ({ Id }: BaseItemDto) => currentEntry(audioState().queue)?.item.Id === Id;
-const downloadOf = ({ Id }: BaseItemDto) => {
-  const download = findDownload(Id);
-  return download?.state === 'completed' ? download : null;
-};
 
 const ARTWORK = { width: 600, height: 600 };
 const LYRICS_FILE = 'lyrics.json';
 
-/** Without the token: other apps can read it, and the server gives item pictures to everybody. */
 function artworkOf(item: SlimItem): string | null {
-  const saved = isOffline() ? localImageUri(downloadOf(item), 'primary') : null;
-  if (saved) return saved;
+  const saved = () => localImageUri(finishedDownload(item.Id), 'primary');
   const { session } = useSessionStore.getState();
-  if (!session) return localImageUri(downloadOf(item), 'primary');
+  if (!session) return saved();
   const { serverUrl: baseUrl, serverId } = session;
-  const image = resolveImage(item, 'square', ARTWORK, { baseUrl, token: '', serverId });
-  return image.kind === 'remote' && !image.crop ? image.uri : null;
+  return (isOffline() && saved()) || pictureForOthers(item, 'square', ARTWORK, { baseUrl, serverId });
 }
 
 export const lockScreenInfo = (item: SlimItem): LockScreenInfo => ({
@@ -46,7 +45,7 @@ export const lockScreenInfo = (item: SlimItem): LockScreenInfo => ({
 });
 
 async function lyricsOf(item: SlimItem): Promise<LyricDto | null> {
-  const download = downloadOf(item);
+  const download = finishedDownload(item.Id);
   const saved = download && (await readLocalText(download, LYRICS_FILE).catch(() => null));
   if (saved) return JSON.parse(saved);
   if (isOtherServerDownload(item.Id) || !mayHaveLyrics(item)) return null;

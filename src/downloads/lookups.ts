@@ -24,6 +24,11 @@ export function findDownload(id: Id): DownloadRecord | null {
   return (id && (records[id] ?? records[savedId(id)])) || null;
 }
 
+export function finishedDownload(id: Id): DownloadRecord | null {
+  const record = findDownload(id);
+  return record?.state === 'completed' ? record : null;
+}
+
 export function downloadedItem(id: string): BaseItemDto | null {
   const { records, collections } = downloadsState();
   return (records[id] ?? collections[id])?.item ?? null;
@@ -44,8 +49,8 @@ export function downloadedChildren(id: Id): BaseItemDto[] | null {
 
 /** The address of a finished download, for players. */
 export function localFileFor(id: Id): string | null {
-  const record = findDownload(id);
-  return record?.state === 'completed' && record.mediaFile ? localExtraUri(record, record.mediaFile) : null;
+  const record = finishedDownload(id);
+  return record?.mediaFile ? localExtraUri(record, record.mediaFile) : null;
 }
 
 /** The address of a file that was saved beside a download: a picture, lyrics, subtitles. */

@@ -7,7 +7,7 @@ import { SLEEP_MINUTES, type SleepTimer, sleepAtEnd, sleepFor, sleepOff } from '
 import { audioState } from '@/audio/store';
 import { downloads } from '@/downloader/downloads';
 import { savedName } from '@/downloads/links';
-import { canDownload, findDownload } from '@/downloads/lookups';
+import { canDownload, finishedDownload } from '@/downloads/lookups';
 import type { Chapter } from '@/playback/chapters';
 import type { PlayerSheetRow, PlayerSheetSection } from '@/player/playerSheet';
 import { openAddToPlaylist } from '@/playlists/sheets';
@@ -80,7 +80,7 @@ type More = { hasAccount: boolean; goTo(target: Target): void };
 export function moreSection(item: BaseItemDto, { hasAccount, goTo }: More): PlayerSheetSection {
   const artist = artistOf(item);
   const link = youtubeLink(item);
-  const isSaved = findDownload(item.Id)?.state === 'completed';
+  const isSaved = finishedDownload(item.Id) !== null;
   const playsTogether = features.watchTogether && (nearbySupported || (syncPlaySupported && hasAccount));
   const rows: (PlayerSheetRow | false)[] = [
     hasAccount &&

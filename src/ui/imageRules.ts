@@ -268,3 +268,14 @@ export function resolveImage(
     ...(blurhash && { blurhash }),
   };
 }
+
+/** For the system's notice of what plays: other apps can read it, and the server gives item pictures without a token. */
+export function pictureForOthers(
+  item: BaseItemDto,
+  variant: ImageVariant,
+  size: { width: number; height: number },
+  server: Omit<ImageServer, 'token'>,
+): string | null {
+  const image = resolveImage(item, variant, size, { ...server, token: '' });
+  return image.kind === 'remote' && !image.crop ? image.uri : null;
+}

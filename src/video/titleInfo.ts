@@ -3,7 +3,7 @@ import { errorText, offlineError } from '@/accounts/errors';
 import { isOffline } from '@/net/reachability';
 import type { PlayContext } from '@/playback/context';
 import { joined } from '@/ui/format';
-import { resolveImage } from '@/ui/imageRules';
+import { pictureForOthers } from '@/ui/imageRules';
 
 // What the system's now-playing notice shows
 
@@ -14,12 +14,10 @@ export function subtitleLine(item: BaseItemDto): string | null {
   return joined(SeriesName, number) || null;
 }
 
-/** Without the token: other apps can read the notice, and the server gives item pictures to everybody. */
-export function artworkUrl(item: BaseItemDto, { server, scope }: PlayContext): string | null {
-  const imageServer = { baseUrl: server.baseUrl, token: '', serverId: scope.serverId };
-  const image = resolveImage(item, 'landscape', { width: 640, height: 360 }, imageServer);
-  return image.kind === 'remote' && !image.crop ? image.uri : null;
-}
+const ARTWORK = { width: 640, height: 360 };
+
+export const artworkUrl = (item: BaseItemDto, { server, scope }: PlayContext): string | null =>
+  pictureForOthers(item, 'landscape', ARTWORK, { baseUrl: server.baseUrl, serverId: scope.serverId });
 
 const FAILED = 'The video could not be played.';
 
