@@ -119,6 +119,7 @@ test('starts anew: three within five minutes, for one channel', () => {
 
 test.each([
   ['no such host http://user:pass@tv/1', null, null, 'The channel could not be played.'],
+  ['A playback exception has occurred: Source error', null, null, 'The channel could not be played.'],
   ['Decoder failed', null, null, 'Decoder failed'],
   ['Decoder failed', null, 'All streams are in use.', 'All streams are in use.'],
   ['Decoder failed', 'This channel has no stream.', 'not asked', 'This channel has no stream.'],
