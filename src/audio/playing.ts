@@ -13,6 +13,7 @@ import { heardOut } from './heardOut';
 import { resumeSecondsOf } from './places';
 import { advance, currentEntry, jumpTo, type QueueEntry, upcomingEntry } from './queue';
 import { sleepDue, sleepOff } from './sleepTimer';
+import { loadLyrics } from './songDetails';
 import { AudioStarting } from './starting';
 import { audioState, setAudioState } from './store';
 
@@ -206,6 +207,7 @@ export abstract class AudioPlaying extends AudioStarting {
     if (owner !== 'audio') return;
     const entry = currentEntry(audioState().queue);
     const stream = entry && this.streams.of(entry.key);
+    if (entry) void loadLyrics(entry.item);
     const isLost = status === 'buffering' && stream?.source === 'stream' && !isAtSessionServer(stream.url);
     if (isLost || (status === 'error' && Date.now() - this.brokeAt < GOES_ON_WITHIN_MS)) {
       void this.startCurrent({ autoplay: true, startSeconds: position });

@@ -311,6 +311,15 @@ test('a converted recording that breaks off on the server goes on from there; a 
   await plays(songs[1]);
 });
 
+test('lyrics that a lost server kept back come with it', async () => {
+  await server.fail({ path: '/Lyrics', status: 503, times: 1 });
+  await session.play({ item: album });
+  const asked = async () => (await server.requests(/Lyrics/)).length;
+  await vi.waitFor(async () => expect([await asked(), audioState().lyrics]).toEqual([1, null]));
+  for (const reachable of [false, true]) useOnlineStore.setState({ reachable });
+  await vi.waitFor(() => expect(audioState().lyrics?.status).toBe('ready'));
+});
+
 test('the timer ends the music with the song', async () => {
   await session.play({ item: album });
   player().load();

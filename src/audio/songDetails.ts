@@ -57,11 +57,14 @@ export async function loadLyrics(item: SlimItem): Promise<void> {
   const itemId = item.Id;
   if (known?.itemId === itemId && known.status !== 'loading') return;
   setAudioState({ lyrics: { itemId, status: 'loading' } });
-  const lyrics = await lyricsOf(item)
-    .then(fromLyricDto)
-    .catch(() => null);
-  if (plays(item))
-    setAudioState({ lyrics: lyrics ? { itemId, status: 'ready', lyrics } : { itemId, status: 'none' } });
+  try {
+    const lyrics = fromLyricDto(await lyricsOf(item));
+    if (plays(item))
+      setAudioState({ lyrics: lyrics ? { itemId, status: 'ready', lyrics } : { itemId, status: 'none' } });
+  } catch {
+    // Nobody knows. They are asked for again when the server is back.
+    if (plays(item)) setAudioState({ lyrics: null });
+  }
 }
 
 /** With what its file holds, which many lists don't tell. */
