@@ -43,8 +43,3 @@ export const episodeFacts = (item: BaseItemDto) => [
 
 /** Lets a line end only between facts: "2 h 13 min" and "PG-13" stay whole. */
 export const unbroken = (fact: string): string => fact.replaceAll(' ', '\u00A0').replaceAll('-', '-\u2060');
-
-/** Keeps the direction of each text to itself, so that none reorders its neighbours. */
-export const isolate = (text: string): string => `\u2068${text}\u2069`;
-export const FACT_GAP = '  ·  ';
-export const isolateJoin = (texts: readonly string[]): string => texts.map(isolate).join(FACT_GAP);

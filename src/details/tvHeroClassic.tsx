@@ -1,4 +1,5 @@
 import { StyleSheet, Text, View } from 'react-native';
+import { factsLine } from '@/browse/tvFacts';
 import { useLayout } from '@/theme/layout';
 import { font, scaled, scriptStyle } from '@/theme/text';
 import { createStyles, useStyles } from '@/theme/theme';
@@ -6,7 +7,6 @@ import { radius, spacing, type } from '@/theme/tokens';
 import { TvButtonRow } from '@/tvfocus/page';
 import { ItemImage } from '@/ui/itemImage';
 import { TvButton } from '@/ui/tvButtons';
-import { isolateJoin } from './facts';
 import { Title } from './hero';
 import { type HeroAction, type HeroKind, type HeroPrimary, sideArt } from './heroLayout';
 import { useAwaitsOverview } from './page';
@@ -67,7 +67,7 @@ export function TvHero({ item, eyebrow, facts, primary, actions }: TvHeroProps) 
             {!!rating && <Text style={text.rating}>{rating}</Text>}
             {rest.length > 0 && (
               <Text numberOfLines={1} style={[text.facts, styles.shrinks]}>
-                {isolateJoin(rest)}
+                {factsLine(rest)}
               </Text>
             )}
           </View>
@@ -146,7 +146,7 @@ export function TvArtRow({
         )}
         {facts.length > 0 && (
           <Text numberOfLines={1} style={text.facts}>
-            {isolateJoin(facts)}
+            {factsLine(facts)}
           </Text>
         )}
         {!!item.Overview && (

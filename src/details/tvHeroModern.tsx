@@ -1,12 +1,12 @@
 import type { ComponentProps } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
+import { TvFacts } from '@/browse/tvFacts';
 import { useLayout } from '@/theme/layout';
-import { scriptStyle, withAlpha } from '@/theme/text';
+import { scriptStyle } from '@/theme/text';
 import { dark } from '@/theme/tokens';
 import { tvFont, tvm, u } from '@/theme/tv';
 import { TV_RAIL_INSET, useTvFullBleed } from '@/tvfocus/page';
 import { ItemImage } from '@/ui/itemImage';
-import { FACT_GAP, isolate } from './facts';
 import { Title } from './hero';
 import { type HeroKind, sideArt } from './heroLayout';
 import { useAwaitsOverview } from './page';
@@ -16,31 +16,6 @@ import { TvHeroArt, TvHeroFrame, type TvHeroProps } from './tvHeroParts';
 const { color, size, type } = tvm;
 
 type ModernHeroProps = TvHeroProps & Pick<ComponentProps<typeof TvActionRow>, 'hasMenu' | 'onMore'>;
-
-/** The facts in one line, the age rating first. */
-function TvFacts({
-  facts,
-  rating,
-  color,
-}: {
-  facts: readonly string[];
-  rating?: string | null;
-  color: string;
-}) {
-  const rest = facts.filter((fact) => fact !== rating);
-  if (!rating && !rest.length) return null;
-  return (
-    <Text numberOfLines={1} style={[styles.facts, { color }]}>
-      {!!rating && <Text style={styles.rating}>{isolate(rating)}</Text>}
-      {rest.map((fact, at) => (
-        <Text key={fact}>
-          {(!!rating || at > 0) && <Text style={styles.gap}>{FACT_GAP}</Text>}
-          {isolate(fact)}
-        </Text>
-      ))}
-    </Text>
-  );
-}
 
 function Eyebrow({ text }: { text?: string | null }) {
   return (
@@ -71,14 +46,14 @@ export function TvMediaHero({ item, eyebrow, facts, ...buttons }: ModernHeroProp
         <View style={styles.mediaText}>
           <Eyebrow text={eyebrow} />
           <Title item={item} big modern />
-          <TvFacts facts={facts} rating={item.OfficialRating} color={color.onArt} />
+          <TvFacts facts={facts} rating={item.OfficialRating} style={styles.onArt} />
           {(!!item.Overview || awaitsOverview) && (
             <Text
               numberOfLines={3}
               style={[
                 styles.body,
                 scriptStyle(item.Overview, styles.body, true),
-                { color: color.onArt },
+                styles.onArt,
                 awaitsOverview && { height: 3 * u(type.body.lineHeight) },
               ]}
             >
@@ -136,11 +111,11 @@ export function TvArtHero({
             {subtitle}
           </Text>
         )}
-        <TvFacts facts={facts} rating={item.OfficialRating} color={dark.text2} />
+        <TvFacts facts={facts} rating={item.OfficialRating} style={styles.quiet} />
         {!!item.Overview && (
           <Text
             numberOfLines={2}
-            style={[styles.body, scriptStyle(item.Overview, styles.body, true), { color: dark.text2 }]}
+            style={[styles.body, scriptStyle(item.Overview, styles.body, true), styles.quiet]}
           >
             {item.Overview}
           </Text>
@@ -157,9 +132,8 @@ const LINE_GAP = u(14);
 const ACTIONS_GAP = u(32);
 
 const styles = StyleSheet.create({
-  facts: tvFont(type.meta, { tabular: true }),
-  rating: { fontWeight: '700', color: dark.text },
-  gap: { color: withAlpha(dark.text, 0.5) },
+  onArt: { color: color.onArt },
+  quiet: { color: dark.text2 },
   eyebrow: { ...tvFont(type.eyebrow), textTransform: 'uppercase', color: color.onArt },
   body: tvFont(type.body),
   media: { position: 'absolute', bottom: u(42), gap: ACTIONS_GAP },

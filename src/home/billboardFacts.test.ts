@@ -3,8 +3,7 @@ import { expect, test } from 'vitest';
 import { billboardEyebrow, billboardFacts, classicFacts } from './billboardFacts';
 import { modernArtRequest } from './modernBillboard';
 
-const bare = ({ rating, facts }: ReturnType<typeof classicFacts>) =>
-  [rating, ...facts].join('|').replace(/[\u2068\u2069]/g, '');
+const bare = ({ rating, facts }: ReturnType<typeof classicFacts>) => [rating, ...facts].join('|');
 
 const film: BaseItemDto = {
   Type: 'Movie',

@@ -3,10 +3,6 @@ import { episodeLabel, formatDuration, joined, remainingLabel } from '@/ui/forma
 
 // What the billboard tells of its item.
 
-export const FACT_SEPARATOR = '  ·  ';
-
-/** Keeps a fact in one piece between facts written in the other direction. */
-const isolate = (text: string) => `\u2068${text}\u2069`;
 const present = (facts: (string | null | undefined | false | 0)[]) => facts.filter((it) => !!it).map(String);
 
 const isEpisode = ({ Type }: BaseItemDto) => Type === 'Episode';
@@ -31,7 +27,7 @@ export function billboardFacts(item: BaseItemDto): BillboardFacts {
     remainingLabel(item) ?? length(item),
     score(item),
   ];
-  return { rating: OfficialRating ? isolate(OfficialRating) : null, facts: present(facts).map(isolate) };
+  return { rating: OfficialRating || null, facts: present(facts) };
 }
 
 export function classicFacts(item: BaseItemDto): BillboardFacts {
@@ -43,5 +39,5 @@ export function classicFacts(item: BaseItemDto): BillboardFacts {
     score(item),
     Genres?.slice(0, 3).join(', '),
   ];
-  return { rating: OfficialRating || null, facts: present(facts).map(isolate) };
+  return { rating: OfficialRating || null, facts: present(facts) };
 }

@@ -2,12 +2,13 @@ import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { LinearGradient } from 'expo-linear-gradient';
 import { StyleSheet, Text, View } from 'react-native';
 import Animated from 'react-native-reanimated';
+import { factsLine } from '@/browse/tvFacts';
 import { type Size, useLayout } from '@/theme/layout';
 import { font, scaled, scriptStyle, withAlpha } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
 import { radius, spacing, type } from '@/theme/tokens';
 import { tv } from '@/theme/tv';
-import { classicFacts, FACT_SEPARATOR } from './billboardFacts';
+import { classicFacts } from './billboardFacts';
 import { type BillboardLayoutProps, BillboardTitle } from './billboardParts';
 
 export const classicBillboardHeight = (windowHeight: number): number =>
@@ -64,7 +65,7 @@ function Facts({ item }: { item: BaseItemDto }) {
         </View>
       )}
       <Text numberOfLines={1} style={styles.fact}>
-        {facts.join(FACT_SEPARATOR)}
+        {factsLine(facts)}
       </Text>
     </View>
   );

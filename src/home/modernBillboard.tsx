@@ -1,12 +1,12 @@
-import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { LinearGradient } from 'expo-linear-gradient';
 import { StyleSheet, Text, View } from 'react-native';
 import Animated from 'react-native-reanimated';
+import { TvFacts } from '@/browse/tvFacts';
 import type { Size } from '@/theme/layout';
 import { scriptStyle, withAlpha } from '@/theme/text';
 import { dark } from '@/theme/tokens';
 import { tvFont, tvm, u } from '@/theme/tv';
-import { billboardEyebrow, billboardFacts, FACT_SEPARATOR } from './billboardFacts';
+import { billboardEyebrow, billboardFacts } from './billboardFacts';
 import { type BillboardLayoutProps, BillboardTitle } from './billboardParts';
 
 export const modernBillboardHeight = (windowHeight: number): number =>
@@ -61,28 +61,12 @@ export function ModernBillboard({ item, height, art, artBox, fade }: BillboardLa
           </Text>
         )}
         <BillboardTitle item={item} />
-        <Facts item={item} />
+        <TvFacts {...billboardFacts(item)} style={styles.facts} />
         <Text numberOfLines={2} style={[styles.overview, scriptStyle(overview, styles.overview, true)]}>
           {overview}
         </Text>
       </Animated.View>
     </View>
-  );
-}
-
-function Facts({ item }: { item: BaseItemDto }) {
-  const { rating, facts } = billboardFacts(item);
-  if (!rating && !facts.length) return null;
-  return (
-    <Text numberOfLines={1} style={styles.facts}>
-      {rating && <Text style={styles.rating}>{rating}</Text>}
-      {facts.map((fact, at) => (
-        <Text key={fact}>
-          {(at > 0 || rating) && <Text style={styles.separator}>{FACT_SEPARATOR}</Text>}
-          {fact}
-        </Text>
-      ))}
-    </Text>
   );
 }
 
@@ -103,9 +87,7 @@ const styles = StyleSheet.create({
     textTransform: 'uppercase',
     marginBottom: u(10),
   },
-  facts: { ...tvFont(tvm.type.meta, { tabular: true }), color: tvm.color.onArt, marginTop: u(14) },
-  rating: { fontWeight: '700', color: dark.text },
-  separator: { color: withAlpha(dark.text, 0.5) },
+  facts: { color: tvm.color.onArt, marginTop: u(14) },
   overview: {
     ...body,
     color: tvm.color.onArt,

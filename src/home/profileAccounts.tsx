@@ -9,6 +9,7 @@ import { createStyles, useStyles, useTheme } from '@/theme/theme';
 import { iconSize, radius, sizes, spacing, type } from '@/theme/tokens';
 import { Avatar } from '@/ui/avatar';
 import { Icon } from '@/ui/icon';
+import { Checkmark } from '@/ui/settingsRows';
 import { makeSheetStyles, SheetRow } from '@/ui/sheet';
 import { Touchable } from '@/ui/touchable';
 import { connectionPlace } from './connectionPlace';
@@ -93,7 +94,6 @@ export function AccountList({ run, close }: { run: RunAfterMenu; close(): void }
 type AccountRowProps = { server: SavedServer; user: SavedUser; run: RunAfterMenu; close(): void };
 
 function AccountRow({ server, user, run, close }: AccountRowProps) {
-  const { c } = useTheme();
   const { rowText } = useStyles(makeSheetStyles);
   const { session } = useApi();
   const scope = { serverId: server.id, userId: user.userId };
@@ -110,7 +110,7 @@ function AccountRow({ server, user, run, close }: AccountRowProps) {
       <Text numberOfLines={2} style={rowText}>
         {`${user.userName} · ${server.name}`}
       </Text>
-      {isActive && <Icon name="checkmark" size={scaled(iconSize.sm)} color={c.accent} weight="semibold" />}
+      {isActive && <Checkmark />}
     </SheetRow>
   );
 }
