@@ -11,7 +11,7 @@ export function withNewestPlaces<T extends BaseItemDto>(userId: string, items: T
   if (!waiting.length) return items;
   return items.map((item) => {
     const entry = waiting.find(({ itemId }) => itemId === item.Id);
-    return entry && !isOutdated(entry, item.UserData?.LastPlayedDate) ? withPlace(item, entry) : item;
+    return entry && !isOutdated(entry, item.UserData) ? withPlace(item, entry) : item;
   });
 }
 

@@ -33,6 +33,7 @@ export const OUTBOX_SCHEMA_VERSION = 1;
 const PLAYED_FRACTION = 0.9;
 /** The server, too, takes less than this for a look and keeps no place. */
 const STARTED_FRACTION = 0.05;
+const LATE_START_MS = 30_000;
 /** Reports still come for a moment after the end of an item. */
 const AFTER_END_MS = 60_000;
 
@@ -45,9 +46,19 @@ export const isPlayedAt = (positionTicks: number, runTimeTicks: number | null | 
 export const isOnlyALook = ({ played, positionTicks, runTimeTicks }: PlayedProgressEntry): boolean =>
   !played && runTimeTicks !== null && positionTicks < runTimeTicks * STARTED_FRACTION;
 
+export const isLater = (date: string | null | undefined, at: number): boolean =>
+  !!date && Date.parse(date) > at;
+
 /** Whether the server knows of something later, such as the same film on another device. */
-export const isOutdated = ({ at }: { at: number }, lastPlayedDate: string | null | undefined): boolean =>
-  !!lastPlayedDate && Date.parse(lastPlayedDate) > at;
+export function isOutdated(
+  { at, positionTicks, played }: PlayedProgressEntry,
+  { LastPlayedDate, Played, PlaybackPositionTicks = 0 }: Partial<UserItemDataDto> = {},
+): boolean {
+  if (!isLater(LastPlayedDate, at)) return false;
+  // The start of just this visit may reach a slow server after the place was kept. It leaves the old place as it is.
+  const isFurther = Played || (!played && PlaybackPositionTicks > positionTicks);
+  return isFurther || isLater(LastPlayedDate, at + LATE_START_MS);
+}
 
 const userDataOf = ({
   positionTicks,

@@ -27,7 +27,7 @@ const send = (api: ApiClient, entry: PlayedProgressEntry): Promise<boolean> =>
     if (!outboxStore.read().some((it) => isSame(it, entry))) return false;
     const { UserData } = await getItem(api, userId, itemId);
     // What was watched elsewhere since must not be undone.
-    if (isOutdated(entry, UserData?.LastPlayedDate)) return false;
+    if (isOutdated(entry, UserData)) return false;
     await updatePlayState(api, userId, itemId, entry);
     return true;
   });

@@ -9,7 +9,7 @@ import type { AccountScope } from '@/accounts/book';
 import { timeNow } from '@/accounts/clock';
 import { isOffline, reportNetworkError } from '@/net/reachability';
 import { addToOutbox, clearOutboxFor } from '@/outbox/outbox';
-import { isOutdated } from '@/outbox/rules';
+import { isLater } from '@/outbox/rules';
 import { inTurn } from '@/outbox/turns';
 
 /** What stays the same while an item plays. */
@@ -219,7 +219,7 @@ export function withOutbox(
     const at = Math.max(report.at, startedAt);
     if (timeNow() - at < REST_MS) return false;
     const { LastPlayedDate, Played } = await server.userData();
-    return isOutdated({ at }, LastPlayedDate) || (!!startedAt && !!Played);
+    return isLater(LastPlayedDate, at) || (!!startedAt && !!Played);
   }
   return {
     async start(report) {

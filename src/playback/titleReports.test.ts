@@ -100,6 +100,19 @@ test('a place that waited for the server comes before the end of the film', asyn
   expect(await stateOf(itemId)).toMatchObject({ Played: true });
 });
 
+test('an app that is closed while a slow server still hears of the start keeps the place', async () => {
+  const { item, itemId, middle } = await first('Movie');
+  await server.fail({ path: 'Sessions/Playing$', delayMs: 300, times: 1 });
+  begin(item, middle);
+  void reports.end(middle);
+  await axios.post(`${server.url}/sandbox/clock`, { advanceMs: 10_000 });
+  // Nothing more of this visit gets through.
+  await server.fail({ path: 'Playing/Stopped', status: 500 });
+  await vi.waitFor(async () => expect(await server.requests(/Stopped/)).toHaveLength(1));
+  expect(await flushOutbox()).toBe(1);
+  expect((await stateOf(itemId))?.PlaybackPositionTicks).toBe(middle);
+});
+
 /** What happens on another device. */
 const elsewhere = {
   async 'watched on'(ItemId: string, PositionTicks: number) {
