@@ -45,25 +45,31 @@ export function noteProbe(serverId: string, result: ProbeResult): void {
 /** Anybody's server can have such an address, and nothing proves whose it is but its answer. */
 const needsProof = (url: string) => /^http:/i.test(url) && addressNetwork(url) === 'home';
 
+/** Whether the address leads somewhere else in each home. */
+export const isOfHome = (url: string, token: string): boolean => serverOfToken.has(token) && needsProof(url);
+
+/** One server may answer at a host, and another below a path of it. */
+const nearestTo = (url: string, serverId: string): string | undefined =>
+  Object.keys(useSeenServers.getState()[serverId] ?? {})
+    .filter((baseUrl) => isUnder(url, baseUrl))
+    .sort((a, b) => b.length - a.length)[0];
+
 /** Whether the address isn't known to lead to the token's own server, so that the token must not go there. */
 export function isForeign(url: string, token: string): boolean {
   const serverId = serverOfToken.get(token);
   if (serverId === undefined) return false;
-  const seen = useSeenServers.getState()[serverId] ?? {};
-  // One server may answer at a host, and another below a path of it.
-  const [nearest] = Object.keys(seen)
-    .filter((baseUrl) => isUnder(url, baseUrl))
-    .sort((a, b) => b.length - a.length);
-  return nearest ? seen[nearest] === 'another' : needsProof(url);
+  const baseUrl = nearestTo(url, serverId);
+  return baseUrl ? useSeenServers.getState()[serverId]?.[baseUrl] === 'another' : needsProof(url);
 }
 
 const isInDoubt = (serverId: string, baseUrl: string) =>
   needsProof(baseUrl) && !answered.has(placeOf(serverId, baseUrl));
 
-/** Whether the token's own server is known to be there now. What is on the screen already goes by `isForeign`. */
-export function isOwnServer(baseUrl: string, token: string): boolean {
+/** Stricter than `isForeign`, which says the same until a server says something else: so it is known now. */
+export function isOwnServer(url: string, token: string): boolean {
   const serverId = serverOfToken.get(token);
-  return serverId === undefined || !(isInDoubt(serverId, baseUrl) || isForeign(baseUrl, token));
+  if (serverId === undefined) return true;
+  return !isForeign(url, token) && !isInDoubt(serverId, nearestTo(url, serverId) ?? url);
 }
 
 const proofs = new Map<string, Promise<void>>();

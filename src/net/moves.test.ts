@@ -3,6 +3,7 @@ import type { AddressInfo } from 'node:net';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { startUrl } from '@/accounts/book';
 import { getApi } from '@/accounts/client';
+import { withApiKey } from '@/accounts/identity';
 import { tokenFor, useSessionStore } from '@/accounts/session';
 import { getCurrentUser } from '@/api/server';
 import { startServer } from '../../tests/unit/server';
@@ -106,6 +107,8 @@ test("a phone that wakes up in another home tells that home's server no token", 
   await getCurrentUser(api());
   home.leadsTo = barn.url;
   document.dispatchEvent(new Event('visibilitychange'));
+  const preview = `${home.url}/Videos/1/Trickplay/320/0.jpg`;
+  expect(withApiKey(preview, session().token)).toBe(preview);
   await expect(getCurrentUser(api())).rejects.toThrow();
   const asked = await barn.requests();
   expect(asked.filter(({ token }) => token)).toEqual([]);

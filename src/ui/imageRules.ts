@@ -1,5 +1,5 @@
 import type { BaseItemDto, ImageType } from '@jellyfin/sdk/lib/generated-client/models';
-import { withApiKey } from '@/accounts/identity';
+import { withApiKey, withPictureKey } from '@/accounts/identity';
 import type { ImageServer } from '@/accounts/session';
 import type { TileShape } from '@/theme/layout';
 import { type GeneratedArt, generatedArt } from './art';
@@ -161,7 +161,7 @@ export function buildImageUrl(
     ...(image.height === undefined ? [] : [`fillHeight=${bucketSize(image.height)}`]),
     `quality=${image.quality ?? 90}`,
   ];
-  return withApiKey(`${server.baseUrl}${path}?${query.join('&')}`, server.token);
+  return withPictureKey(`${server.baseUrl}${path}?${query.join('&')}`, server.token);
 }
 
 function buildTrickplayUrl(
@@ -177,7 +177,7 @@ export function buildUserImageUrl(server: UrlServer, userId: string, tag: string
   const side = bucketSize(size);
   const path = `/Users/${encodeURIComponent(userId)}/Images/Primary`;
   const query = `tag=${encodeURIComponent(tag)}&fillWidth=${side}&fillHeight=${side}&quality=90`;
-  return withApiKey(`${server.baseUrl}${path}?${query}`, server.token);
+  return withPictureKey(`${server.baseUrl}${path}?${query}`, server.token);
 }
 
 /** The URL without its token, so that pictures outlive a sign-in; under the server's id, so that servers never mix. */
