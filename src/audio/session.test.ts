@@ -1,6 +1,7 @@
 import type { BaseItemDto, SessionInfoDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { useSessionStore } from '@/accounts/session';
+import { noteToken } from '@/accounts/wrongServer';
 import { fetchItems } from '@/api/browse';
 import { queryClient } from '@/api/cache';
 import { useOnlineStore } from '@/net/reachability';
@@ -309,6 +310,13 @@ test('a converted recording that breaks off on the server goes on from there; a 
   await goesOnAt(songs[0], 60);
   player().fail();
   await plays(songs[1]);
+});
+
+test('a song that is picked before the server has said who it is waits for that', async () => {
+  noteToken(user.token, user.serverId);
+  await server.fail({ path: '/System/Info/Public', delayMs: 200, times: 1 });
+  await session.play({ item: songs[0] as BaseItemDto, list: songs });
+  expect(player().song).toContain(`ApiKey=${user.token}`);
 });
 
 test('lyrics that a lost server kept back come with it', async () => {

@@ -1,6 +1,7 @@
 import type { BaseItemDto, PlaybackInfoDto, PlayMethod } from '@jellyfin/sdk/lib/generated-client/models';
 import { sameServerId } from '@/accounts/addresses';
 import { useSessionStore } from '@/accounts/session';
+import { provenServer } from '@/accounts/wrongServer';
 import { accountRights } from '@/api/rights';
 import { secondsToTicks } from '@/api/ticks';
 import { localFileFor } from '@/downloads/lookups';
@@ -54,10 +55,12 @@ export class SongStreams {
     this.bitrate = bitrateFor(usePlaybackSettings.getState(), await onCellular());
     const { session } = useSessionStore.getState();
     if (!session || localFileFor(item.Id)) return;
-    const { api, scope } = playContext();
+    const { api, scope, server } = playContext();
     const learnt = accountRights(api, scope).then(({ convertAudio }) => {
       this.mayConvert = convertAudio;
     });
+    // Before that no address gets the token, and without it no song comes.
+    await provenServer(server.baseUrl, server.token);
     // Only a song that would be converted has to wait for the answer.
     if (this.methodOf(item) === 'Transcode') await learnt;
   }
