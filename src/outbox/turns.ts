@@ -1,9 +1,9 @@
 // The server keeps whatever comes last, and of two requests the later one may arrive first.
 
-const lanes = new Map<unknown, Promise<void>>();
+const lanes = new Map<string, Promise<void>>();
 
 /** Changes of the same thing go out one after the other, in the order of these calls. */
-export function inTurn<T>(lane: unknown, change: () => Promise<T>, before = lanes.get(lane)): Promise<T> {
+export function inTurn<T>(lane: string, change: () => Promise<T>, before = lanes.get(lane)): Promise<T> {
   const turn = before ? before.then(change) : change();
   const leave = () => {
     if (lanes.get(lane) === over) lanes.delete(lane);
@@ -13,7 +13,7 @@ export function inTurn<T>(lane: unknown, change: () => Promise<T>, before = lane
   return turn;
 }
 
-export const hasTurns = (lane: unknown): boolean => lanes.has(lane);
+export const hasTurns = (lane: string): boolean => lanes.has(lane);
 
 /** For a change that reaches into other lanes, as the mark of a whole series does. */
 export const allTurns = async (): Promise<void> => {

@@ -49,7 +49,7 @@ export type ProgressEvent =
   | 'SubtitleTrackChange';
 
 export type ReportTransport = {
-  /** Shared with whatever else changes the same; otherwise the reports of one item wait for each other only. */
+  /** Shared with whatever else changes the same on the server. */
   lane?: string;
   start(report: PlaybackReport): Promise<unknown>;
   progress(report: PlaybackReport, event: ProgressEvent): Promise<unknown>;
@@ -120,7 +120,9 @@ export class ProgressReporter {
     // Made now, whenever it goes out: it tells how the player stands at this moment.
     const report = { at: timeNow(), ...this.fields, ...this.snapshot(), ...last };
     report.positionTicks = Math.max(0, Math.round(report.positionTicks));
-    this.sent = inTurn(this.transport.lane ?? this, () => deliver(report)).then(() => {}, this.onError);
+    const { lane } = this.transport;
+    const sent = lane ? inTurn(lane, () => deliver(report)) : this.sent.then(() => deliver(report));
+    this.sent = sent.then(() => {}, this.onError);
     return this.sent;
   }
 }
