@@ -37,3 +37,12 @@ export function isReadable({ data, status, headers, config }: Answer): boolean {
   if (!wantsJson(config) || typeof data !== 'string') return true;
   return data === '' && config.method?.toLowerCase() !== 'get';
 }
+
+const OWN_WORDS = 'Error processing request.';
+
+/** While the server behind it restarts, a proxy may say that nothing is there, in words that the server doesn't use. */
+export const isProxysNotFound = ({ data, status, headers }: Answer): boolean =>
+  status === 404 &&
+  /^text\/plain/i.test(String(headers?.['content-type'] ?? '')) &&
+  typeof data === 'string' &&
+  data !== OWN_WORDS;

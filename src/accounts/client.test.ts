@@ -127,6 +127,11 @@ test.each([
   ['a login page', { data: '<p>Welcome</p>', headers: { 'content-type': 'text/html' } }, 'unreadable'],
   ['half of an answer', { data: '{"Items":[{"Na' }, 'unreadable'],
   ['nothing', { data: '' }, 'unreadable'],
+  [
+    'a proxy that misses the server',
+    { status: 404, data: '404 page not found\n', headers: { 'content-type': 'text/plain; charset=utf-8' } },
+    'offline',
+  ],
   ['an answer of another address', { request: { responseURL: `${AWAY}/Items` }, status: 401 }, 'offline'],
 ])('%s in place of the answer is a failure, and says nothing of the token', async (_, body, kind) => {
   const api = getApi(HOME, 'misled');

@@ -1,6 +1,6 @@
 import axios, { type AxiosInstance, type AxiosResponse, isAxiosError } from 'axios';
 import { isUnder } from './addresses';
-import { isFromElsewhere, isReadable, isRedirected } from './answers';
+import { isFromElsewhere, isProxysNotFound, isReadable, isRedirected } from './answers';
 import { hearTime } from './clock';
 import { offlineError, unreadableError } from './errors';
 import { buildAuthHeader, clientIdentity } from './identity';
@@ -73,7 +73,8 @@ export function createTraffic(firstUrl: string, token: string | null, events: Tr
 
   /** It says nothing of what was asked. */
   const isMisled = (answer: AxiosResponse, { baseUrl }: Sent) =>
-    answer.config.method === 'get' ? isFromElsewhere(answer, baseUrl) : isRedirected(answer);
+    isProxysNotFound(answer) ||
+    (answer.config.method === 'get' ? isFromElsewhere(answer, baseUrl) : isRedirected(answer));
 
   function lost(failure: Error): never {
     events.lost();
