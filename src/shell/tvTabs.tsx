@@ -1,4 +1,4 @@
-import { usePathname } from 'expo-router';
+import { usePathname, useSegments } from 'expo-router';
 import { TabList, TabSlot, Tabs, TabTrigger } from 'expo-router/ui';
 import { type ComponentProps, memo, type RefObject, useEffect, useRef, useState } from 'react';
 import { StyleSheet, type View } from 'react-native';
@@ -45,6 +45,16 @@ export function TvTabsLayout() {
 /** The picture of a title, whoever holds it, reaches up to the screen's edge. */
 const TITLE_PAGE = /\/(item|film|show|entry)\//;
 
+/** Under a player the page stays where it is: back on it, the focus would otherwise scroll it. */
+function useReachesUp(pathname: string): boolean {
+  const segments: string[] = useSegments();
+  const reachesUp = pathname === '/' || TITLE_PAGE.test(pathname);
+  const [held, setHeld] = useState(reachesUp);
+  if (segments[0] !== '(tabs)') return held;
+  if (held !== reachesUp) setHeld(reachesUp);
+  return reachesUp;
+}
+
 /** The pages beside the menu. Visited tabs stay mounted, one of them shows. */
 function TvContent({ content }: { content: RefObject<View | null> }) {
   const pathname = usePathname();
@@ -67,7 +77,7 @@ function TvContent({ content }: { content: RefObject<View | null> }) {
     if (lite) clearImageMemory();
   }, [lite, pathname]);
 
-  const isFullHeight = pathname === '/' || TITLE_PAGE.test(pathname);
+  const isFullHeight = useReachesUp(pathname);
   return (
     <TvFocusGuide
       ref={content}

@@ -107,7 +107,11 @@ test.describe('tv', () => {
     await page.keyboard.press('Enter');
     await expect(page.getByRole('button', { name: /^Harbour.*playing/ })).toBeVisible({ timeout: 30_000 });
     await press('ArrowDown', /^Harbour/);
+    const song = page.locator('[aria-label^="Harbour, "]').first();
+    const place = await song.boundingBox();
     await press('Enter', 'Pause');
+    // The page behind stays as it is, or would scroll when the focus comes back.
+    expect(await song.boundingBox()).toEqual(place);
     await press('ArrowDown', 'Up next · 10');
     await press('Enter', 'Up next · 10');
     await press('ArrowLeft', /, The Night Ferry$/);
