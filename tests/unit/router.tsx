@@ -11,7 +11,6 @@ export const router = {
   dismissTo: vi.fn(),
   canGoBack: vi.fn(() => false),
 };
-export const useRouter = () => router;
 export const useNavigation = () => ({ isFocused: () => true, addListener: () => () => {} });
 export const useNavigationContainerRef = () => ({
   isReady: () => false,

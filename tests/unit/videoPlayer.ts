@@ -3,7 +3,7 @@
 type Listener = (event: Record<string, unknown>) => void;
 type Source = { uri: string; headers?: Record<string, string> } | null;
 
-export class FakePlayer {
+class FakePlayer {
   source: Source = null;
   currentTime = 0;
   playbackRate = 1;
