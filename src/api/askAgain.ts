@@ -24,24 +24,30 @@ function ask(query: Query): void {
   query.setState({ status, error });
 }
 
-function askThose(due: (query: Query) => boolean): void {
-  for (const query of queryClient.getQueryCache().getAll()) {
-    const { status, fetchStatus } = query.state;
-    const isMissing = status === 'error' || makeshift.has(query.queryHash);
-    if (isMissing && fetchStatus === 'idle' && due(query)) ask(query);
-  }
-}
+const missing = (): Query[] =>
+  queryClient
+    .getQueryCache()
+    .getAll()
+    .filter(
+      ({ state, queryHash }) =>
+        state.fetchStatus === 'idle' && (state.status === 'error' || makeshift.has(queryHash)),
+    );
+
+/** Whether somebody looks at a page that lacks something. */
+export const isSomethingMissing = (): boolean => missing().some((query) => query.isActive());
 
 /** For the moment when a server is back. */
-export const refetchFailed = (): void => askThose(() => true);
+export const refetchFailed = (): void => missing().forEach(ask);
 
 const WAIT_MS = 5000;
 const LONGEST_WAIT_MS = 60_000;
 
-/** For now and then: the server is there, and yet something failed. With each answer the wait grows. */
-export const refetchFailedInTime = (): void =>
-  askThose(({ state }) => {
-    const wait = Math.min(WAIT_MS * (state.errorUpdateCount + state.dataUpdateCount), LONGEST_WAIT_MS);
-    const since = Date.now() - Math.max(state.errorUpdatedAt, state.dataUpdatedAt);
-    return since >= wait && !(state.error && isFinal(state.error));
-  });
+/** With each answer the wait grows. */
+function isDue({ state }: Query): boolean {
+  const wait = Math.min(WAIT_MS * (state.errorUpdateCount + state.dataUpdateCount), LONGEST_WAIT_MS);
+  const since = Date.now() - Math.max(state.errorUpdatedAt, state.dataUpdatedAt);
+  return since >= wait && !(state.error && isFinal(state.error));
+}
+
+/** For now and then: the server is there, and yet something failed. */
+export const refetchFailedInTime = (): void => missing().filter(isDue).forEach(ask);

@@ -4,13 +4,16 @@ const flushOutbox = vi.fn(async () => 0);
 const flushWholeOutbox = vi.fn(async () => 0);
 const refetchFailed = vi.fn();
 const refetchFailedInTime = vi.fn();
-vi.mock('@/api/askAgain', () => ({ refetchFailed, refetchFailedInTime }));
+const isSomethingMissing = vi.fn(() => false);
+const reportNetworkError = vi.fn();
+vi.mock('@/api/askAgain', () => ({ refetchFailed, refetchFailedInTime, isSomethingMissing }));
 vi.mock('@/outbox/sending', () => ({ flushOutbox, flushWholeOutbox }));
 vi.mock('@/net/reachability', async () => {
   const { create } = await import('zustand');
   const useOnlineStore = create(() => ({ reachable: null as boolean | null }));
   return {
     startReachability: () => {},
+    reportNetworkError,
     isOffline: () => useOnlineStore.getState().reachable === false,
     useOnlineStore,
   };
@@ -35,4 +38,9 @@ test('progress is sent at the start and in time, and a server that is back is as
   useOnlineStore.setState({ reachable: false });
   vi.advanceTimersByTime(20_000);
   expect(refetchFailedInTime).toHaveBeenCalledTimes(looks);
+  // Whoever waits for something is not left waiting for the next usual check.
+  expect(reportNetworkError).not.toHaveBeenCalled();
+  isSomethingMissing.mockReturnValue(true);
+  vi.advanceTimersByTime(5000);
+  expect(reportNetworkError).toHaveBeenCalledTimes(1);
 });

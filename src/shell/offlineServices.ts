@@ -1,6 +1,6 @@
 import { useSessionStore } from '@/accounts/session';
-import { refetchFailed, refetchFailedInTime } from '@/api/askAgain';
-import { isOffline, startReachability, useOnlineStore } from '@/net/reachability';
+import { isSomethingMissing, refetchFailed, refetchFailedInTime } from '@/api/askAgain';
+import { isOffline, reportNetworkError, startReachability, useOnlineStore } from '@/net/reachability';
 import { flushOutbox, flushWholeOutbox } from '@/outbox/sending';
 
 const FLUSH_EVERY_MS = 120_000;
@@ -23,6 +23,7 @@ export function startOfflineServices(): void {
   });
   setInterval(() => {
     if (!isOffline()) refetchFailedInTime();
+    else if (isSomethingMissing()) reportNetworkError();
   }, LOOK_EVERY_MS);
   void flushOutbox();
   setInterval(() => void flushOutbox(), FLUSH_EVERY_MS);
