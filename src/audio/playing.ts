@@ -115,6 +115,8 @@ export abstract class AudioPlaying extends AudioStarting {
     }
     this.started(entry);
     this.syncNext();
+    // Whoever has left the house since loads the next song by mobile data.
+    void this.streams.learnNetwork().then((isOther) => isOther && this.loadNextAnew());
   }
 
   /** Of a conversion the player knows only what has come of it. */
@@ -211,9 +213,12 @@ export abstract class AudioPlaying extends AudioStarting {
     const isLost = status === 'buffering' && stream?.source === 'stream' && !isAtSessionServer(stream.url);
     if (isLost || (status === 'error' && Date.now() - this.brokeAt < GOES_ON_WITHIN_MS)) {
       void this.startCurrent({ autoplay: true, startSeconds: position });
-    } else if (this.engine.loaded) {
-      this.engine.setNext(null);
-      this.syncNext();
-    }
+    } else this.loadNextAnew();
+  }
+
+  private loadNextAnew(): void {
+    if (!this.engine.loaded) return;
+    this.engine.setNext(null);
+    this.syncNext();
   }
 }

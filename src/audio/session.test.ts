@@ -319,6 +319,15 @@ test('a song that is picked before the server has said who it is waits for that'
   expect(player().song).toContain(`ApiKey=${user.token}`);
 });
 
+test('each song is loaded with the cap that holds by then', async () => {
+  await session.play({ item: album });
+  player().load();
+  usePlaybackSettings.setState({ wifiBitrate: 200_000 });
+  player().finish();
+  await vi.waitFor(() => expect(player().uris.at(-1)).toContain('MaxStreamingBitrate=200000&'));
+  expect(player().uris.at(-1)).toContain(songs[2]?.Id);
+});
+
 test('lyrics that a lost server kept back come with it', async () => {
   await server.fail({ path: '/Lyrics', status: 503, times: 1 });
   await session.play({ item: album });

@@ -50,9 +50,16 @@ export class SongStreams {
     this.made.clear();
   }
 
+  /** Tells whether another cap holds now. */
+  async learnNetwork(): Promise<boolean> {
+    const before = this.bitrate;
+    this.bitrate = bitrateFor(usePlaybackSettings.getState(), await onCellular());
+    return this.bitrate !== before;
+  }
+
   /** Learns what addresses depend on: the network, and what the account may do. */
   async prepare(item: BaseItemDto): Promise<void> {
-    this.bitrate = bitrateFor(usePlaybackSettings.getState(), await onCellular());
+    await this.learnNetwork();
     const { session } = useSessionStore.getState();
     if (!session || localFileFor(item.Id)) return;
     const { api, scope, server } = playContext();
