@@ -22,6 +22,7 @@ import { createStyles, useStyles, useTheme } from '@/theme/theme';
 import { spacing, type } from '@/theme/tokens';
 import { Button } from '@/ui/button';
 import { EmptyState } from '@/ui/states';
+import { NoDownloads } from './noDownloads';
 import { ExtensionDownloads, InProgress, ServerDownloads } from './sections';
 import { StorageBar } from './storageBar';
 
@@ -43,11 +44,7 @@ export function DownloadsScreen() {
       {downloadsSupported ? (
         <Downloads hasAccount={hasAccount} />
       ) : (
-        <EmptyState
-          icon="arrow.down.circle"
-          title="Downloads are not on the web"
-          message="Use the iPhone or iPad app to keep movies, episodes and albums on the device."
-        />
+        <NoDownloads what="movies, episodes and albums" />
       )}
     </>
   );
