@@ -74,3 +74,21 @@ test('where the system asks for leave, the user is told first and may put it off
   refresh();
   expect([phase(), createServerDiscovery(asking).store.getState().phase]).toEqual(['searching', 'searching']);
 });
+
+test.each([true, false])(
+  'a network that lets nothing out, on a system that asks for leave: %s',
+  async (asks) => {
+    storage.set('discovery.lanPrimer', 'asked');
+    const closed = backend({
+      asksLanAccess: asks,
+      lanAccess: async () => 'unknown',
+      udp: async () => ({ answers: [], blocked: false }),
+      interfaces: async () => [{ address: '10.0.0.5', prefix: 24 }],
+      fetchJson: () => Promise.reject(new Error('unreachable')),
+    });
+    const { store, focus } = createServerDiscovery(closed);
+    focus();
+    await vi.waitFor(() => expect(store.getState().phase).toBe('done'));
+    expect(store.getState().lan).toBe(asks ? 'denied' : 'unknown');
+  },
+);

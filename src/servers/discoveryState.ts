@@ -60,8 +60,10 @@ export function createServerDiscovery(backend: DiscoveryBackend) {
     useSessionStore
       .getState()
       .learnAddresses(reached.map(({ id, address }) => ({ serverId: id, url: address })));
-    const either = (['granted', 'denied'] as const).find((it) => lan === it || access === it);
-    set({ phase: 'done', lan: either ?? 'unknown' });
+    const told = [lan, access];
+    // Without a switch for it there is nothing that the user could turn on.
+    const isDenied = backend.asksLanAccess && told.includes('denied');
+    set({ phase: 'done', lan: told.includes('granted') ? 'granted' : isDenied ? 'denied' : 'unknown' });
   }
 
   async function allow(): Promise<void> {
