@@ -1,7 +1,8 @@
 import { renderHook } from '@testing-library/react';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import type { ApiAccess } from '@/accounts/session';
-import { fetchItems, getItem } from '@/api/browse';
+import { getItem } from '@/api/browse';
+import { fetchItems } from '@/api/lists';
 import { useToastStore } from '@/ui/toast';
 import { type Account, startServer } from '../../tests/unit/server';
 import { useIsFavourite } from './favourites';

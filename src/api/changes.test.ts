@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type Account, startServer } from '../../tests/unit/server';
-import { fetchItems, getItem } from './browse';
+import { getItem } from './browse';
+import { fetchItems } from './lists';
 import { reportPlaybackStopped, updatePlayState } from './playback';
 import { addToPlaylist, renamePlaylist } from './playlists';
 import { setFavorite, setPlayed } from './userData';

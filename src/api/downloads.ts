@@ -1,6 +1,6 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { type ApiClient, pathId } from '@/accounts/client';
-import { fetchItems, ITEM_FIELDS, LIST_OPTIONS } from './browse';
+import { fetchItems, ITEM_FIELDS, LIST_OPTIONS } from './lists';
 import { getAudioTracks } from './music';
 
 const DETAILS = { ...LIST_OPTIONS, fields: [...ITEM_FIELDS, 'MediaSources', 'Chapters', 'Overview'] };

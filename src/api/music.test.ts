@@ -1,7 +1,8 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type Account, startServer } from '../../tests/unit/server';
-import { fetchItems, getChildren, getItem } from './browse';
+import { getChildren, getItem } from './browse';
+import { fetchItems } from './lists';
 import {
   getAudioTracks,
   getInstantMix,

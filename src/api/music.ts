@@ -1,15 +1,8 @@
 import type { BaseItemDto, ItemSortBy, LyricDto, SortOrder } from '@jellyfin/sdk/lib/generated-client/models';
 import { type ApiClient, pathId, type Query } from '@/accounts/client';
 import { describeError, unreadableError } from '@/accounts/errors';
-import {
-  asLiked,
-  fetchItems,
-  fetchPage,
-  fetchPlaylists,
-  ITEM_FIELDS,
-  type ItemPage,
-  LIST_OPTIONS,
-} from './browse';
+import { asLiked } from './browse';
+import { fetchItems, fetchPage, fetchPlaylists, ITEM_FIELDS, type ItemPage, LIST_OPTIONS } from './lists';
 
 /** Genres carry no user data, and the request for them takes no such option. */
 const OF_GENRES = { enableUserData: undefined };

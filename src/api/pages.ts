@@ -1,6 +1,7 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { hashKey, type InfiniteData, type QueryFunctionContext, type QueryKey } from '@tanstack/react-query';
-import type { ItemPage, LibraryQuery } from './browse';
+import type { LibraryQuery } from './browse';
+import type { ItemPage } from './lists';
 
 export const LIBRARY_PAGE_SIZE = 60;
 

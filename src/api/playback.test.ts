@@ -2,8 +2,9 @@ import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { addToOutbox, outboxStore } from '@/outbox/outbox';
 import { type Account, startServer } from '../../tests/unit/server';
-import { fetchItems, getEpisodes, getItem, getSeasons } from './browse';
+import { getEpisodes, getItem, getSeasons } from './browse';
 import { getDownloadChildren } from './downloads';
+import { fetchItems } from './lists';
 import { getNextEpisode, getPlaybackInfo, getText, resolvePlayable, updatePlayState } from './playback';
 import { setPlayed } from './userData';
 

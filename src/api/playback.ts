@@ -8,7 +8,8 @@ import type {
   PlaybackStopInfo,
 } from '@jellyfin/sdk/lib/generated-client/models';
 import { type ApiClient, pathId } from '@/accounts/client';
-import { fetchItems, getNextUp, LIST_OPTIONS } from './browse';
+import { getNextUp } from './browse';
+import { fetchItems, LIST_OPTIONS } from './lists';
 import { checkUserData } from './userData';
 
 const ERRORS: Record<string, string | undefined> = {

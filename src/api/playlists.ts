@@ -5,8 +5,8 @@ import type {
 } from '@jellyfin/sdk/lib/generated-client/models';
 import { type ApiClient, pathId } from '@/accounts/client';
 import { describeError } from '@/accounts/errors';
-import { fetchItems, fetchPlaylists, ITEM_FIELDS, LIST_OPTIONS } from './browse';
 import { idBatches } from './idBatches';
+import { fetchItems, fetchPlaylists, ITEM_FIELDS, LIST_OPTIONS } from './lists';
 import { deleteItem } from './userData';
 
 const MAX_PLAYLISTS = 200;

@@ -6,7 +6,7 @@ import type {
 } from '@jellyfin/sdk/lib/generated-client/models';
 import { replaceEqualDeep } from '@tanstack/react-query';
 import type { ApiClient, Query } from '@/accounts/client';
-import { BEST_FIRST, fetchItems, fetchPlaylists, LIST_OPTIONS } from './browse';
+import { BEST_FIRST, fetchItems, fetchPlaylists, LIST_OPTIONS } from './lists';
 
 const SEARCH_TYPES: readonly BaseItemKind[] = [
   'Movie',

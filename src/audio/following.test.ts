@@ -1,7 +1,7 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { useSessionStore } from '@/accounts/session';
-import { fetchItems } from '@/api/browse';
+import { fetchItems } from '@/api/lists';
 import { useOnlineStore } from '@/net/reachability';
 import { playerState } from '@/playback/store';
 import { usePlaybackSettings } from '@/settings/playback';

@@ -2,8 +2,8 @@ import type { BaseItemDto, SessionInfoDto } from '@jellyfin/sdk/lib/generated-cl
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { useSessionStore } from '@/accounts/session';
 import { noteToken } from '@/accounts/wrongServer';
-import { fetchItems } from '@/api/browse';
 import { queryClient } from '@/api/cache';
+import { fetchItems } from '@/api/lists';
 import { useOnlineStore } from '@/net/reachability';
 import { controlGate } from '@/playback/groupGates';
 import { initialPlayerState, leavePlayer, playerState, setPlayerState } from '@/playback/store';

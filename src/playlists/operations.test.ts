@@ -1,8 +1,8 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { useSessionStore } from '@/accounts/session';
-import { fetchItems } from '@/api/browse';
 import { clearQueryCache, queryClient, queryKeys } from '@/api/cache';
+import { fetchItems } from '@/api/lists';
 import { createPlaylist, getPlaylistEntries } from '@/api/playlists';
 import { useToastStore } from '@/ui/toast';
 import { type Account, startServer } from '../../tests/unit/server';

@@ -1,0 +1,63 @@
+import type { BaseItemDto, ItemFields } from '@jellyfin/sdk/lib/generated-client/models';
+import type { ApiClient, Query, RequestOptions } from '@/accounts/client';
+import { unreadableError } from '@/accounts/errors';
+import { withNewestPlaces } from '@/outbox/newestPlace';
+
+// What list requests ask for, and the shape of their answers
+
+export const ITEM_FIELDS: readonly ItemFields[] = [
+  'PrimaryImageAspectRatio',
+  'ChildCount',
+  'Trickplay',
+  'CanDelete',
+  'ProviderIds',
+];
+
+export const LIST_OPTIONS = {
+  fields: ITEM_FIELDS,
+  enableImageTypes: ['Primary', 'Thumb', 'Backdrop'],
+  imageTypeLimit: 1,
+  enableUserData: true,
+} satisfies Query;
+
+export type ItemPage = { items: BaseItemDto[]; total: number; startIndex: number };
+
+type QueryResult = { Items?: unknown; TotalRecordCount?: number; StartIndex?: number } | null;
+
+/** All lists of items come in here. Of another shape, an answer isn't the server's. */
+export function itemsIn(list: unknown, { userId }: Query): BaseItemDto[] {
+  if (!Array.isArray(list) || !list.every((it) => typeof it === 'object' && it !== null))
+    throw unreadableError();
+  return withNewestPlaces(String(userId), list);
+}
+
+export const fetchItems = async (
+  api: ApiClient,
+  path: string,
+  query: Query,
+  options?: RequestOptions,
+): Promise<BaseItemDto[]> => itemsIn((await api.get<QueryResult>(path, query, options))?.Items, query);
+
+export async function fetchPage(api: ApiClient, path: string, query: Query): Promise<ItemPage> {
+  const answer = await api.get<QueryResult>(path, query);
+  const items = itemsIn(answer?.Items, query);
+  return { items, total: answer?.TotalRecordCount ?? items.length, startIndex: answer?.StartIndex ?? 0 };
+}
+
+/**
+ * The server pages playlists first and then takes out other people's private ones, so a page can come back
+ * nearly empty. They are asked for without paging, and the whole answer is the only page.
+ */
+export async function fetchPlaylists(
+  api: ApiClient,
+  query: Query,
+  options?: RequestOptions,
+): Promise<ItemPage> {
+  const items = await fetchItems(api, '/Items', { ...query, includeItemTypes: ['Playlist'] }, options);
+  return { items, total: items.length, startIndex: 0 };
+}
+
+export const BEST_FIRST = {
+  sortBy: ['CommunityRating', 'SortName'],
+  sortOrder: ['Descending', 'Ascending'],
+} satisfies Query;
