@@ -60,13 +60,8 @@ export const authenticateByName = (
 ): Promise<AuthenticationResult> =>
   api.post('/Users/AuthenticateByName', { Username: userName, Pw: password });
 
-export const isQuickConnectEnabled = async (api: ApiClient): Promise<boolean> => {
-  try {
-    return (await api.get('/QuickConnect/Enabled')) === true;
-  } catch {
-    return false;
-  }
-};
+export const isQuickConnectEnabled = async (api: ApiClient): Promise<boolean> =>
+  (await api.get('/QuickConnect/Enabled')) === true;
 
 export const initiateQuickConnect = (api: ApiClient): Promise<QuickConnectResult> =>
   api.post('/QuickConnect/Initiate');

@@ -73,7 +73,7 @@ function useQuickConnect(target: SignInTarget, finish: (answer: AuthenticationRe
   const { cancel } = actions;
   const [offered, setOffered] = useState(false);
   useEffect(() => {
-    void isQuickConnectEnabled(getApi(url, null)).then(setOffered);
+    isQuickConnectEnabled(getApi(url, null)).then(setOffered, () => {});
     return cancel;
   }, [url, cancel]);
   return { ...useStore(store), offered, ...actions };

@@ -1,7 +1,9 @@
-import { useEffect, useRef, useState } from 'react';
+import { useQuery } from '@tanstack/react-query';
+import { useRef, useState } from 'react';
 import { Text, View } from 'react-native';
 import { sameServerId } from '@/accounts/addresses';
 import { type Session, useApi } from '@/accounts/session';
+import { scopeKey } from '@/api/cache';
 import { authorizeQuickConnect, isQuickConnectEnabled } from '@/api/server';
 import { usePageParams } from '@/navigation/params';
 import { Card } from '@/servers/lanCards';
@@ -15,28 +17,29 @@ import { isTvModern } from '@/theme/tvLook';
 import { Button } from '@/ui/button';
 import { Icon } from '@/ui/icon';
 import { LoadingState } from '@/ui/skeletons';
+import { ErrorState } from '@/ui/states';
 import { TextField } from '@/ui/textField';
 import { ErrorText, makeFormStyles, WIDE } from './formPage';
 import { approveErrorText, CODE_LENGTH, cleanCode, isCompleteCode } from './login';
 
 /** Lets another device in as this user. */
 export function QuickConnectScreen() {
-  const { api, session } = useApi();
+  const { api, session, scope } = useApi();
   const styles = useStyles(makeStyles);
-  const [enabled, setEnabled] = useState<boolean | null>(null);
-  useEffect(() => {
-    let current = true;
-    void isQuickConnectEnabled(api).then((isOn) => {
-      if (current) setEnabled(isOn);
-    });
-    return () => {
-      current = false;
-    };
-  }, [api]);
+  const {
+    data: enabled,
+    error,
+    isPending,
+    refetch,
+  } = useQuery({
+    queryKey: [...scopeKey(scope), 'quickConnect'],
+    queryFn: () => isQuickConnectEnabled(api),
+  });
   return (
     <SettingsPage title="Quick Connect">
       <View style={styles.column}>
-        {enabled === null && <LoadingState rows={2} />}
+        {isPending && <LoadingState rows={2} />}
+        {enabled === undefined && error && <ErrorState error={error} onRetry={refetch} />}
         {enabled === false && (
           <Card
             icon="qrcode"
