@@ -7,6 +7,7 @@ import type { LibraryQuery } from '@/api/browse';
 import { queryClient, queryKeys } from '@/api/cache';
 import { dropCachedItem } from '@/api/cachedItems';
 import { showUserData } from '@/api/cachedUserData';
+import { SHOW_TYPES } from '@/api/itemTypes';
 import { getPlaylistEntries } from '@/api/playlists';
 import { deleteItem, setFavorite, setPlayed } from '@/api/userData';
 import { downloads } from '@/downloader/downloads';
@@ -16,6 +17,7 @@ import { downloadsSupported } from '@/downloads/lookups';
 import type { DownloadStatus } from '@/downloads/status';
 import { downloadsState } from '@/downloads/store';
 import { openTabRoot } from '@/navigation/tabRoots';
+import { keepMark } from '@/outbox/outbox';
 import { player } from '@/playback/player';
 import { remove as deletePlaylist } from '@/playlists/operations';
 import { playPlaylist } from '@/playlists/playing';
@@ -100,13 +102,19 @@ export function itemActionApp({
       return settle(setFavorite(api, userId, Id, favourite), doneText, undo, refreshFavourites);
     },
 
-    setPlayed({ Id = '' }, played) {
+    setPlayed({ Id = '', Type }, played) {
       const left = { PlaybackPositionTicks: 0, PlayedPercentage: null };
-      const undo = showUserData(scope, Id, {
+      const hide = showUserData(scope, Id, {
         ...left,
         Played: played,
         ...(played && { UnplayedItemCount: 0 }),
       });
+      // What becomes of a series is the server's to work out.
+      const forget = SHOW_TYPES.includes(Type) ? null : keepMark(scope, Id, played);
+      const undo = () => {
+        forget?.();
+        hide();
+      };
       const doneText = played ? 'Marked as played' : 'Marked as unplayed';
       return settle(setPlayed(api, userId, Id, played), doneText, undo);
     },

@@ -8,6 +8,7 @@ import { getItem } from '@/api/browse';
 import { clearQueryCache, queryClient, queryKeys } from '@/api/cache';
 import { fetchItems } from '@/api/lists';
 import { createPlaylist } from '@/api/playlists';
+import { keepPlace, outboxStore } from '@/outbox/outbox';
 import { showAlert } from '@/platform/alert';
 import { player } from '@/playback/player';
 import { useToastStore } from '@/ui/toast';
@@ -107,6 +108,20 @@ test('a played mark shows in every list at once, and no longer when the server r
   expect(shown()).toEqual(before.map(() => [true, false]));
   await refused;
   expect(shown()).toEqual(before);
+});
+
+test('a mark outlives the app until the server has it; one that is refused gives way to the place before', async () => {
+  const [, , , film = {}] = films;
+  const entry = { serverId: me.serverId, userId: me.userId, itemId: film.Id ?? '' };
+  const waiting = () => outboxStore.read().map(({ played, positionTicks }) => [played, positionTicks]);
+  keepPlace({ ...entry, positionTicks: 500, at: 1 });
+  await server.fail({ path: '/UserPlayedItems/', status: 500, times: 1 });
+  const refused = actionsOf(film).run('played');
+  expect(waiting()).toEqual([[true, 0]]);
+  await refused;
+  expect(waiting()).toEqual([[false, 500]]);
+  await actionsOf(film).run('played');
+  expect(waiting()).toEqual([]);
 });
 
 test('deleting asks first, and leaves only the page of the item itself', async () => {

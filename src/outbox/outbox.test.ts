@@ -8,7 +8,7 @@ import { setPlayed } from '@/api/userData';
 import { checkServer, isOffline } from '@/net/reachability';
 import type { Fault } from '../../sandbox/workbench';
 import { type Account, startServer } from '../../tests/unit/server';
-import { addToOutbox, outboxPosition, outboxStore } from './outbox';
+import { addToOutbox, keepMark, outboxPosition, outboxStore } from './outbox';
 import { flushOutbox, flushWholeOutbox } from './sending';
 
 type Server = Awaited<ReturnType<typeof startServer>>;
@@ -157,6 +157,18 @@ test('a film that was marked since keeps its mark', async () => {
   expect(await flushOutbox()).toBe(0);
   expect((await stateOf(family, film))?.PlaybackPositionTicks).toBe(0);
 });
+
+test.each([true, false])(
+  'a mark that the app was closed over is set at its next start: %s',
+  async (played) => {
+    const [film = { itemId: '' }] = await films(family);
+    await setPlayed(family.api, family.userId, film.itemId, !played);
+    const { serverId, userId } = family;
+    keepMark({ serverId, userId }, film.itemId, played);
+    expect(await flushOutbox()).toBe(1);
+    expect((await family.api.get<BaseItemDto>(`/Items/${film.itemId}`)).UserData?.Played).toBe(played);
+  },
+);
 
 test('outside the hours of an account its progress waits', async () => {
   const [film] = await films(family);

@@ -1,7 +1,10 @@
+import type { AccountScope } from '@/accounts/book';
+import { timeNow } from '@/accounts/clock';
 import { readJson, writeJson } from '@/accounts/stores';
 import { changeCachedItem, queriesOf } from '@/api/cachedItems';
 import {
   isOnlyALook,
+  keyOf,
   migrateOutbox,
   OUTBOX_SCHEMA_VERSION,
   type OutboxStore,
@@ -32,6 +35,27 @@ export function addToOutbox(event: ProgressEvent): void {
   const added = keepPlace(event);
   if (added?.at === event.at && !isOnlyALook(added))
     changeCachedItem(queriesOf(event), event.itemId, (item) => withPlace(item, added));
+}
+
+/**
+ * Keeps the user's mark, in place of the place that waits, until the server has it: the app may be closed before.
+ * Returns what takes that back.
+ */
+export function keepMark(scope: AccountScope, itemId: string, played: boolean): () => void {
+  const mark = { ...scope, itemId, played, positionTicks: 0, at: timeNow() };
+  const isOfItem = (entry: PlayedProgressEntry) => keyOf(entry) === keyOf(mark);
+  const entries = outboxStore.read();
+  const others = entries.filter((entry) => !isOfItem(entry));
+  try {
+    outboxStore.write(record(others, mark));
+  } catch {
+    return () => {};
+  }
+  return () => {
+    const now = outboxStore.read();
+    if (now.some((entry) => isOfItem(entry) && entry.at === mark.at))
+      outboxStore.write([...now.filter((entry) => !isOfItem(entry)), ...entries.filter(isOfItem)]);
+  };
 }
 
 /** The server has heard how things stood at that time, of the item or of the whole series or album. */
