@@ -6,11 +6,13 @@ import { showAlert } from '@/platform/alert';
 import { useToastStore } from '@/ui/toast';
 import { askIfReinstalled, finishReinstall } from './adoption';
 
-const { records } = vi.hoisted(() => ({ records: {} as Record<string, object> }));
+const { records, offline } = vi.hoisted(() => ({
+  records: {} as Record<string, object>,
+  offline: vi.fn(() => Promise.reject(new Error('Network Error'))),
+}));
 vi.mock('@/platform/alert', () => ({ showAlert: vi.fn() }));
 vi.mock('axios', async (original) => {
   const axios = (await original<typeof import('axios')>()).default;
-  const offline = () => Promise.reject(new Error('Network Error'));
   return { default: { ...axios, create: () => axios.create({ adapter: offline }) } };
 });
 vi.mock('@/downloads/store', () => ({
@@ -108,13 +110,17 @@ test('the Live TV providers that the user added go along, those that the old ser
   });
 });
 
-test('without an answer the downloads keep their old server', async () => {
+test('without any answer for minutes the downloads keep their old server', async () => {
+  vi.useFakeTimers();
   records.a = { itemId: 'a', serverId: 'old', item: { Type: 'Movie' } };
   answer('Yes');
   const fresh = session('new', 'https://10.0.0.9', 'Den');
   await askIfReinstalled({ id: 'new', name: 'Den', url: fresh.serverUrl });
   useSessionStore.getState().signIn(fresh);
-  await finishReinstall('old', fresh);
+  const finished = finishReinstall('old', fresh);
+  await vi.advanceTimersByTimeAsync(400_000);
+  await finished;
+  expect(offline).toHaveBeenCalledTimes(4);
   expect(servers()).toMatchObject([{ id: 'old', users: [] }, { id: 'new' }]);
   expect(useToastStore.getState().current?.text).toBe('Moved 0 of 1 downloads');
 });

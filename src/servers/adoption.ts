@@ -13,6 +13,20 @@ import { buildIndex, isDownloadOf, relinkDownloads, remapOutbox } from './relink
 /** A whole library comes in one answer, and nobody waits for it. */
 const LIBRARY_TIMEOUT_MS = 120_000;
 
+/** When what failed on the way is tried again: nobody is asked a second time whether it is the same server. */
+const AGAIN_AFTER_MS = [10_000, 60_000, 300_000];
+
+async function persistently<T>(work: () => Promise<T>): Promise<T> {
+  for (const wait of AGAIN_AFTER_MS) {
+    try {
+      return await work();
+    } catch {
+      await new Promise((resolve) => setTimeout(resolve, wait));
+    }
+  }
+  return work();
+}
+
 /** Which new server the user took for a saved one. An id that came with a link must not remove anything. */
 const confirmed = new Map<string, string>();
 
@@ -55,10 +69,9 @@ export async function finishReinstall(oldId: string, session: Session): Promise<
   if (!sameServerId(confirmed.get(oldId), serverId)) return;
   confirmed.delete(oldId);
   const api = getApi(serverUrl, token);
-  const { moved, total } = await moveDownloadsToServer(api, oldId, { serverId, userId }).catch(() => ({
-    moved: 0,
-    total: downloadsOf(oldId),
-  }));
+  const { moved, total } = await persistently(() =>
+    moveDownloadsToServer(api, oldId, { serverId, userId }),
+  ).catch(() => ({ moved: 0, total: downloadsOf(oldId) }));
   const former = formerUser(oldId, { serverId, userId });
   if (former) await moveLiveTv({ serverId: oldId, userId: former }, { serverId, userId });
   useSessionStore.getState().adoptServer(oldId, serverId, total > moved);
