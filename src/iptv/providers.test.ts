@@ -1,9 +1,11 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { storage } from '@/accounts/stores';
+import { useOnlineStore } from '@/net/reachability';
 import { disk } from '../../tests/unit/memoryFiles';
 import { signInAs, startProvider } from '../../tests/unit/provider';
 import { bindSession } from './binding';
 import { channelsWhenLoaded, refresh, releaseChannels } from './channels';
+import { followConnection } from './comeBack';
 import { iptvErrorText } from './errors';
 import { loadGuide } from './guides';
 import { iptv } from './iptv';
@@ -15,6 +17,7 @@ import { ALL_PROVIDERS, dictionary } from './records';
 import { readSecrets } from './secrets';
 import { iptvState, setEntry } from './store';
 import { transport } from './transport';
+import { loadAll } from './vod/catalogue';
 import { vod } from './vod/hooks';
 import { vodState } from './vod/store';
 
@@ -114,6 +117,21 @@ test('a list that fails to come again leaves the old one, with a text that says 
   expect(disk.files.get(`iptv/${id}/channels.json`)).toBe(saved);
   await refresh(id);
   expect(iptvState().data[id]?.error).toBeNull();
+});
+
+test('what failed to load comes by itself once there is a connection again', async () => {
+  followConnection();
+  const id = await iptv.save(aerial.login());
+  await vi.waitFor(() => expect(releaseChannels()).toBe(true), 10_000);
+  disk.files.clear();
+  await aerial.fail({ path: '.', drop: true });
+  await Promise.all([channelsWhenLoaded(id), loadAll(id, 'film')]);
+  await aerial.heal();
+  expect([iptvState().data[id]?.status, vodState().all[`${id}:film`]?.status]).toEqual(['error', 'error']);
+  for (const reachable of [false, true]) useOnlineStore.setState({ reachable });
+  await vi.waitFor(() =>
+    expect([iptvState().data[id]?.status, vodState().all[`${id}:film`]?.status]).toEqual(['ready', 'ready']),
+  );
 });
 
 test('groups that a provider leaves out for a moment stay', async () => {

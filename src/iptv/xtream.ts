@@ -96,7 +96,7 @@ export function connectionLimitText(auth: XtreamAuth): string | null {
     : `This provider allows ${most} streams at a time, and all are in use.`;
 }
 
-const entriesOf = (answer: unknown): Record<string, unknown>[] =>
+export const entriesOf = (answer: unknown): Record<string, unknown>[] =>
   Array.isArray(answer) ? answer.filter(isObject) : [];
 
 /** The name of each category by its id. */

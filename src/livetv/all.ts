@@ -1,3 +1,4 @@
+import { followConnection } from '@/iptv/comeBack';
 import { setChannelLiteCheck } from '@/iptv/holds';
 import { connectIptv } from '@/iptv/host';
 import { startProgrammeIndex } from '@/iptv/programmes/job';
@@ -10,6 +11,7 @@ setChannelLiteCheck(liteNow);
 connectIptv({ diag, forgetTracks: forgetProviderTracks });
 startProgrammeIndex();
 startIptvSync();
+followConnection();
 
 export { LiveTvHomeRow } from './homeRow';
 export { LiveTvScreen } from './liveTvScreen';

@@ -9,7 +9,7 @@ import { dictionary, type IptvProvider, type ProviderSecrets, without } from '..
 import { writeSecrets } from '../secrets';
 import { iptvState, saveLists, setEntry, setIptvState } from '../store';
 import { dropCatalogue } from '../vod/cacheFiles';
-import { saveVodLists, setVodState, vodState } from '../vod/store';
+import { saveVodLists, showVodLists } from '../vod/store';
 import type { IptvSyncPlan } from './plan';
 
 // Carrying out what came from the server. Whatever is kept in the stores and keys changes at once, so that nothing the
@@ -27,7 +27,7 @@ export function applySynced(plan: IptvSyncPlan): Promise<unknown> {
     saveLists(id, lists);
   }
   for (const [id, lists] of Object.entries(plan.vod)) {
-    setVodState({ vodLists: dictionary(vodState().vodLists, { [id]: lists }) });
+    showVodLists(id, lists);
     saveVodLists(id, lists);
   }
   const { order, startWith } = plan.providers;

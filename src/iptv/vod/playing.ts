@@ -1,5 +1,4 @@
 import type { ExternalPlayRequest, ExternalTitle, StreamChoice } from '../playRequests';
-import { dictionary } from '../records';
 import { readSecrets, xtreamLogin } from '../secrets';
 import { providerById } from '../store';
 import { choiceOf } from '../streams';
@@ -7,7 +6,7 @@ import { xtreamStreamUrl } from '../xtream';
 import { extOfUrl, given } from './fields';
 import { EMPTY_VOD_LISTS, positionKey, toggleVodFavourite, withoutPosition, withPosition } from './lists';
 import type { VodEpisode, VodFavourite, VodInfo, VodLists, VodPosition, VodTitle } from './records';
-import { loadVodLists, saveVodLists, setVodState, vodState } from './store';
+import { loadVodLists, saveVodLists, showVodLists, vodState } from './store';
 
 // Playing films and episodes, and what is remembered of them.
 
@@ -16,7 +15,7 @@ export function vodListsOf(id: string): VodLists {
   const known = vodState().vodLists[id];
   if (known) return known;
   const lists = loadVodLists(id);
-  setVodState({ vodLists: dictionary(vodState().vodLists, { [id]: lists }) });
+  showVodLists(id, lists);
   return lists;
 }
 
@@ -26,7 +25,7 @@ function changeLists(id: string, change: (lists: VodLists) => VodLists): VodList
   const before = vodListsOf(id);
   const lists = change(before);
   if (lists === before) return before;
-  setVodState({ vodLists: dictionary(vodState().vodLists, { [id]: lists }) });
+  showVodLists(id, lists);
   saveVodLists(id, lists);
   return lists;
 }

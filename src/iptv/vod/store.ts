@@ -86,6 +86,8 @@ export function setM3uVod(id: string, vod: M3uVod | null): void {
 const listsKey = (id: string) => `iptv.vod.${placeOf(id)}`;
 
 export const loadVodLists = (id: string): VodLists => kept(listsKey(id), migrateVodLists);
+export const showVodLists = (id: string, lists: VodLists): void =>
+  setVodState({ vodLists: dictionary(vodState().vodLists, { [id]: lists }) });
 export const saveVodLists = (id: string, lists: VodLists): void => keep(listsKey(id), lists);
 
 /** Takes away the entries of a provider, or of one kind of its titles. */

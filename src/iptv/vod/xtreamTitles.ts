@@ -1,5 +1,5 @@
 import { isObject } from '@/sync/stamped';
-import { num, str } from '../xtream';
+import { entriesOf, num, str } from '../xtream';
 import { episodeTitle, seasonsFromEpisodes } from './episodes';
 import {
   cleanExt,
@@ -19,7 +19,6 @@ import type { VodCategory, VodEpisode, VodInfo, VodTitle } from './records';
 // The player API's answers about films and series.
 
 type Fields = Record<string, unknown>;
-const entriesOf = (answer: unknown): Fields[] => (Array.isArray(answer) ? answer.filter(isObject) : []);
 
 export function parseVodCategories(answer: unknown): VodCategory[] {
   const found = new Map<string, VodCategory>();

@@ -1,0 +1,26 @@
+import { useOnlineStore } from '@/net/reachability';
+import { refresh } from './channels';
+import { iptvState } from './store';
+import { refreshCatalogue } from './vod/catalogue';
+import { catalogueKey, vodState } from './vod/store';
+
+function askAgain(): void {
+  const { data, providers } = iptvState();
+  const { categories, lists, all } = vodState();
+  const failed = [categories, lists, all].flatMap((entries) =>
+    Object.entries(entries).flatMap(([key, { error }]) => (error ? key : [])),
+  );
+  for (const id of providers.order) {
+    if (data[id]?.error) void refresh(id);
+    for (const kind of ['film', 'series'] as const)
+      if (failed.some((key) => `${key}:`.startsWith(`${catalogueKey(id, kind)}:`)))
+        void refreshCatalogue(id, kind);
+  }
+}
+
+/** What failed comes by itself once there is a connection again. */
+export function followConnection(): void {
+  useOnlineStore.subscribe(({ reachable }, before) => {
+    if (reachable && before.reachable === false) askAgain();
+  });
+}
