@@ -61,7 +61,7 @@ export const UNKNOWN_CONNECTION: ServerConnection = {
   checkedAt: 0,
 };
 
-export const useConnectionStore = create<{ byServer: Record<string, ServerConnection> }>()(() => ({
+const useConnectionStore = create<{ byServer: Record<string, ServerConnection> }>()(() => ({
   byServer: {},
 }));
 

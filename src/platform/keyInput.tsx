@@ -13,7 +13,7 @@ export type KeyInputViewProps = {
 };
 
 /** On a TV the remote's keys would come here, and its focus would stand still. */
-export const hasKeyInput: boolean = !isTV && requireOptionalNativeModule('QuorvaneNative') !== null;
+const hasKeyInput = !isTV && requireOptionalNativeModule('QuorvaneNative') !== null;
 
 type NativeProps = Omit<KeyInputViewProps, 'onKey'> & {
   onHardwareKey: (event: { nativeEvent: HardwareKey }) => void;

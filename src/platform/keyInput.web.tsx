@@ -5,9 +5,6 @@ import { isTV } from './device';
 import type { KeyInputViewProps } from './keyInput';
 import { isEditable } from './web/editable';
 
-/** On a TV the keyboard is the remote. */
-export const hasKeyInput: boolean = !isTV;
-
 /** The keys that a device tells of, beside those that write a character. Backspace is the back key here. */
 const NAMED = /^(Arrow(Left|Right|Up|Down)|Enter|Escape|Delete|PageUp|PageDown|Home|End)$/;
 const isTold = ({ key, ctrlKey, metaKey }: KeyboardEvent) =>
@@ -41,7 +38,8 @@ export function KeyInputView({ enabled = true, onKey, style, children }: KeyInpu
   });
   const pressEscape = useEffectEvent(() => onKey({ key: 'Escape', shift: false, alt: false, repeat: false }));
   useEffect(() => {
-    if (!enabled || !hasKeyInput) return;
+    // On a TV the keyboard is the remote.
+    if (!enabled || isTV) return;
     const down = (event: KeyboardEvent) => press(event);
     const stopEscape = onEscape(() => {
       pressEscape();

@@ -19,7 +19,7 @@ export function modalUp(phase: SheetPhase): boolean {
   return phase === 'shown' || phase === 'leaving';
 }
 
-export const DISMISS_DISTANCE = 80;
+const DISMISS_DISTANCE = 80;
 
 /** A long drag or a flick down closes the sheet. */
 export function shouldDismiss(translationY: number, velocityY: number): boolean {
