@@ -1,7 +1,7 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { useDownloadedSongs } from '@/downloads/hooks';
 import { downloadsSupported } from '@/downloads/lookups';
-import { NoDownloads } from '@/saved/noDownloads';
+import { isTV } from '@/theme/flags';
 import { EmptyState } from '@/ui/states';
 import { SongList } from './songList';
 import { SongsHeader } from './songsHeader';
@@ -10,7 +10,14 @@ const DOWNLOADED: BaseItemDto = { Name: 'Downloaded' };
 
 /** The songs on this device; they need no server. */
 export function DownloadedSongs() {
-  return downloadsSupported ? <DownloadedList /> : <NoDownloads what="songs" />;
+  if (downloadsSupported) return <DownloadedList />;
+  return (
+    <EmptyState
+      icon="arrow.down.circle"
+      title={isTV ? 'Downloads are not on TV' : 'Downloads are not on the web'}
+      message="Use the iPhone, iPad, Android or Mac app to keep songs on the device."
+    />
+  );
 }
 
 function DownloadedList() {

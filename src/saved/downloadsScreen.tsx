@@ -22,7 +22,6 @@ import { createStyles, useStyles, useTheme } from '@/theme/theme';
 import { spacing, type } from '@/theme/tokens';
 import { Button } from '@/ui/button';
 import { EmptyState } from '@/ui/states';
-import { NoDownloads } from './noDownloads';
 import { ExtensionDownloads, InProgress, ServerDownloads } from './sections';
 import { StorageBar } from './storageBar';
 
@@ -44,7 +43,11 @@ export function DownloadsScreen() {
       {downloadsSupported ? (
         <Downloads hasAccount={hasAccount} />
       ) : (
-        <NoDownloads what="movies, episodes and albums" />
+        <EmptyState
+          icon="arrow.down.circle"
+          title="Downloads are not on the web"
+          message="Use the iPhone or iPad app to keep movies, episodes and albums on the device."
+        />
       )}
     </>
   );
