@@ -161,7 +161,7 @@ function Nothing({ tab, options }: { tab: MusicTabKind; options: MusicOptions })
       title={EMPTY_TITLES[tab]}
       message={
         isLiked
-          ? 'Like a song to see it here.'
+          ? 'Tap the heart on a song to see it here.'
           : options.favorites
             ? 'Nothing liked here yet.'
             : undefined

@@ -113,7 +113,7 @@ function ModeSection({ server }: { server: SavedServer }) {
 
 function UsersSection({ server }: { server: SavedServer }) {
   return (
-    <Group title="Users" footer="Select a user to switch to it.">
+    <Group title="Users" footer="Tap a user to switch to it.">
       {server.users.map((user) => (
         <UserRow key={user.userId} server={server} user={user} />
       ))}
