@@ -155,6 +155,8 @@ test('a screen gets the same objects until they change', async () => {
   store().signIn(account('mara'));
   const { result, rerender } = renderHook(useApi);
   const first = result.current;
+  const { noteProbe } = await import('./wrongServer');
+  noteProbe('den', { url: HOME, ok: true, ms: 5 });
   rerender();
   expect(result.current).toBe(first);
   store().learnAddresses([{ serverId: 'den', url: AWAY }]);

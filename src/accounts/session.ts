@@ -5,7 +5,7 @@ import { type ApiClient, getApi, moveServer } from './client';
 import * as probing from './probing';
 import { savedCache } from './savedCache';
 import { cacheStorage, readJson, secureStore, storage, writeJson } from './stores';
-import { isForeign, noteToken, useSeenServers } from './wrongServer';
+import { noteToken, useSeenServers } from './wrongServer';
 
 const BOOK_KEY = 'accounts';
 const SESSION_KEY = 'session.active';
@@ -265,10 +265,12 @@ function accessOf(session: Session, imageToken: string): ApiAccess {
   return access;
 }
 
-/** Pictures load by themselves, again and again: where the server isn't known to answer, they get no token. */
+/** Pictures load by themselves, again and again: once another server answers there, they get no token. */
 function useAccess(): ApiAccess | null {
   const session = useSession();
-  const isStranger = useSeenServers(() => !!session && isForeign(session.serverUrl, session.token));
+  const isStranger = useSeenServers(
+    (seen) => !!session && seen[session.serverId]?.[session.serverUrl] === 'another',
+  );
   return session && accessOf(session, isStranger ? '' : session.token);
 }
 
