@@ -303,6 +303,32 @@ test('downloads go on for their own account whoever is signed in, and wait for o
   expect(phone.requests.at(-1)?.url).toContain(`ApiKey=${family.token}`);
 });
 
+test('a download whose token died goes on where it was after the next sign-in', async () => {
+  let isFirst = true;
+  const phone = new Phone((request) => {
+    const served = serveFile(request);
+    if (!isFirst) return request.url.includes(account.token) ? { status: 401 } : served;
+    isFirst = false;
+    return { ...served, bytes: FILE.slice(0, 500), breaks: true };
+  });
+  const app = await phone.start(account);
+  await app.downloads.download(await itemNamed('Driftwood'));
+  for (const error of ['The connection was lost', 'The server did not allow the download']) {
+    await vi.waitFor(() => expect(records(app)[0]).toMatchObject({ state: 'failed', error }));
+    app.putRecord({ ...(records(app)[0] as DownloadRecord), retryAt: 1 });
+    if (/lost/.test(error)) app.downloads.retry('');
+  }
+  const { useSessionStore } = await import('@/accounts/session');
+  useSessionStore.getState().signOut();
+  app.downloads.retry('');
+  expect(stateOf(app)).toEqual(['queued']);
+  const { api, ...again } = await server.account('admin');
+  useSessionStore.getState().signIn(again);
+  app.downloads.retry('');
+  await untilAll(app, 'completed');
+  expect(phone.requests.at(-1)?.headers.Range).toBe('bytes=500-');
+});
+
 test.each<[string, object]>([
   ['a busy server', { status: 503 }],
   ["a hotel's page", { html: true }],
