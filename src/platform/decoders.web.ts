@@ -14,7 +14,6 @@ export function readDecoders(): unknown {
     player.canPlayType(`${type}/mp4; codecs="${codec}"`) === 'probably';
   const report: Record<string, unknown> = {
     hdr: matchMedia('(dynamic-range: high)').matches ? ['hdr10', 'hlg'] : [],
-    sdk: 0,
   };
   for (const [name, asked] of Object.entries(VIDEO)) {
     if (!plays('video', asked.codec)) continue;

@@ -3,7 +3,7 @@ import { requireOptionalNativeModule } from 'expo';
 // The app's own native modules, in modules/quorvane. What needs one does without it in a build that lacks it.
 
 export type QuorvaneAndroid = {
-  /** Codec name to what its decoders can do, beside "hdr" (list of formats) and "sdk" (platform version). */
+  /** Codec name to what its decoders can do, beside "hdr" (list of formats). */
   decoders(): unknown;
   /** How many bytes the app's own memory may take, a player's buffers included. */
   heapLimit(): number;

@@ -3,7 +3,7 @@ import { buildDeviceProfile, exoCapabilities } from './deviceProfile';
 
 const decoder = { hardware: true, software: false, maxLevel: 0, tenBit: false, maxWidth: 0, maxHeight: 0 };
 const profileOf = (codecs = {}, hdr: string[] = [], options = {}) =>
-  buildDeviceProfile(exoCapabilities({ codecs, hdr, sdk: 34 }), { maxBitrate: 8e6, ...options });
+  buildDeviceProfile(exoCapabilities({ codecs, hdr }), { maxBitrate: 8e6, ...options });
 
 test('a device that tells nothing', () => {
   const profile = buildDeviceProfile(exoCapabilities(null), { maxBitrate: 8_000_000 });
@@ -56,5 +56,5 @@ test.each([
   [true, [], 'SDR'],
 ])('HDR: ten bits %s, screen %o → %s', (tenBit, hdr, ranges) => {
   const codecs = { hevc: { ...decoder, tenBit }, dolbyVision: decoder };
-  expect(exoCapabilities({ codecs, hdr, sdk: 34 }).hevcRanges).toBe(ranges);
+  expect(exoCapabilities({ codecs, hdr }).hevcRanges).toBe(ranges);
 });

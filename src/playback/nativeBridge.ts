@@ -12,7 +12,7 @@ export type DecoderInfo = {
   maxWidth: number;
   maxHeight: number;
 };
-export type DecoderReport = { codecs: Partial<Record<string, DecoderInfo>>; hdr: string[]; sdk: number };
+export type DecoderReport = { codecs: Partial<Record<string, DecoderInfo>>; hdr: string[] };
 
 const size = (value: unknown) => (typeof value === 'number' && value > 0 ? value : 0);
 
@@ -25,32 +25,25 @@ function attempt<T>(call: () => T, fallback: T): T {
   }
 }
 
+const infoOf = (it: Record<string, unknown>): DecoderInfo => ({
+  hardware: it.hardware === true,
+  software: it.software === true,
+  maxLevel: size(it.maxLevel),
+  tenBit: it.tenBit === true,
+  maxWidth: size(it.maxWidth),
+  maxHeight: size(it.maxHeight),
+});
+
 export function androidDecoders(): DecoderReport | null {
   const answer = attempt(readDecoders, null);
   if (!isObject(answer)) return null;
-  const { hdr, sdk, ...codecs } = answer;
+  const { hdr, ...codecs } = answer;
+  const known = Object.entries(codecs).flatMap(([codec, it]) =>
+    isObject(it) ? [[codec, infoOf(it)] as const] : [],
+  );
   return {
-    codecs: Object.fromEntries(
-      Object.entries(codecs).flatMap(([codec, it]) =>
-        isObject(it)
-          ? [
-              [
-                codec,
-                {
-                  hardware: it.hardware === true,
-                  software: it.software === true,
-                  maxLevel: size(it.maxLevel),
-                  tenBit: it.tenBit === true,
-                  maxWidth: size(it.maxWidth),
-                  maxHeight: size(it.maxHeight),
-                },
-              ],
-            ]
-          : [],
-      ),
-    ),
+    codecs: Object.fromEntries(known),
     hdr: Array.isArray(hdr) ? hdr.filter((format) => typeof format === 'string') : [],
-    sdk: typeof sdk === 'number' ? sdk : 0,
   };
 }
 

@@ -38,7 +38,7 @@ private val HDR = mapOf(1 to "dolbyVision", 2 to "hdr10", 3 to "hlg", 4 to "hdr1
 /** What this device plays, in the form that src/playback/nativeBridge.ts reads. */
 fun decoderReport(context: Context): Map<String, Any> {
   val decoders = MediaCodecList(MediaCodecList.REGULAR_CODECS).codecInfos.filter { !it.isEncoder }
-  val report = mutableMapOf<String, Any>("hdr" to hdrFormats(context), "sdk" to Build.VERSION.SDK_INT)
+  val report = mutableMapOf<String, Any>("hdr" to hdrFormats(context))
   for ((codec, type) in TYPES) {
     val able = decoders.filter { decoder -> decoder.supportedTypes.any { it.equals(type, ignoreCase = true) } }
     val undecoded = UNDECODED[codec]?.let { goesOutUndecoded(context, it) } ?: false
