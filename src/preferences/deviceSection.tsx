@@ -5,13 +5,15 @@ import { openUrl } from '@/platform/openUrl';
 import { isTV } from '@/theme/flags';
 import { joined } from '@/ui/format';
 import { Group, InfoRow, SettingsRow } from '@/ui/settingsRows';
+import { toast } from '@/ui/toast';
 import { HELP_PAGE, PRIVACY_PAGE } from './maker';
 import { versionLabel } from './reportText';
 
 const version = () => joined(versionLabel(device), otaLabel(runningOta()));
 
 /** A TV may have nothing that opens a page. */
-const openPage = (url: string) => void openUrl(url).catch(() => {});
+const openPage = (url: string) =>
+  void openUrl(url).catch(() => toast(`Open ${url} on another device.`, { icon: 'globe' }));
 
 export const DeviceSection = () => (
   <Group title="This device">
