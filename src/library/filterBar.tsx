@@ -4,6 +4,8 @@ import { useApi } from '@/accounts/session';
 import { shuffleLibrary, useFilters } from '@/api/hooks';
 import { type Control, ControlBar } from '@/browse/controlBar';
 import { type ChoiceOption, OptionSheet } from '@/ui/optionSheet';
+import { LoadingState } from '@/ui/skeletons';
+import { ErrorState } from '@/ui/states';
 import { hasActiveFilters, SORT_OPTIONS, toggle, useFiltersFor, useLibraryFilters } from './filters';
 
 const PLAYED_OPTIONS: readonly ChoiceOption<string>[] = [
@@ -132,13 +134,19 @@ function ManySheets({
   open: OpenSheet;
   close(): void;
 }) {
-  const { data } = useFilters(libraryId, itemTypes);
+  const { data, error, refetch } = useFilters(libraryId, itemTypes);
   const { genres, years } = useFiltersFor(libraryId);
   const newestFirst = [...(data?.Years ?? [])].sort((a, b) => b - a);
+  const standIn = data ? null : error ? (
+    <ErrorState compact error={error} onRetry={() => void refetch()} />
+  ) : (
+    <LoadingState rows={4} />
+  );
   return (
     <>
       <OptionSheet
         multiple
+        standIn={standIn}
         visible={open === 'genre'}
         title="Genres"
         options={(data?.Genres ?? []).map((name) => ({ value: name, label: name }))}
@@ -148,6 +156,7 @@ function ManySheets({
       />
       <OptionSheet
         multiple
+        standIn={standIn}
         visible={open === 'year'}
         title="Years"
         options={newestFirst.map((year) => ({ value: year, label: String(year) }))}

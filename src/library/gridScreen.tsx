@@ -51,8 +51,6 @@ function Titles({ libraryId, kind, isKindSettled, title }: TitlesProps) {
     <FadeInAfterLoad loading={library.isPending}>
       {library.isPending ? (
         <GridSkeleton shape={shape} title={title} />
-      ) : library.error && !library.data ? (
-        <ErrorState error={library.error} onRetry={library.refetch} />
       ) : (
         <ItemGrid
           items={items}
@@ -64,8 +62,11 @@ function Titles({ libraryId, kind, isKindSettled, title }: TitlesProps) {
           }}
           isFetchingMore={library.isFetchingNextPage}
           ListHeaderComponent={<FilterBar libraryId={libraryId} itemTypes={itemTypes} />}
+          // The bar stays: what was just chosen there can be taken back, and an open sheet doesn't vanish.
           ListEmptyComponent={
-            hasActiveFilters(filters) ? (
+            library.error && !library.data ? (
+              <ErrorState error={library.error} onRetry={library.refetch} style={emptyStyle} />
+            ) : hasActiveFilters(filters) ? (
               <EmptyState
                 icon="line.3.horizontal.decrease"
                 title="Nothing matches these filters"

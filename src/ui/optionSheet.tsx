@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { Text, View } from 'react-native';
 import { isTV } from '@/theme/flags';
 import { font, scaled } from '@/theme/text';
@@ -19,6 +19,8 @@ export type OptionSheetProps<T extends string | number> = {
   selected: readonly T[];
   /** Several may be chosen; the sheet stays open after a pick. */
   multiple?: boolean;
+  /** Stands in for options that are still to come, or couldn't be had. */
+  standIn?: ReactNode;
   onSelect: (value: T) => void;
   onClose: () => void;
 };
@@ -38,6 +40,7 @@ function Choices<T extends string | number>({
   options,
   selected,
   multiple = false,
+  standIn,
   onSelect,
   onClose,
 }: ChoicesProps<T>) {
@@ -50,7 +53,7 @@ function Choices<T extends string | number>({
   );
   return (
     <TvScrollView style={styles.list}>
-      {options.length === 0 && <Text style={styles.empty}>No options</Text>}
+      {options.length === 0 && (standIn || <Text style={styles.empty}>No options</Text>)}
       <View style={sheetStyles.group}>
         {options.map(({ value, label }, at) => {
           const checked = selected.includes(value);
