@@ -1,7 +1,7 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { type ApiClient, pathId } from '@/accounts/client';
+import { type ApiClient, pathId, type Query } from '@/accounts/client';
 import { fetchItems, ITEM_FIELDS, LIST_OPTIONS } from './lists';
-import { getAudioTracks } from './music';
+import { getAudioTracks, LONG_LIST } from './music';
 
 const DETAILS = { ...LIST_OPTIONS, fields: [...ITEM_FIELDS, 'MediaSources', 'Chapters', 'Overview'] };
 
@@ -11,26 +11,26 @@ export function getDownloadChildren(
   userId: string,
   container: BaseItemDto,
 ): Promise<BaseItemDto[]> {
-  const id = container.Id ?? '';
-  switch (container.Type) {
+  const { Id = '', Type, SeriesId, ParentId } = container;
+  const list = (path: string, query: Query = {}) =>
+    fetchItems(api, path, { userId, ...query, ...DETAILS }, LONG_LIST);
+  switch (Type) {
     case 'Playlist':
-      return fetchItems(api, `/Playlists/${pathId(id)}/Items`, { userId, ...DETAILS });
-    case 'Season': {
-      const seriesId = container.SeriesId || container.ParentId || '';
-      const query = { seasonId: id, userId, isMissing: false, ...DETAILS };
-      return fetchItems(api, `/Shows/${pathId(seriesId)}/Episodes`, query);
-    }
+      return list(`/Playlists/${pathId(Id)}/Items`);
+    case 'Season':
+      return list(`/Shows/${pathId(SeriesId || ParentId || '')}/Episodes`, {
+        seasonId: Id,
+        isMissing: false,
+      });
     case 'Series':
-      return fetchItems(api, `/Shows/${pathId(id)}/Episodes`, { userId, isMissing: false, ...DETAILS });
+      return list(`/Shows/${pathId(Id)}/Episodes`, { isMissing: false });
     case 'BoxSet':
     case 'Folder':
-      return fetchItems(api, '/Items', {
-        userId,
-        parentId: id,
+      return list('/Items', {
+        parentId: Id,
         recursive: true,
         mediaTypes: ['Video', 'Audio'],
         isMissing: false,
-        ...DETAILS,
       });
     default:
       return getAudioTracks(api, userId, container);

@@ -12,7 +12,7 @@ const OF_GENRES = { enableUserData: undefined };
 const DISC_ORDER = ['ParentIndexNumber', 'IndexNumber', 'SortName'];
 
 /** For each entry the server looks up its files: a long playlist takes a small server its time. */
-const LONG_LIST = { timeout: 120_000 };
+export const LONG_LIST = { timeout: 120_000 };
 
 /** `shuffle`: of a genre too big to be had whole, any part instead of its first albums. */
 type SongChoice = { parentId?: string; shuffle?: boolean };

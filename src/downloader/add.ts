@@ -22,11 +22,15 @@ import { slimForDownload } from './slimItem';
 
 const ONLY_ORIGINALS = 'Your account can only download originals. Choose "Original" in the settings.';
 
+/** So long nobody wonders whether the press was heard. */
+const SOON_MS = 1000;
+
 const warn = (text: string) => toast(text, { icon: 'exclamationmark.triangle' });
 const tell = (text: string) => toast(text, { icon: 'arrow.down.circle' });
 
 /** Queues an item, or all that a container holds, and tells the user. Without a quality, the settings' one counts. */
 export async function addDownload(item: BaseItemDto, quality?: number): Promise<void> {
+  const waits = setTimeout(() => tell('Preparing the download…'), SOON_MS);
   try {
     const context = contextFor();
     const rights = await accountRights(context.api, context);
@@ -44,6 +48,8 @@ export async function addDownload(item: BaseItemDto, quality?: number): Promise<
     tell(`Downloading ${countOf(wanted)}`);
   } catch (error) {
     warn(describeError(error).title);
+  } finally {
+    clearTimeout(waits);
   }
 }
 

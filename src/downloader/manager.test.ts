@@ -247,6 +247,16 @@ test('a paused film goes on from its bytes, a paused conversion from the start',
   }
 });
 
+test('who downloads an album from a slow server soon reads that it was heard', async () => {
+  const app = await new Phone(serveFile).start(account);
+  const album = await itemNamed('Blue Kitchen');
+  await server.fail({ path: '/Items$', delayMs: 1500, times: 1 });
+  const asked = app.downloads.download(album);
+  await vi.waitFor(async () => expect(await toastIn()).toBe('Preparing the download…'), 5000);
+  await asked;
+  expect(await toastIn()).toBe('Downloading 6 songs');
+});
+
 test.each([
   ['films in several files come whole', 'Zero Gravity Waltz', 2],
   ['a film with picture subtitles comes as it is stored', 'Sundial', 1],
@@ -304,10 +314,11 @@ test('downloads go on for their own account whoever is signed in, and wait for o
 });
 
 test('a download whose token died goes on where it was after the next sign-in', async () => {
+  const { token } = account;
   let isFirst = true;
   const phone = new Phone((request) => {
     const served = serveFile(request);
-    if (!isFirst) return request.url.includes(account.token) ? { status: 401 } : served;
+    if (!isFirst) return request.url.includes(token) ? { status: 401 } : served;
     isFirst = false;
     return { ...served, bytes: FILE.slice(0, 500), breaks: true };
   });
@@ -322,7 +333,8 @@ test('a download whose token died goes on where it was after the next sign-in', 
   useSessionStore.getState().signOut();
   app.downloads.retry('');
   expect(stateOf(app)).toEqual(['queued']);
-  const { api, ...again } = await server.account('admin');
+  account = await server.account('admin');
+  const { api, ...again } = account;
   useSessionStore.getState().signIn(again);
   app.downloads.retry('');
   await untilAll(app, 'completed');
