@@ -1,4 +1,5 @@
 import type { AuthenticationResult } from '@jellyfin/sdk/lib/generated-client/models';
+import { useQuery } from '@tanstack/react-query';
 import { Redirect, router, usePathname } from 'expo-router';
 import { useEffect, useRef, useState } from 'react';
 import { Text, type TextInput, View } from 'react-native';
@@ -67,15 +68,19 @@ function usePasswordSignIn(target: SignInTarget, finish: (answer: Authentication
   return { loading, trouble, signIn, clearTrouble: () => setTrouble(NO_TROUBLE) };
 }
 
+const ASK_AGAIN_MS = 3000;
+
 function useQuickConnect(target: SignInTarget, finish: (answer: AuthenticationResult) => void) {
   const { url } = target;
   const [{ store, ...actions }] = useState(() => createQuickConnect(getApi(url, null), target, finish));
+  const { data: offered } = useQuery({
+    queryKey: ['quickConnect', url],
+    queryFn: () => isQuickConnectEnabled(getApi(url, null)),
+    retry: true,
+    retryDelay: ASK_AGAIN_MS,
+  });
   const { cancel } = actions;
-  const [offered, setOffered] = useState(false);
-  useEffect(() => {
-    isQuickConnectEnabled(getApi(url, null)).then(setOffered, () => {});
-    return cancel;
-  }, [url, cancel]);
+  useEffect(() => cancel, [cancel]);
   return { ...useStore(store), offered, ...actions };
 }
 
