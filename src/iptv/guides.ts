@@ -96,8 +96,10 @@ export async function saveGuideResult(
   ]);
 }
 
-/** Guides that were too long, or damaged: not to be downloaded again each time that Live TV shows. */
-const useless = new Set<string>();
+/** When guides were too long, or damaged: they aren't downloaded again each time that Live TV shows. */
+const useless = new Map<string, number>();
+const USELESS_FOR_MS = 3_600_000;
+const isUseless = (url: string) => Math.abs(Date.now() - (useless.get(url) ?? 0)) < USELESS_FOR_MS;
 
 /** A new guide is wanted, of which only the list tells what to keep. */
 export const wantsList = (id: string): boolean =>
@@ -106,7 +108,7 @@ export const wantsList = (id: string): boolean =>
 /** Never fails. Unless forced, a guide that still reaches far enough stays, and without its list none is downloaded. */
 export async function loadGuide(id: string, forced: boolean): Promise<void> {
   const url = m3uGuideUrl(providerById(id), readSecrets(id));
-  if (!url || (!forced && (useless.has(url) || reachesOn(iptvState().guides[id])))) return;
+  if (!url || (!forced && (isUseless(url) || reachesOn(iptvState().guides[id])))) return;
   const answer = guideOwner.request(id, url);
   if (answer.kind === 'start') return startGuide(id, url, forced, answer.claim);
   await answer.done;
@@ -121,7 +123,7 @@ async function startGuide(id: string, url: string, forced: boolean, claim: Guide
     const hasList = iptvState().data[id]?.status === 'ready';
     if (load.current() && (forced || hasList)) await downloadGuide(id, url, load.current);
   } catch (failure) {
-    if (!(failure instanceof IptvError) || failure.kind === 'tooLarge') useless.add(url);
+    if (!(failure instanceof IptvError) || failure.kind === 'tooLarge') useless.set(url, Date.now());
     failed = load.current();
     if (failed) console.warn('[iptv] guide failed:', iptvErrorText(failure));
   } finally {

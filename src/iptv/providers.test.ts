@@ -215,7 +215,10 @@ test('a guide that is too long isn’t downloaded again each time that Live TV s
   await loadGuide(id, false);
   expect(asked).toHaveBeenCalledTimes(1);
   asked.mockRestore();
-  await loadGuide(id, true);
+  // An hour later the provider may have a whole one.
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 3_600_000);
+  await loadGuide(id, false);
+  vi.mocked(Date.now).mockRestore();
   expect(iptvState().guides[id]?.to).toBeGreaterThan(Date.now());
 });
 
