@@ -20,7 +20,7 @@ import { openTabRoot } from '@/navigation/tabRoots';
 import { keepMark } from '@/outbox/outbox';
 import { player } from '@/playback/player';
 import { remove as deletePlaylist } from '@/playlists/operations';
-import { playPlaylist } from '@/playlists/playing';
+import { playItem } from '@/playlists/playing';
 import { playlistShareText } from '@/playlists/rules';
 import { openAddToPlaylist, openRenamePlaylist } from '@/playlists/sheets';
 import type { ItemActionApp } from '@/registry/itemActions';
@@ -85,7 +85,7 @@ export function itemActionApp({
   };
 
   return {
-    play: (item) => (item.Type === 'Playlist' ? playPlaylist(item, account) : player.play({ item })),
+    play: (item) => playItem(item, account),
     playNext: player.playNext,
     addToQueue: player.addToQueue,
     instantMix: player.instantMix,

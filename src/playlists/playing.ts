@@ -1,4 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { errorText } from '@/accounts/errors';
 import type { ApiAccess } from '@/accounts/session';
 import { isAudioItem } from '@/api/itemTypes';
 import { getPlaylistEntries } from '@/api/playlists';
@@ -20,11 +21,17 @@ export function playEntries(playlist: BaseItemDto, entries: BaseItemDto[], index
   );
 }
 
-/** Plays a playlist of which only the tile is known. */
-export async function playPlaylist(playlist: BaseItemDto, { api, userId }: ApiAccess): Promise<void> {
-  // The music player finds the songs of a container itself; the video player knows single titles only.
-  if (isAudioItem(playlist)) return player.play({ item: playlist });
-  const entries = await getPlaylistEntries(api, userId, playlist.Id ?? '');
-  if (entries.length) playEntries(playlist, entries);
-  else toast('This playlist is empty', { icon: 'exclamationmark.triangle' });
+const warn = (text: string) => toast(text, { icon: 'exclamationmark.triangle' });
+
+/** Plays an item of which only the tile is known. */
+export async function playItem(item: BaseItemDto, { api, userId }: ApiAccess): Promise<void> {
+  // Both players find the titles of a container themselves, but not the videos of a playlist.
+  if (item.Type !== 'Playlist' || isAudioItem(item)) return player.play({ item });
+  try {
+    const entries = await getPlaylistEntries(api, userId, item.Id ?? '');
+    if (entries.length) playEntries(item, entries);
+    else warn('This playlist is empty');
+  } catch (error) {
+    warn(errorText(error));
+  }
 }

@@ -1,12 +1,13 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { Text, View } from 'react-native';
+import { useApi } from '@/accounts/session';
 import { menuKeyFor, openItemMenu } from '@/actions/itemMenu';
 import { DownloadGlyph, downloadLabel } from '@/browse/marks';
 import { RowHeader } from '@/browse/rowHeader';
 import { useDownloadStatus } from '@/downloads/hooks';
 import { savedName, useSavedId } from '@/downloads/links';
 import { useOpenItem } from '@/navigation/openItem';
-import { player } from '@/playback/player';
+import { playItem } from '@/playlists/playing';
 import { isEmptyPlaylist } from '@/playlists/rules';
 import { isTV } from '@/theme/flags';
 import { useLayout } from '@/theme/layout';
@@ -52,6 +53,7 @@ const artWidth = (isWide: boolean) => (isTvModern ? u(isWide ? 240 : 120) : scal
 export function TopResult({ item, onPlay }: { item: BaseItemDto; onPlay(): void }) {
   const styles = useStyles(makeStyles);
   const { gutter, sectionGap } = useLayout();
+  const account = useApi();
   const openItem = useOpenItem();
   const download = useDownloadStatus(item.Id);
   const isSaved = useSavedId(item.Id) !== item.Id && item.Type === 'Audio';
@@ -105,7 +107,7 @@ export function TopResult({ item, onPlay }: { item: BaseItemDto; onPlay(): void 
             containerStyle={styles.play}
             onPress={() => {
               onPlay();
-              player.play({ item });
+              void playItem(item, account);
             }}
           />
         )}
