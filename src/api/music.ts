@@ -114,6 +114,12 @@ export async function getInstantMix(
   return mix.filter((item) => item.MediaType === 'Audio' || item.Type === 'Audio');
 }
 
+/** Only an item that says so has none. */
+export function mayHaveLyrics(item: BaseItemDto): boolean {
+  const streams = [item, ...(item.MediaSources ?? [])].flatMap(({ MediaStreams }) => MediaStreams ?? []);
+  return streams.some(({ Type }) => Type === 'Lyric') || item.HasLyrics !== false;
+}
+
 export async function getLyrics(api: ApiClient, itemId: string): Promise<LyricDto | null> {
   try {
     const lyrics = await api.get<LyricDto | null>(`/Audio/${pathId(itemId)}/Lyrics`);

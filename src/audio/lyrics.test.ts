@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { activeLine, fromLyricDto, mayHaveLyrics } from './lyrics';
+import { mayHaveLyrics } from '@/api/music';
+import { activeLine, fromLyricDto } from './lyrics';
 
 const S = 1e7;
 

@@ -1,4 +1,4 @@
-import type { BaseItemDto, LyricDto } from '@jellyfin/sdk/lib/generated-client/models';
+import type { LyricDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { ticksToSeconds } from '@/api/ticks';
 
 /** A timed stretch of a line, such as a word: from and to are places in its text, times are in seconds. */
@@ -6,12 +6,6 @@ export type LyricCue = { from: number; to: number; start: number; end: number | 
 export type LyricLine = { text: string; start: number | null; cues?: LyricCue[] };
 /** `synced`: every line has its time, and the lines stand in that order. */
 export type Lyrics = { synced: boolean; lines: LyricLine[] };
-
-/** Only an item that says so has none. */
-export function mayHaveLyrics(item: BaseItemDto): boolean {
-  const streams = [item, ...(item.MediaSources ?? [])].flatMap(({ MediaStreams }) => MediaStreams ?? []);
-  return streams.some(({ Type }) => Type === 'Lyric') || item.HasLyrics !== false;
-}
 
 const isTime = (ticks: unknown): ticks is number => Number.isFinite(ticks);
 

@@ -5,6 +5,7 @@ import { getItem } from '@/api/browse';
 import { isSong } from '@/api/itemTypes';
 import { getAudioTracks, getInstantMix, getLaterBookParts } from '@/api/music';
 import { ticksToSeconds } from '@/api/ticks';
+import { checkDownloadedFiles } from '@/downloader/downloads';
 import { downloadedChildren } from '@/downloads/lookups';
 import { serverOrLocal } from '@/net/reachability';
 import { playContext } from '@/playback/context';
@@ -29,6 +30,9 @@ const CONTAINERS: (string | undefined)[] = [
   'Folder',
   'CollectionFolder',
 ];
+
+/** Of a long list nobody waits for the last song's file to be looked up. */
+const CHECKED = 50;
 
 const canQueue = (item: BaseItemDto) => !!item.Id && isSong(item);
 const sourceOf = ({ Name, Id, Type }: BaseItemDto): QueueSource => ({
@@ -84,6 +88,8 @@ export abstract class AudioPicking extends AudioTransport {
       const chosen = list[start];
       // By its place: the same song can stand in a playlist twice.
       const first = chosen && canQueue(chosen) ? list.slice(0, start).filter(canQueue).length : 0;
+      await checkDownloadedFiles(songs.slice(first, first + CHECKED).flatMap(({ Id }) => Id ?? []));
+      if (!this.picks.current(pick)) return;
       await this.playList(songs, {
         start: shuffle && !request.list?.length ? Math.floor(Math.random() * songs.length) : first,
         shuffle,

@@ -4,11 +4,13 @@ import { useSessionStore } from '@/accounts/session';
 import { noteToken } from '@/accounts/wrongServer';
 import { queryClient } from '@/api/cache';
 import { fetchItems } from '@/api/lists';
+import { dropRecords, putRecord } from '@/downloads/store';
 import { useOnlineStore } from '@/net/reachability';
 import { controlGate } from '@/playback/groupGates';
 import { initialPlayerState, leavePlayer, playerState, setPlayerState } from '@/playback/store';
 import { usePlaybackSettings } from '@/settings/playback';
 import { useToastStore } from '@/ui/toast';
+import { savedRecord } from '../../tests/unit/downloads';
 import { type Account, startServer } from '../../tests/unit/server';
 import type { MadeUpPlayer } from './madeUpPlayer';
 import { positions } from './places';
@@ -24,6 +26,7 @@ vi.mock('@/platform/files', () => ({
   filesReady: Promise.resolve(),
   filesSupported: () => true,
   fileAddress: (path: string) => path,
+  sizeOf: async (path: string) => files.get(path)?.length ?? 0,
   readText: async (path: string) => files.get(path) ?? null,
   writeText: async (path: string, text: string) => files.set(path, text),
   remove: async (path: string) => files.delete(path),
@@ -326,6 +329,15 @@ test('each song is loaded with the cap that holds by then', async () => {
   player().finish();
   await vi.waitFor(() => expect(player().uris.at(-1)).toContain('MaxStreamingBitrate=200000&'));
   expect(player().uris.at(-1)).toContain(songs[2]?.Id);
+});
+
+test('a downloaded song whose file is gone comes from the server', async () => {
+  const [song] = songs as [BaseItemDto];
+  putRecord(savedRecord(song, { serverId: user.serverId }));
+  await session.play({ item: album });
+  expect(player().song).toContain(`${song.Id}/universal`);
+  expect(useToastStore.getState().current?.text).toBe(`${song.Name} is no longer on this device`);
+  dropRecords([song.Id ?? '']);
 });
 
 test('lyrics that a lost server kept back come with it', async () => {

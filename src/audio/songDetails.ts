@@ -1,7 +1,7 @@
 import type { BaseItemDto, LyricDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { useSessionStore } from '@/accounts/session';
 import { getItem } from '@/api/browse';
-import { getLyrics } from '@/api/music';
+import { getLyrics, mayHaveLyrics } from '@/api/music';
 import { ticksToSeconds } from '@/api/ticks';
 import {
   findDownload,
@@ -16,7 +16,7 @@ import { formatLine } from '@/playback/labels';
 import { hasCodecInfo } from '@/playback/songStream';
 import { pictureForOthers } from '@/ui/imageRules';
 import type { LockScreenInfo } from './deck';
-import { fromLyricDto, mayHaveLyrics } from './lyrics';
+import { fromLyricDto } from './lyrics';
 import { currentEntry } from './queue';
 import { artistLine, type SlimItem, slimItem } from './slimItem';
 import { audioState, setAudioState } from './store';

@@ -1,9 +1,8 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import type { ApiClient } from '@/accounts/client';
 import { describeError, unreadableError } from '@/accounts/errors';
-import { getLyrics } from '@/api/music';
+import { getLyrics, mayHaveLyrics } from '@/api/music';
 import { getText } from '@/api/playback';
-import { mayHaveLyrics } from '@/audio/lyrics';
 import { mediaKindOf } from '@/downloads/items';
 import type { DownloadRecord, SavedImages, SavedSubtitle } from '@/downloads/records';
 import { isOffline } from '@/net/reachability';
