@@ -65,7 +65,7 @@ export function isForeign(url: string, token: string): boolean {
 const isInDoubt = (serverId: string, baseUrl: string) =>
   needsProof(baseUrl) && !answered.has(placeOf(serverId, baseUrl));
 
-/** Stricter than `isForeign`, which says the same until a server says something else: so it is known now. */
+/** While `isForeign` goes by whoever was last seen there, this one doesn't count what was seen before a doubt. */
 export function isOwnServer(url: string, token: string): boolean {
   const serverId = serverOfToken.get(token);
   if (serverId === undefined) return true;

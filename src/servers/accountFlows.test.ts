@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { useSessionStore } from '@/accounts/session';
 import { secureStore } from '@/accounts/stores';
 import { logout } from '@/api/server';
+import { checkConnection } from '@/net/connection';
 import { showAlert } from '@/platform/alert';
 import { activePlayback } from '@/playback/player';
 import { setPlayerState } from '@/playback/store';
@@ -13,6 +14,7 @@ import { signInTarget } from './signInTarget';
 const { records } = vi.hoisted(() => ({ records: {} as Record<string, object> }));
 vi.mock('@/downloads/store', () => ({ downloadsState: () => ({ records }) }));
 vi.mock('@/downloader/downloads', () => ({ removeServerDownloads: vi.fn() }));
+vi.mock('@/net/connection', () => ({ checkConnection: vi.fn(async () => true) }));
 vi.mock('@/platform/alert', () => ({ showAlert: vi.fn() }));
 vi.mock('@/api/server', () => ({ logout: vi.fn(async () => {}) }));
 
@@ -81,6 +83,21 @@ test('another user signs out while the own session plays on', async () => {
   press('Cancel');
   await signOutUser(den('sam'));
   expect(users()).toHaveLength(2);
+});
+
+test('a server that answers elsewhere by now hears of a sign-out, too', async () => {
+  const addresses = ['http://barn.lan', 'https://barn.example.org'].map((url) => ({
+    url,
+    kind: 'external' as const,
+  }));
+  store().updateServer('barn', { addresses });
+  vi.mocked(checkConnection).mockImplementationOnce(async () => {
+    store().setServerUrl('barn', 'https://barn.example.org');
+    return true;
+  });
+  press('Sign out');
+  await signOutUser({ serverId: 'barn', userId: 'ann' });
+  expect(vi.mocked(logout).mock.calls[0]?.[0].baseUrl).toBe('https://barn.example.org');
 });
 
 test('a server that does not answer holds a sign-out up for three seconds', async () => {

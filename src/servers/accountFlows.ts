@@ -8,6 +8,7 @@ import { confirmDestructive } from '@/actions/confirm';
 import { logout } from '@/api/server';
 import { removeServerDownloads } from '@/downloader/downloads';
 import { downloadsState } from '@/downloads/store';
+import { checkConnection } from '@/net/connection';
 import { showAlert } from '@/platform/alert';
 import { activePlayback } from '@/playback/player';
 import { isPlayerTaken, playerState } from '@/playback/store';
@@ -84,14 +85,20 @@ async function leave(key: string, serverId: string, text: string, work: () => Pr
 
 /** Tells the server, once what played has reported its end. */
 async function endOnServer(scope: AccountScope, stopped: Promise<void>): Promise<void> {
-  const server = savedServer(scope.serverId);
-  const url = server && addressOf(server);
+  const { serverId } = scope;
+  const server = savedServer(serverId);
   const token = tokenFor(scope);
-  if (!url || !token) return;
-  const goodbye = stopped.catch(() => {}).then(() => logout(getApi(url, token)));
+  if (!server || !token) return;
+  const sayGoodbye = async () => {
+    await stopped.catch(() => {});
+    // Nobody has looked lately where a server answers that isn't in use.
+    if (store().session?.serverId !== serverId) await checkConnection(serverId);
+    // By now it may be removed.
+    const url = addressOf(savedServer(serverId) ?? server);
+    if (url) await logout(getApi(url, token)).finally(() => dropApi(url, token));
+  };
   const limit = new Promise((resolve) => setTimeout(resolve, GOODBYE_MS));
-  await Promise.race([goodbye.catch(() => {}), limit]);
-  dropApi(url, token);
+  await Promise.race([sayGoodbye().catch(() => {}), limit]);
 }
 
 export async function signOutUser(scope: AccountScope): Promise<void> {
