@@ -146,11 +146,11 @@ async function download(id: string): Promise<void> {
   patchData(id, isShown ? { refreshing: true, error: null } : { status: 'loading', error: null });
   try {
     const secrets = readSecrets(id);
-    const { channels, playlistGuideUrl } = await fetchChannels(provider, secrets);
+    const { channels, isWhole, playlistGuideUrl } = await fetchChannels(provider, secrets);
     if (!isCurrent()) return;
     const { channels: shown } = iptvState().data[id] ?? EMPTY_DATA;
-    if (hasGroups(shown) && !hasGroups(channels) && isMoment(provider.refreshedAt ?? 0))
-      throw new IptvError('http');
+    const isLess = !isWhole || (hasGroups(shown) && !hasGroups(channels));
+    if (shown.length && isLess && isMoment(provider.refreshedAt ?? 0)) throw new IptvError('http');
     await learnGuide(id, provider, secrets, playlistGuideUrl);
     const list = await prepareList(provider, channels);
     if (!isCurrent()) return;

@@ -7,7 +7,7 @@ import { MAX_JSON_BYTES, MAX_LIST_BYTES, transport } from './transport';
 import { parseXtreamAuth, parseXtreamCategories, parseXtreamStreams, xtreamApiUrl } from './xtream';
 
 /** Never empty. Of a playlist, films and episodes are among the channels. */
-export type FetchedList = { channels: IptvChannel[]; playlistGuideUrl?: string };
+export type FetchedList = { channels: IptvChannel[]; isWhole: boolean; playlistGuideUrl?: string };
 
 export async function fetchChannels(provider: IptvProvider, secrets: ProviderSecrets): Promise<FetchedList> {
   const list = await (provider.kind === 'm3u'
@@ -19,11 +19,11 @@ export async function fetchChannels(provider: IptvProvider, secrets: ProviderSec
 
 async function fetchPlaylist(url = '', { userAgent }: IptvProvider): Promise<FetchedList> {
   if (!isHttpUrl(url)) throw new IptvError('badAddress');
-  const { channels, guideUrls, looksLikeM3u } = await parseM3u(
+  const { channels, guideUrls, looksLikeM3u, isWhole } = await parseM3u(
     transport.text(url.trim(), { userAgent, maxBytes: MAX_LIST_BYTES }),
   );
   if (!looksLikeM3u) throw new IptvError('notM3u');
-  return { channels, playlistGuideUrl: guideUrls.find(isHttpUrl) };
+  return { channels, isWhole, playlistGuideUrl: guideUrls.find(isHttpUrl) };
 }
 
 async function fetchXtream(provider: IptvProvider, secrets: ProviderSecrets): Promise<FetchedList> {
@@ -45,7 +45,7 @@ async function fetchXtream(provider: IptvProvider, secrets: ProviderSecrets): Pr
     const channels: IptvChannel[] = [];
     for (let piece = first; !piece.done; piece = await streams.next())
       for (const channel of parseXtreamStreams(piece.value, categories, known)) channels.push(channel);
-    return { channels };
+    return { channels, isWhole: true };
   } finally {
     void streams.return(undefined);
   }

@@ -3,7 +3,13 @@ import type { IptvChannel } from './records';
 
 // Playlists: up to 200,000 entries, written by anybody.
 
-export type Playlist = { channels: IptvChannel[]; guideUrls: string[]; looksLikeM3u: boolean };
+export type Playlist = {
+  channels: IptvChannel[];
+  guideUrls: string[];
+  looksLikeM3u: boolean;
+  /** False where the last channel has no address: the provider broke off in the middle. */
+  isWhole: boolean;
+};
 
 const MAX_CHANNELS = 200_000;
 /** No line is longer. What comes without line ends is no playlist, and must not pile up. */
@@ -128,7 +134,7 @@ export class M3uParser {
   end(): Playlist {
     if (this.heldLength) this.endHeld('');
     const { channels, looksLikeM3u } = this;
-    return { channels, guideUrls: [...this.guideUrls], looksLikeM3u };
+    return { channels, guideUrls: [...this.guideUrls], looksLikeM3u, isWhole: !this.entry };
   }
 
   private hold(part: string): void {

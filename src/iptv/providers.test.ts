@@ -101,7 +101,10 @@ test('a list that fails to come again leaves the old one, with a text that says 
   const id = await iptv.save(aerial.playlist());
   const { channels } = iptvState().data[id] ?? {};
   const saved = disk.files.get(`iptv/${id}/channels.json`);
+  const text = await (await fetch(`${aerial.url}/tv.m3u`)).text();
+  const half = text.slice(0, text.indexOf('#EXTINF', text.length / 2) + 20);
   const failures: [object, string][] = [
+    [{ bytes: Buffer.byteLength(half) }, 'The provider did not send the list.'],
     [{ status: 404 }, 'The provider does not have this list (HTTP 404).'],
     [{ status: 500 }, 'The provider did not send the list (HTTP 500).'],
     [{ status: 401 }, 'The provider did not accept the user name or password.'],
