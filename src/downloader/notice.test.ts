@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import type { DownloadState } from '@/downloads/records';
 import { useDownloadsStore } from '@/downloads/store';
 import { useOnlineStore } from '@/net/reachability';
 import { savedRecord } from '../../tests/unit/downloads';
@@ -15,8 +16,10 @@ test('downloads keep the device awake, but not all night for a server that is go
   vi.useFakeTimers();
   keepDownloading();
   const isAwake = () => keepRunning.mock.lastCall?.[1];
-  const download = (state: 'queued' | 'completed') =>
-    useDownloadsStore.setState({ records: { song: savedRecord({ Id: 'song' }, { state }) } });
+  const download = (state: DownloadState, attempts = 0) =>
+    useDownloadsStore.setState({
+      records: { song: savedRecord({ Id: 'song' }, { state, attempts, retryAt: attempts || null }) },
+    });
   expect(isAwake()).toBe(false);
   download('queued');
   expect(isAwake()).toBe(true);
@@ -28,5 +31,10 @@ test('downloads keep the device awake, but not all night for a server that is go
   useOnlineStore.setState({ reachable: true });
   expect(isAwake()).toBe(true);
   download('completed');
+  expect(isAwake()).toBe(false);
+  // Of another server nobody learns that it is gone.
+  download('failed', 4);
+  expect(isAwake()).toBe(true);
+  download('failed', 5);
   expect(isAwake()).toBe(false);
 });
