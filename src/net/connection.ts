@@ -77,6 +77,12 @@ function patchConnection(serverId: string, patch: Partial<ServerConnection>): vo
   }));
 }
 
+/** Of all servers but this one, which is looked for at once. On another network they may answer elsewhere, or nowhere. */
+export const forgetOtherConnections = (serverId: string | undefined): void =>
+  useConnectionStore.setState(({ byServer }) => ({
+    byServer: Object.fromEntries(Object.entries(byServer).filter(([id]) => id === serverId)),
+  }));
+
 const savedServer = (serverId: string) => findServer(useSessionStore.getState().accounts, serverId);
 
 // A server that needs longer for an answer than the choice between its addresses may take

@@ -7,6 +7,7 @@ import { withApiKey } from '@/accounts/identity';
 import { tokenFor, useSessionStore } from '@/accounts/session';
 import { getCurrentUser } from '@/api/server';
 import { startServer } from '../../tests/unit/server';
+import { connectionOf } from './connection';
 import { checkServer, isOffline, startReachability, useOnlineStore } from './reachability';
 
 // Servers that move, and devices that do.
@@ -113,6 +114,16 @@ test("a phone that wakes up in another home tells that home's server no token", 
   const asked = await barn.requests();
   expect(asked.filter(({ token }) => token)).toEqual([]);
   expect(asked).not.toEqual([]);
+});
+
+test('nor does it go on saying how the servers out of use were reached', async () => {
+  const { api: _, ...account } = await barn.account('admin');
+  store().signIn(account);
+  await checkServer();
+  expect(connectionOf(den.id).status).toBe('connected');
+  document.dispatchEvent(new Event('visibilitychange'));
+  expect([den, barn].map(({ id }) => connectionOf(id).status)).toEqual(['unknown', 'connected']);
+  store().removeServer(barn.id);
 });
 
 test('whoever signs in at an address that was only found trusts it', async () => {

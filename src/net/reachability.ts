@@ -5,7 +5,7 @@ import { useSessionStore } from '@/accounts/session';
 import { doubtHomes, serverIdOf } from '@/accounts/wrongServer';
 import { onAppState } from '@/platform/appState';
 import { onNetworkChange } from '@/platform/network';
-import { checkConnection, connectionOf, isOnlySlow } from './connection';
+import { checkConnection, connectionOf, forgetOtherConnections, isOnlySlow } from './connection';
 
 const TICK_MS = 10_000;
 const CHECK_EVERY_MS = 120_000;
@@ -77,6 +77,7 @@ export function reportNetworkError(serverId = sessionServer()): void {
 /** The device may be in another home by now. */
 function lookAround(): void {
   doubtHomes();
+  forgetOtherConnections(sessionServer());
   void checkServer();
 }
 
