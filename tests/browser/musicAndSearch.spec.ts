@@ -43,6 +43,11 @@ test.describe('phone', () => {
     await field(page).fill('');
     await button(page, 'Search for fine thanks').click();
     await seen(button(page, /^Fine, Thanks, Album/)).toBeVisible();
+
+    await field(page).fill('film night');
+    await seen(button(page, /^Film Night, Playlist/)).toBeVisible();
+    await button(page, /^Play$/).click();
+    await page.waitForFunction(() => (document.querySelector('video')?.currentTime ?? 0) > 0);
   });
 });
 
