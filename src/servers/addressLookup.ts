@@ -1,8 +1,7 @@
-import axios from 'axios';
 import { normalizeServerUrl, sameServerId } from '@/accounts/addresses';
 import { type SavedServer, startUrl } from '@/accounts/book';
 import { PROBE_TIMEOUT_MS, probeOne } from '@/accounts/probing';
-import { probeSystemInfo } from '@/accounts/publicInfo';
+import { probeSystemInfo, readPublicInfo } from '@/accounts/publicInfo';
 import { findServer } from '@/api/server';
 import { connectionOf } from '@/net/connection';
 
@@ -38,20 +37,17 @@ export async function lookUpAddress(text: string, serverId: string): Promise<Typ
 /** The address that a server gives for its own network, or what there is to say instead. */
 export type HomeAddress = { url: string; answers: boolean } | { text: string };
 
-/** A plain request: whoever answers learns nothing of the account. */
-async function fetchLocalAddress(url: string): Promise<{ Id?: string; LocalAddress?: string }> {
-  const { data } = await axios.get(`${url}/System/Info/Public`, { timeout: INFO_TIMEOUT_MS });
-  return data ?? {};
-}
+const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 
 export async function findHomeAddress(server: SavedServer): Promise<HomeAddress> {
   const asked = connectionOf(server.id).url ?? startUrl(server);
   if (!asked) return { text: 'The server has no address to ask.' };
-  const info = await fetchLocalAddress(asked).catch(() => null);
-  if (!info)
+  const found = await readPublicInfo(asked, { timeout: INFO_TIMEOUT_MS }).catch(() => null);
+  if (!found)
     return { text: 'No address of the server answers now. Try again on a network where it answers.' };
-  if (!sameServerId(info.Id, server.id)) return { text: 'A different server answered. Nothing was added.' };
-  const url = normalizeServerUrl(info.LocalAddress ?? '');
+  if (!sameServerId(textOf(found.info?.Id), server.id))
+    return { text: 'A different server answered. Nothing was added.' };
+  const url = normalizeServerUrl(textOf(found.info.LocalAddress));
   if (!url) return { text: 'The server does not report a home network address.' };
   if (server.addresses.some((it) => it.url === url))
     return { text: `The server reports ${url}. It is in the list.` };
