@@ -48,6 +48,19 @@ test('a screen shows a provider’s channels, what is on, and what is searched f
   expect((await aerial.requests()).filter((action) => action === 'get_short_epg')).toHaveLength(3);
 });
 
+test('a channel that a lost provider said nothing of is asked about again, a little later', async () => {
+  const [id = ''] = ids;
+  const channel = { id: '9', streamId: 9, name: 'Nine', group: '' };
+  const programmes = () => iptvState().guides[id]?.channels[channel.id];
+  await aerial.fail({ path: 'player_api', drop: true, times: 1 });
+  iptv.requestNowNext(id, [channel]);
+  await waitFor(() => expect(programmes()).toEqual([]));
+  const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 300_000);
+  iptv.requestNowNext(id, [channel]);
+  now.mockRestore();
+  await waitFor(() => expect(programmes()).toHaveLength(4));
+});
+
 test('all providers are searched together, and their favourites show without their lists', async () => {
   for (const id of ids) {
     const channel = iptvState().data[id]?.channels[2] ?? { id: '3', name: 'Kestrel', group: '' };
