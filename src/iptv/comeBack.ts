@@ -1,17 +1,19 @@
 import { useOnlineStore } from '@/net/reachability';
 import { refresh } from './channels';
+import { loadGuide } from './guides';
 import { iptvState } from './store';
 import { refreshCatalogue } from './vod/catalogue';
 import { catalogueKey, vodState } from './vod/store';
 
 function askAgain(): void {
-  const { data, providers } = iptvState();
+  const { data, guideStatus, providers } = iptvState();
   const { categories, lists, all } = vodState();
   const failed = [categories, lists, all].flatMap((entries) =>
     Object.entries(entries).flatMap(([key, { error }]) => (error ? key : [])),
   );
   for (const id of providers.order) {
     if (data[id]?.error) void refresh(id);
+    else if (guideStatus[id] === 'error') void loadGuide(id, false);
     for (const kind of ['film', 'series'] as const)
       if (failed.some((key) => `${key}:`.startsWith(`${catalogueKey(id, kind)}:`)))
         void refreshCatalogue(id, kind);

@@ -124,17 +124,25 @@ test('a list that fails to come again leaves the old one, with a text that says 
 
 test('what failed to load comes by itself once there is a connection again', async () => {
   followConnection();
+  const m3u = await iptv.save(aerial.playlist());
   const id = await iptv.save(aerial.login());
   await vi.waitFor(() => expect(releaseChannels()).toBe(true), 10_000);
+  await channelsWhenLoaded(m3u);
+  await vi.waitFor(() => expect(iptvState().guideStatus[m3u]).toBe('ready'), 10_000);
+  setEntry('guides', m3u, EMPTY_GUIDE);
+  setEntry('guideStatus', m3u, 'idle');
   disk.files.clear();
   await aerial.fail({ path: '.', drop: true });
-  await Promise.all([channelsWhenLoaded(id), loadAll(id, 'film')]);
+  await Promise.all([channelsWhenLoaded(id), loadAll(id, 'film'), loadGuide(m3u, false)]);
   await aerial.heal();
-  expect([iptvState().data[id]?.status, vodState().all[`${id}:film`]?.status]).toEqual(['error', 'error']);
+  const states = () => [
+    iptvState().data[id]?.status,
+    vodState().all[`${id}:film`]?.status,
+    iptvState().guideStatus[m3u],
+  ];
+  expect(states()).toEqual(['error', 'error', 'error']);
   for (const reachable of [false, true]) useOnlineStore.setState({ reachable });
-  await vi.waitFor(() =>
-    expect([iptvState().data[id]?.status, vodState().all[`${id}:film`]?.status]).toEqual(['ready', 'ready']),
-  );
+  await vi.waitFor(() => expect(states()).toEqual(['ready', 'ready', 'ready']), 10_000);
 });
 
 test('groups that a provider leaves out for a moment stay', async () => {
