@@ -3,6 +3,7 @@ import { useLibrary, useViews } from '@/api/hooks';
 import { ItemGrid } from '@/browse/itemGrid';
 import { shapeForList } from '@/browse/mediaTile';
 import { usePageParams } from '@/navigation/params';
+import { useOffline } from '@/net/reachability';
 import { useLayout } from '@/theme/layout';
 import { FadeInAfterLoad, GridSkeleton } from '@/ui/skeletons';
 import { EmptyState, ErrorState } from '@/ui/states';
@@ -19,13 +20,15 @@ export function LibraryGridScreen() {
   const views = useViews();
   const view = views.data?.find((it) => it.Id === id);
   const title = view?.Name || name || 'Library';
+  // A server that hangs must not be waited for twice.
+  const isLost = useOffline() || views.isError;
   return (
     <>
       <Stack.Screen options={{ title }} />
       <Titles
         libraryId={id}
         kind={libraryKind(view ?? {})}
-        isKindSettled={views.data !== undefined || views.failureCount > 0}
+        isKindSettled={views.data !== undefined || isLost}
         title={title}
       />
     </>
