@@ -22,6 +22,7 @@ vi.mock('@/platform/decoders', () => ({ readDecoders: () => ({ eac3: { software:
 // The server
 
 const server = vi.hoisted(() => ({
+  isThere: false,
   items: {} as Record<string, BaseItemDto>,
   asked: [] as PlaybackInfoDto[],
   reports: [] as string[],
@@ -31,7 +32,10 @@ const server = vi.hoisted(() => ({
   stop: async () => {},
   text: async (_url: string) => '',
 }));
-vi.mock('@/net/connection', () => ({ checkConnection: async () => false, isOnlySlow: async () => false }));
+vi.mock('@/net/connection', () => ({
+  checkConnection: async () => server.isThere,
+  isOnlySlow: async () => false,
+}));
 vi.mock('@/downloader/downloads', () => ({ checkDownloadedFiles: async () => true }));
 vi.mock('@/api/socket', () => ({ subscribeSocket: () => () => {} }));
 vi.mock('@/api/browse', () => ({
@@ -129,6 +133,7 @@ beforeEach(async () => {
       token: 'SECRET',
     },
   });
+  server.isThere = false;
   server.items = { a: film('a'), b: film('b'), c: film('c') };
   server.asked.length = 0;
   server.reports.length = 0;
@@ -506,6 +511,21 @@ test('a title that breaks right after the server was found well goes on once it 
   useOnlineStore.setState({ reachable: true });
   await settle();
   expect(playerState().status).toBe('loading');
+});
+
+test('a film that breaks off although the server is there goes on by itself, but not again and again', async () => {
+  await play(film('a'));
+  player().start();
+  player().reach(500);
+  server.isThere = true;
+  player().fail('lost');
+  expect(playerState().status).toBe('error');
+  await settle();
+  expect(playerState()).toMatchObject({ status: 'loading', position: 500 });
+  player().start();
+  player().fail('lost');
+  await settle();
+  expect(playerState().status).toBe('error');
 });
 
 test('the next episode starts at its beginning, and one left in its credits counts as watched', async () => {

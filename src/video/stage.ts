@@ -1,7 +1,7 @@
 import { describeError } from '@/accounts/errors';
 import { secondsToTicks, ticksToSeconds } from '@/api/ticks';
 import { createGate } from '@/net/gates';
-import { checkServer } from '@/net/reachability';
+import { checkServer, isNetworkError } from '@/net/reachability';
 import { diag, logText, shortId } from '@/playback/diag';
 import { GOES_ON_WITHIN_MS } from '@/playback/keepGoing';
 import {
@@ -60,6 +60,7 @@ export class Stage {
   private hasBegun = false;
   /** When a title that was to play last broke, in milliseconds since 1970. */
   private failedAt = 0;
+  private triedAgainAt = 0;
 
   async start(source: VideoSource, entrance: Entrance = {}): Promise<void> {
     const load = this.loads.begin();
@@ -197,9 +198,21 @@ export class Stage {
     const error = failure instanceof Unplayable ? failure.message : loadErrorText(failure);
     setPlayerState({ status: 'error', error, playing: false });
     void this.source?.ended?.(secondsToTicks(position));
-    // It may have moved: the session then takes its new address, and the title goes on from there.
-    if (this.source?.hasMoved) void checkServer();
+    const isCutOff = failure instanceof Unplayable ? this.hasBegun : isNetworkError(failure);
+    if (this.source?.hasMoved) void this.lookForServer(isCutOff);
     if (failure instanceof Unplayable) void this.explain(failure);
+  }
+
+  /**
+   * It may have moved: the session then takes its new address, and the title goes on from there. If it answers where it
+   * was, the line was only lost for a moment, or the server has started anew: that is worth one more try.
+   */
+  private async lookForServer(isCutOff: boolean): Promise<void> {
+    const isThere = await checkServer();
+    const isNew = Date.now() - this.triedAgainAt > GOES_ON_WITHIN_MS;
+    if (!isThere || !isCutOff || !isNew || playerState().status !== 'error') return;
+    this.triedAgainAt = Date.now();
+    this.followServer();
   }
 
   private async explain({ message, reason }: Unplayable): Promise<void> {
