@@ -7,7 +7,7 @@ import { easing } from '@/theme/easing';
 import { motion } from '@/theme/tokens';
 import { tvm } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
-import { focusActivePage, focusView, isMenuFocused, setMenuFocused } from '@/tvfocus/engine';
+import { focusActivePage, focusView, hasLostFocus, isMenuFocused, setMenuFocused } from '@/tvfocus/engine';
 import { tvKeyFromEvent } from '@/tvfocus/keys';
 import { useTvBack, useTvRemote } from '@/tvfocus/remote';
 import { menuRightAction, nowPlayingFocus } from './nowPlayingFocus';
@@ -57,7 +57,11 @@ export function useMenu(content: RefObject<View | null>) {
   // Once the page has the focus again Back is meant for that, though the menu may still be closing.
   useTvBack(isOpen, () => isMenuFocused() && done());
   useTvRemote(true, (event) => {
-    if ((!isOpen && !isMenuFocused()) || tvKeyFromEvent(event)?.key !== 'right') return;
+    if (!isOpen && !isMenuFocused()) return;
+    if (tvKeyFromEvent(event)?.key !== 'right') {
+      if (isMenuFocused()) setPhase('open');
+      return;
+    }
     const { part, toggleAt, toggle } = nowPlayingFocus;
     const action = menuRightAction(part, toggleAt, performance.now());
     if (action === 'focus-toggle') focusView(toggle);
@@ -75,7 +79,8 @@ export function useMenu(content: RefObject<View | null>) {
     onFocus() {
       clearTimeout(blurTimer.current);
       setMenuFocused(true);
-      setPhase('open');
+      // The focus may only rest here until the page has something for it. With the next key the viewer is here too.
+      if (!hasLostFocus()) setPhase('open');
     },
     onBlur() {
       setMenuFocused(false);

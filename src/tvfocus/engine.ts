@@ -3,6 +3,7 @@ import type { FocusGuideMethods, View } from 'react-native';
 import { focusedTextInput } from '@/platform/textInput';
 import { requestTVFocus } from '@/platform/tv';
 import { isTV } from '@/theme/flags';
+import { type ClaimReason, claimTarget, NO_KEY, pageShouldTakeFocus } from './claimRules';
 import type { TvKeyName } from './keys';
 
 // Decides which page holds the focus of a TV's remote, and when a page may take it for itself.
@@ -59,66 +60,9 @@ export function createPageRegistry() {
 
 export const tvPages = createPageRegistry();
 
-// Rules
-
-/** Why a page wants the focus. */
-export type ClaimReason = 'open' | 'return' | 'controlMounted' | 'firstFocusMounted';
-export type LastKey = { key: TvKeyName | null; at: number };
-
-export const NO_KEY: LastKey = { key: null, at: 0 };
-/** While the viewer walks the side menu, pages behind it leave the focus alone for this long (ms). */
-export const MENU_KEY_MS = 1500;
-const CLAIM_DELAY_MS = 60;
-
-export type ClaimFacts = {
-  reason: ClaimReason;
-  focusOnPage: boolean;
-  focusOnHiddenPage: boolean;
-  focusNowhere: boolean;
-  menuFocused: boolean;
-  last: LastKey;
-  now: number;
-  /** A key was pressed since the page opened. */
-  keyedSinceOpen: boolean;
-  textFocused: boolean;
-};
-
-export function pageMayTakeFocus(
-  menuFocused: boolean,
-  last: LastKey,
-  now: number,
-  windowMs = MENU_KEY_MS,
-): boolean {
-  const inMenu = last.key === 'left' || last.key === 'up' || last.key === 'down';
-  const age = now - last.at;
-  return !(menuFocused && inMenu && age >= 0 && age <= windowMs);
-}
-
-export function pageShouldTakeFocus(facts: ClaimFacts): boolean {
-  if (!pageMayTakeFocus(facts.menuFocused, facts.last, facts.now)) return false;
-  const free = facts.focusOnHiddenPage || facts.focusNowhere;
-  switch (facts.reason) {
-    case 'open':
-    case 'return':
-      return true;
-    case 'controlMounted':
-      return !facts.focusOnPage && free;
-    case 'firstFocusMounted':
-      return !facts.textFocused && (free || !facts.keyedSinceOpen);
-  }
-}
-
-/** The guide hands the focus to the control that had it last. */
-export function claimTarget(
-  reason: ClaimReason,
-  focusOnPage: boolean,
-  hasPreferred: boolean,
-): 'guide' | 'preferred' {
-  if (!hasPreferred || reason === 'return') return 'guide';
-  return focusOnPage && reason !== 'firstFocusMounted' ? 'guide' : 'preferred';
-}
-
 // State
+
+const CLAIM_DELAY_MS = 60;
 
 let contentControl: View | null = null;
 let contentGuide: View | null = null;
@@ -182,6 +126,9 @@ export function forgetContentFocus(view: View | null): void {
   // Nothing gained focus after it, and a view that is gone no longer tells that it lost it.
   controlFocused = false;
 }
+
+/** Nothing is left of what had the focus last: no key took it from there. */
+export const hasLostFocus = (): boolean => contentControl === null;
 
 export function restoreContentFocus(): boolean {
   return focusView(contentControl);

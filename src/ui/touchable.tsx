@@ -7,6 +7,7 @@ import {
   use,
   useEffect,
   useImperativeHandle,
+  useLayoutEffect,
   useRef,
   useState,
 } from 'react';
@@ -267,7 +268,8 @@ function useTvControl(
     notePreferredControl(page, control, true);
     return () => notePreferredControl(page, control, false);
   }, [page, claimsPage]);
-  useEffect(() => {
+  // Before the platform finds another one for the focus.
+  useLayoutEffect(() => {
     const control = view.current;
     return () => forgetContentFocus(control);
   }, []);
