@@ -456,3 +456,20 @@ test('a group is asked before each step, and steers by itself', async () => {
   expect(player().wantsPlay).toBe(false);
   controlGate.set(null);
 });
+
+// The last one: from here on the decks have changed places.
+test('the next song does not fade in over one that broke off on the server', async () => {
+  usePlaybackSettings.setState({ wifiBitrate: 32_000, fadeSeconds: 8 });
+  const list = await itemsOf({ includeItemTypes: ['Audio'], fields: ['MediaSources'], limit: 2 });
+  const [song, next] = list as [BaseItemDto, BaseItemDto];
+  await session.play({ item: song, list });
+  player().load();
+  const deck = platform.players[1];
+  deck?.load();
+  expect(deck?.song).toContain(next.Id);
+  player().duration = 60;
+  player().reach(55);
+  player().finish();
+  await vi.waitFor(() => expect(deck?.song).toContain('StartTimeTicks=600000000'));
+  expect(playerState().now?.item.Id).toBe(song.Id);
+});

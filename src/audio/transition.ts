@@ -106,7 +106,8 @@ export class Transition {
     if (status === 'ready' && this.wantsOverlap !== this.overlaps) this.hooks.overlapChanged();
     const fade = this.fade();
     const position = engine.livePosition;
-    const duration = engine.duration || known;
+    // Of a conversion that broke off the player knows less than there is.
+    const duration = Math.max(engine.duration, known);
     const isCued = !!fade?.fadeOut && engine.cuedKey === fade.next;
     // While the last mix goes on, there is no player for the next song yet.
     if (isCued && fade.next !== this.planned) {
