@@ -109,19 +109,24 @@ for (const look of ['tv', 'tv-classic'] as const)
       }
     });
 
-    test('a server without libraries: the focus is on Refresh, then on the first title', async ({ page }) => {
-      let empty = true;
-      await page.route(/\/(UserViews|Resume|NextUp|Items|Genres|Latest|Recommendations)\?/, (route) => {
-        if (!empty) return route.continue();
-        const none = { Items: [], TotalRecordCount: 0, StartIndex: 0 };
-        return route.fulfill({ json: /Latest|Recomm/.test(route.request().url()) ? [] : none });
+    for (const [what, lists] of [
+      ['libraries', /\/(UserViews|Resume|NextUp|Items|Genres|Latest|Recommendations)\?/],
+      ['titles', /\/(Resume|NextUp|Items|Genres|Latest|Recommendations)\?/],
+    ] as const)
+      test(`a server without ${what}: the focus is on Refresh, then on what to resume`, async ({ page }) => {
+        let empty = true;
+        await page.route(lists, (route) => {
+          if (!empty) return route.continue();
+          const none = { Items: [], TotalRecordCount: 0, StartIndex: 0 };
+          return route.fulfill({ json: /Latest|Recomm/.test(route.request().url()) ? [] : none });
+        });
+        await signIn(page, look);
+        await expect(page.getByText(`No ${what} yet`)).toBeVisible();
+        await expect(focused(page)).toHaveAccessibleName('Refresh', { timeout: 15_000 });
+        empty = false;
+        await press(page, 'Enter', 'Resume');
+        await expect(focused(page)).toBeInViewport({ ratio: 0.9 });
       });
-      await signIn(page, look);
-      await expect(focused(page)).toHaveAccessibleName('Refresh', { timeout: 15_000 });
-      empty = false;
-      await press(page, 'Enter', /, 20\d\d/);
-      await expect(focused(page)).toBeInViewport({ ratio: 0.9 });
-    });
 
     test('Music waits for its first row where Enter does no harm; a page of Settings stays in Settings', async ({
       page,
