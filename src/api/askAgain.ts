@@ -33,8 +33,13 @@ const missing = (): Query[] =>
         state.fetchStatus === 'idle' && (state.status === 'error' || makeshift.has(queryHash)),
     );
 
-/** Whether somebody looks at a page that lacks something. */
-export const isSomethingMissing = (): boolean => missing().some((query) => query.isActive());
+const sinceAnswer = ({ state }: Query) => Date.now() - Math.max(state.errorUpdatedAt, state.dataUpdatedAt);
+
+const PATIENCE_MS = 120_000;
+
+/** Whether somebody may sit and wait for what the screen lacks. A film's page under the film lacks it for hours. */
+export const isSomethingAwaited = (): boolean =>
+  missing().some((query) => query.isActive() && sinceAnswer(query) < PATIENCE_MS);
 
 /** For the moment when a server is back. */
 export const refetchFailed = (): void => missing().forEach(ask);
@@ -43,10 +48,10 @@ const WAIT_MS = 5000;
 const LONGEST_WAIT_MS = 60_000;
 
 /** With each answer the wait grows. */
-function isDue({ state }: Query): boolean {
-  const wait = Math.min(WAIT_MS * (state.errorUpdateCount + state.dataUpdateCount), LONGEST_WAIT_MS);
-  const since = Date.now() - Math.max(state.errorUpdatedAt, state.dataUpdatedAt);
-  return since >= wait && !(state.error && isFinal(state.error));
+function isDue(query: Query): boolean {
+  const { error, errorUpdateCount, dataUpdateCount } = query.state;
+  const wait = Math.min(WAIT_MS * (errorUpdateCount + dataUpdateCount), LONGEST_WAIT_MS);
+  return sinceAnswer(query) >= wait && !(error && isFinal(error));
 }
 
 /** For now and then: the server is there, and yet something failed. */

@@ -4,9 +4,9 @@ const flushOutbox = vi.fn(async () => 0);
 const flushWholeOutbox = vi.fn(async () => 0);
 const refetchFailed = vi.fn();
 const refetchFailedInTime = vi.fn();
-const isSomethingMissing = vi.fn(() => false);
+const isSomethingAwaited = vi.fn(() => false);
 const reportNetworkError = vi.fn();
-vi.mock('@/api/askAgain', () => ({ refetchFailed, refetchFailedInTime, isSomethingMissing }));
+vi.mock('@/api/askAgain', () => ({ refetchFailed, refetchFailedInTime, isSomethingAwaited }));
 vi.mock('@/outbox/sending', () => ({ flushOutbox, flushWholeOutbox }));
 vi.mock('@/net/reachability', async () => {
   const { create } = await import('zustand');
@@ -40,7 +40,7 @@ test('progress is sent at the start and in time, and a server that is back is as
   expect(refetchFailedInTime).toHaveBeenCalledTimes(looks);
   // Whoever waits for something is not left waiting for the next usual check.
   expect(reportNetworkError).not.toHaveBeenCalled();
-  isSomethingMissing.mockReturnValue(true);
+  isSomethingAwaited.mockReturnValue(true);
   vi.advanceTimersByTime(5000);
   expect(reportNetworkError).toHaveBeenCalledTimes(1);
 });

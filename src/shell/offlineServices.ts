@@ -1,5 +1,5 @@
 import { useSessionStore } from '@/accounts/session';
-import { isSomethingMissing, refetchFailed, refetchFailedInTime } from '@/api/askAgain';
+import { isSomethingAwaited, refetchFailed, refetchFailedInTime } from '@/api/askAgain';
 import { isOffline, reportNetworkError, startReachability, useOnlineStore } from '@/net/reachability';
 import { flushOutbox, flushWholeOutbox } from '@/outbox/sending';
 
@@ -23,7 +23,7 @@ export function startOfflineServices(): void {
   });
   setInterval(() => {
     if (!isOffline()) refetchFailedInTime();
-    else if (isSomethingMissing()) reportNetworkError();
+    else if (isSomethingAwaited()) reportNetworkError();
   }, LOOK_EVERY_MS);
   void flushOutbox();
   setInterval(() => void flushOutbox(), FLUSH_EVERY_MS);
