@@ -22,7 +22,7 @@ import {
   sheetTurns,
 } from './sheetRules';
 import { ToastHost } from './toastHost';
-import { Touchable } from './touchable';
+import { AbovePage, Touchable } from './touchable';
 
 export { afterSheets } from './sheetRules';
 
@@ -94,18 +94,20 @@ export function Sheet(props: SheetProps) {
     >
       {/* The page behind must not scroll after the sheet's focus. */}
       <GestureHandlerRootView style={styles.fill} onFocus={(event) => event.stopPropagation()}>
-        <SafeAreaProvider>
-          <TvPageContext value={null}>
-            <SheetPanel
-              {...content}
-              onClose={onClose}
-              leaving={phase === 'leaving'}
-              onLeft={() => send('left')}
-            />
-          </TvPageContext>
-        </SafeAreaProvider>
-        {/* Else what is said meanwhile would stand behind the sheet. */}
-        {phase === 'shown' && <ToastHost overlay />}
+        <AbovePage value>
+          <SafeAreaProvider>
+            <TvPageContext value={null}>
+              <SheetPanel
+                {...content}
+                onClose={onClose}
+                leaving={phase === 'leaving'}
+                onLeft={() => send('left')}
+              />
+            </TvPageContext>
+          </SafeAreaProvider>
+          {/* Else what is said meanwhile would stand behind the sheet. */}
+          {phase === 'shown' && <ToastHost overlay />}
+        </AbovePage>
       </GestureHandlerRootView>
     </Modal>
   );

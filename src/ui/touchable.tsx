@@ -63,6 +63,9 @@ import { KeyboardFocusRing, PressOverlay, TvFocusRing, TvRowHighlight } from './
 /** The focus of a TV control as a number between 0 and 1, from which its children draw their own focus look. */
 export const TouchFocusMark = createContext<SharedValue<number> | null>(null);
 
+/** True in a sheet, which has the remote's keys while the page below has none. */
+export const AbovePage = createContext(false);
+
 const UNFOCUSED = makeMutable(0);
 
 /** The mark of the control around; at rest where there is none. */
@@ -128,6 +131,7 @@ export function Touchable({
   const theme = useTheme();
   const navigation = use(NavigationContext);
   const page = use(TvPageContext);
+  const isAbovePage = use(AbovePage);
   // Before its page is the one in front, the platform's focus would go back unseen: the page then gives it.
   const [isInFront] = useState(() => page === null || tvPages.active() === page);
   const claimsPage = isTV && page !== null && !isOff && (firstFocus || (!!hasTVPreferredFocus && !isInFront));
@@ -153,7 +157,7 @@ export function Touchable({
 
   const press = (event: GestureResponderEvent) => {
     if (navigation && !navigation.isFocused()) return;
-    if (page && arePageKeysHeld()) return;
+    if (!isAbovePage && arePageKeysHeld()) return;
     const now = performance.now();
     if (single && isDoublePress(lastPress.current, now)) return;
     lastPress.current = now;
