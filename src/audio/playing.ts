@@ -1,7 +1,7 @@
 import { errorText, offlineError } from '@/accounts/errors';
 import { useSessionStore } from '@/accounts/session';
 import { ticksToSeconds } from '@/api/ticks';
-import { isOffline, reportNetworkError } from '@/net/reachability';
+import { checkServer, isOffline, reportNetworkError } from '@/net/reachability';
 import { isCutShort } from '@/playback/cutShort';
 import { logText, shortId } from '@/playback/diag';
 import { GOES_ON_WITHIN_MS } from '@/playback/keepGoing';
@@ -30,6 +30,7 @@ const isAtSessionServer = (url: string) =>
 export abstract class AudioPlaying extends AudioStarting {
   /** When music that was to play last broke off, in milliseconds since 1970. */
   private brokeAt = 0;
+  private triedAgainAt = 0;
   /** Of the song whose rest was asked for last. */
   private rest: { key: string; from: number } | null = null;
 
@@ -53,7 +54,10 @@ export abstract class AudioPlaying extends AudioStarting {
       case 'failed':
         // Some songs are shorter than their record says.
         if (!audioState().longForm && this.hasNoRest()) void this.onQueueEnd();
-        else this.onBroken(event.message);
+        else {
+          this.onBroken(event.message);
+          if (playerState().position > 0) void this.tryOnceMore();
+        }
     }
   }
 
@@ -201,6 +205,15 @@ export abstract class AudioPlaying extends AudioStarting {
     // Not emptied: the lock screen goes with the songs, and without it Android lets nothing play behind other apps.
     this.engine.pause();
     reportNetworkError();
+  }
+
+  /** Where the server answers all the same, the line was only lost for a moment. */
+  private async tryOnceMore(): Promise<void> {
+    const isThere = await checkServer();
+    const isNew = Date.now() - this.triedAgainAt > GOES_ON_WITHIN_MS;
+    if (!isThere || !isNew || playerState().status !== 'error') return;
+    this.triedAgainAt = Date.now();
+    this.followServer();
   }
 
   /** The server answers again, or at another address. What plays goes on, and the next song comes from there. */

@@ -209,6 +209,23 @@ test('away from home the music goes on from the other address', async () => {
   expect(player().time).toBe(50);
 });
 
+test('a song that breaks off although the server is there goes on by itself, but not again and again', async () => {
+  const { api, ...account } = user;
+  useSessionStore.getState().signIn(account);
+  await session.play({ item: album });
+  player().load();
+  player().reach(30);
+  player().fail();
+  expect(playerState().status).toBe('error');
+  await vi.waitFor(() => expect([playerState().status, player().time]).toEqual(['loading', 30]));
+  player().load();
+  await server.forget();
+  player().fail();
+  await vi.waitFor(async () => expect(await server.requests(/Info.Public/)).not.toEqual([]));
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(playerState().status).toBe('error');
+});
+
 test('what cannot play says so, and the queue is still there to try again', async () => {
   await session.play({ item: album });
   player().load();
