@@ -44,7 +44,8 @@ function Hero({ item }: { item: BaseItemDto }) {
   const onFocus = () => {
     noteHomeMove();
     tvFocusRest.cancel();
-    useBillboardStore.setState({ item });
+    // It then follows this row, whose title may change under the focus.
+    useBillboardStore.setState({ item: null });
     if (row.current) page?.scrollTo(row.current);
   };
   return (

@@ -113,4 +113,35 @@ test.describe('tv', () => {
     await page.keyboard.press('ArrowDown');
     await expect.poll(async () => (await focused.boundingBox())?.y).toBeLessThan(700);
   });
+
+  test('the billboard shows what its button plays, also when that changes under the focus', async ({
+    page,
+  }) => {
+    await signIn(page, 'tv');
+    const resume = page.getByRole('button', { name: /^Resume/ });
+    const title = page.getByRole('heading').first();
+    await expect(resume).toBeFocused();
+    await expect(title).toHaveAccessibleName('Arcadia Drowned');
+    // The cache is saved every two seconds.
+    await page.waitForTimeout(2500);
+    let answer = () => {};
+    const held = new Promise<void>((resolve) => {
+      answer = resolve;
+    });
+    await page.route(/\/UserItems\/Resume/, async (route) => {
+      await held;
+      const response = await route.fetch();
+      const json = await response.json();
+      await route.fulfill({ response, json: { ...json, Items: json.Items.toReversed() } });
+    });
+    // What it holds isn't asked for again at once.
+    await page.addInitScript(() => {
+      const now = Date.now;
+      Date.now = () => now() + 10 * 60_000;
+    });
+    await page.reload();
+    await expect(resume).toBeFocused();
+    answer();
+    await expect(title).toHaveAccessibleName('The Quiet Between Trains');
+  });
 });
