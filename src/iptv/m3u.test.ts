@@ -52,3 +52,8 @@ test('a line without an end is given up, and what comes behind it is read', () =
   const { channels } = parse(`#EXTINF:-1 ${endless}\n#EXTINF:-1,News\n${URL}\n${endless}`, 65_536);
   expect(channels.map(({ name }) => name)).toEqual(['News']);
 });
+
+test('a list that broke off is told from one that ends with a heading', () => {
+  const isWhole = (end: string) => parse(`#EXTINF:-1,News\n${URL}\n${end}`).isWhole;
+  expect(['', '#EXTINF:-1,Spo', '#EXTINF:-1,-- The end --\n'].map(isWhole)).toEqual([true, false, true]);
+});

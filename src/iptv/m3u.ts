@@ -7,7 +7,7 @@ export type Playlist = {
   channels: IptvChannel[];
   guideUrls: string[];
   looksLikeM3u: boolean;
-  /** False where the last channel has no address: the provider broke off in the middle. */
+  /** False where it ends within the line of a channel: the provider broke off in the middle. */
   isWhole: boolean;
 };
 
@@ -132,9 +132,12 @@ export class M3uParser {
   }
 
   end(): Playlist {
-    if (this.heldLength) this.endHeld('');
+    const hasLineEnd = !this.heldLength;
+    if (!hasLineEnd) this.endHeld('');
     const { channels, looksLikeM3u } = this;
-    return { channels, guideUrls: [...this.guideUrls], looksLikeM3u, isWhole: !this.entry };
+    // Some lists end with a heading, which has no address either.
+    const isWhole = hasLineEnd || !this.entry;
+    return { channels, guideUrls: [...this.guideUrls], looksLikeM3u, isWhole };
   }
 
   private hold(part: string): void {
