@@ -528,6 +528,34 @@ test('a film that breaks off although the server is there goes on by itself, but
   expect(playerState().status).toBe('error');
 });
 
+test('a film that was paused, before it broke off or after, waits for its viewer', async () => {
+  const breakOff = async () => {
+    player().fail('lost');
+    await settle();
+  };
+  const comeBack = async () => {
+    useOnlineStore.setState({ reachable: false });
+    useOnlineStore.setState({ reachable: true });
+    await settle();
+  };
+  await play(film('a'));
+  player().start();
+  await breakOff();
+  videoSession().pause();
+  await comeBack();
+  expect(playerState().status).toBe('error');
+
+  await play(film('b'));
+  player().start();
+  await breakOff();
+  await comeBack();
+  player().start();
+  videoSession().pause();
+  await breakOff();
+  await comeBack();
+  expect(playerState().status).toBe('error');
+});
+
 test('the next episode starts at its beginning, and one left in its credits counts as watched', async () => {
   const episode = { Type: 'Episode' as const, SeriesId: 'series' };
   server.items = { a: film('a', episode), next: film('next', episode) };

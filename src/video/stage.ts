@@ -174,6 +174,13 @@ export class Stage {
     }
   }
 
+  /** Also a title that broke, or loads again, now waits for the viewer. */
+  pause(): void {
+    this.failedAt = 0;
+    this.playsAgain = false;
+    this.engine.pause();
+  }
+
   // Trouble
 
   begun(): void {
