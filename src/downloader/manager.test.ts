@@ -199,11 +199,11 @@ test("a paused film goes on at its server's new address, and keeps its bytes whe
 });
 
 /** At 320 kbit/s, after a picture of the cover. */
-const convertedSong = (seconds: number) => {
+const convertedSong = (seconds: number, before = 'ID3\x03\0\0\0\0\0\x09a picture') => {
   const frame = Buffer.alloc(1044);
   frame.writeUInt32BE(0xfffbe000);
   const frames = Array<Buffer>(Math.ceil((seconds * 44_100) / 1152)).fill(frame);
-  return new Uint8Array(Buffer.concat([Buffer.from('ID3 and a picture'), ...frames]));
+  return new Uint8Array(Buffer.concat([Buffer.from(before), ...frames]));
 };
 
 test.each([
@@ -225,6 +225,14 @@ test.each([
     expect(phone.requests.map(({ headers }) => headers)).toEqual([{}, {}]);
   },
 );
+
+test('a song that the server sends as it is, though it was to be converted, is whole', async () => {
+  // What looks like an MP3 file's frames stands in any file.
+  const app = await new Phone(() => ({ bytes: convertedSong(120, 'fLaC') })).start(account);
+  await app.downloads.download(await itemNamed('Quiet Engine'));
+  await untilAll(app, 'completed');
+  expect(records(app)[0]?.method).toBe('transcode');
+});
 
 test('a paused film goes on from its bytes, a paused conversion from the start', async () => {
   const phone = new Phone((request) =>

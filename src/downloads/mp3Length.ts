@@ -27,15 +27,24 @@ function frameOf(head: number): { bytes: number; seconds: number } | null {
   };
 }
 
+/** Texts and pictures may stand before the first frame. */
+async function startOf(file: OpenFile): Promise<number> {
+  const tag = await file.read(0, 10);
+  if (!/^ID3/.test(String.fromCharCode(...tag))) return 0;
+  // Seven bits of each byte count.
+  return tag.slice(6).reduce((size, byte) => size * 128 + byte, 0) + tag.length;
+}
+
 /** In seconds; null when it is no MP3 file. */
 export async function mp3Length(file: OpenFile): Promise<number | null> {
   let seconds = 0;
-  for (let from = 0; from + HEAD_BYTES <= file.size; ) {
+  for (let from = await startOf(file); from + HEAD_BYTES <= file.size; ) {
     const data = viewOf(await file.read(from, PIECE_BYTES));
     let at = 0;
     while (at + HEAD_BYTES <= data.byteLength) {
       const frame = frameOf(data.getUint32(at));
-      // Texts and pictures may stand before the first one.
+      // A server may send the song as it is: in any file there is something that looks like frames.
+      if (!frame && !seconds) return null;
       at += frame?.bytes ?? 1;
       seconds += frame?.seconds ?? 0;
     }
