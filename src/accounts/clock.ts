@@ -16,6 +16,11 @@ export function hearTime(date: unknown): void {
   ahead = Math.max(0, Date.now() - heard);
 }
 
+/** For what is kept from an earlier run, when a server may have told the time. */
+export function notBefore(time: number): void {
+  if (time > latest) latest = time;
+}
+
 /** In milliseconds since 1970: later than all that a server told before, and than each earlier call. */
 export function timeNow(): number {
   latest = Math.max(latest + 1, Date.now() - ahead);

@@ -1,5 +1,6 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { timeNow } from '@/accounts/clock';
 import { useSessionStore } from '@/accounts/session';
 import { getItem, getLibraryPage } from '@/api/browse';
 import { queryClient, queryKeys } from '@/api/cache';
@@ -169,6 +170,15 @@ test.each([true, false])(
     expect((await family.api.get<BaseItemDto>(`/Items/${film.itemId}`)).UserData?.Played).toBe(played);
   },
 );
+
+test('on a device whose clock is behind, what was watched before a restart gives way to what comes after', async () => {
+  const [film = { itemId: '', runTimeTicks: 0 }] = await films(family);
+  const place = () => outboxPosition(family.serverId, family.userId, film.itemId);
+  watch(family, film, 0.3, Date.now() + 3_600_000);
+  expect(place()).toBe(film.runTimeTicks * 0.3);
+  watch(family, film, 0.5, timeNow());
+  expect(place()).toBe(film.runTimeTicks * 0.5);
+});
 
 test('outside the hours of an account its progress waits', async () => {
   const [film] = await films(family);

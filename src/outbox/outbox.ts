@@ -1,5 +1,5 @@
 import type { AccountScope } from '@/accounts/book';
-import { timeNow } from '@/accounts/clock';
+import { notBefore, timeNow } from '@/accounts/clock';
 import { readJson, writeJson } from '@/accounts/stores';
 import { changeCachedItem, queriesOf } from '@/api/cachedItems';
 import {
@@ -19,7 +19,11 @@ import {
 const STORAGE_KEY = 'downloads.outbox';
 
 export const outboxStore: OutboxStore = {
-  read: () => migrateOutbox(readJson<unknown>(STORAGE_KEY, null)),
+  read() {
+    const entries = migrateOutbox(readJson<unknown>(STORAGE_KEY, null));
+    for (const { at } of entries) notBefore(at);
+    return entries;
+  },
   write: (entries) => writeJson(STORAGE_KEY, { schemaVersion: OUTBOX_SCHEMA_VERSION, entries }),
 };
 
