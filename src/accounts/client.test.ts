@@ -123,6 +123,15 @@ test('at home, the first request of a run waits until the server has said who it
   expect(networkError).toHaveBeenCalled();
 });
 
+test('whoever waits for that goes on once any probe has heard it', async () => {
+  noteToken('waiting', 'porch');
+  vi.spyOn(axios, 'get').mockReturnValue(new Promise(() => {}));
+  void answer(getApi('http://porch.lan', 'waiting')).get('/Items');
+  await vi.waitFor(() => expect(axios.get).toHaveBeenCalled());
+  noteProbe('porch', { url: 'http://porch.lan', ok: true, ms: 5 });
+  await vi.waitFor(() => expect(sent).toHaveLength(1));
+});
+
 test.each([
   ['a login page', { data: '<p>Welcome</p>', headers: { 'content-type': 'text/html' } }, 'unreadable'],
   ['half of an answer', { data: '{"Items":[{"Na' }, 'unreadable'],

@@ -36,7 +36,9 @@ export function noteProbe(serverId: string, result: ProbeResult): void {
   if (result.ok) silent.delete(result.url);
   else silent.add(result.url);
   if (!result.ok && result.reason !== 'wrong-server') return;
-  answered.add(placeOf(serverId, result.url));
+  const place = placeOf(serverId, result.url);
+  answered.add(place);
+  proofs.get(place)?.end();
   const seen = result.ok ? 'own' : 'another';
   const known = useSeenServers.getState()[serverId];
   if (known?.[result.url] !== seen) useSeenServers.setState({ [serverId]: { ...known, [result.url]: seen } });
@@ -72,21 +74,32 @@ export function isOwnServer(url: string, token: string): boolean {
   return !isForeign(url, token) && !isInDoubt(serverId, nearestTo(url, serverId) ?? url);
 }
 
-const proofs = new Map<string, Promise<void>>();
+/** What requests wait for, by place. Any probe that hears who is there ends it: a single one may wait in vain. */
+const proofs = new Map<string, { over: Promise<void>; end(): void }>();
+
+function beginProof(serverId: string, baseUrl: string) {
+  const place = placeOf(serverId, baseUrl);
+  let end = () => {};
+  const over = new Promise<void>((resolve) => {
+    end = () => {
+      proofs.delete(place);
+      resolve();
+    };
+  });
+  const proof = { over, end };
+  proofs.set(place, proof);
+  void probeOne(baseUrl, serverId, probeSystemInfo, PROOF_TIMEOUT_MS).then((result) => {
+    if (proofs.get(place) !== proof) return;
+    noteProbe(serverId, result);
+    end();
+  });
+  return proof;
+}
 
 /** `isOwnServer` for whoever can wait until the server at a home network's address has said who it is. */
 export async function provenServer(baseUrl: string, token: string): Promise<boolean> {
   const serverId = serverOfToken.get(token);
-  if (serverId !== undefined && isInDoubt(serverId, baseUrl)) {
-    const place = placeOf(serverId, baseUrl);
-    const proof =
-      proofs.get(place) ??
-      probeOne(baseUrl, serverId, probeSystemInfo, PROOF_TIMEOUT_MS).then((result) => {
-        proofs.delete(place);
-        noteProbe(serverId, result);
-      });
-    proofs.set(place, proof);
-    await proof;
-  }
+  if (serverId !== undefined && isInDoubt(serverId, baseUrl))
+    await (proofs.get(placeOf(serverId, baseUrl)) ?? beginProof(serverId, baseUrl)).over;
   return isOwnServer(baseUrl, token);
 }
