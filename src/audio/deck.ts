@@ -361,6 +361,7 @@ export class AudioEngine {
     this.log.note('track', { from: this.index, to: index, key: shortId(track.key) });
     this.index = index;
     this.standAt(track.offset);
+    this.lastDuration = 0;
     this.tell({ type: 'track', key: track.key, previousKey, at: Date.now() });
   }
 }

@@ -118,6 +118,18 @@ test('a song plays to its end while the next one is not here yet', async () => {
   expect([coming.wantsPlay, coming.volume]).toEqual([true, 1]);
 });
 
+test('a song whose length the player does not know yet gives way at its own end', async () => {
+  const player = await start([left[0], left[1], right[0]]);
+  player.duration = 900;
+  player.reach(lengthOf(left[0]));
+  player.duration = 0;
+  player.next();
+  const coming = playerOf(right[0]);
+  coming.load();
+  player.reach(lengthOf(left[1]) - 6);
+  expect(coming.wantsPlay).toBe(true);
+});
+
 test('an album keeps its silence and its order', async () => {
   const player = await start(left.slice(0, 3));
   expect(player.uris).toHaveLength(2);
