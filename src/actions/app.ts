@@ -116,7 +116,7 @@ export function itemActionApp({
         hide();
       };
       const doneText = played ? 'Marked as played' : 'Marked as unplayed';
-      return settle(setPlayed(api, userId, Id, played), doneText, undo);
+      return settle(setPlayed(api, userId, Id, played, Type), doneText, undo);
     },
 
     sharePlaylist: isTV

@@ -2,11 +2,13 @@ import type { BaseItemDto, UserItemDataDto } from '@jellyfin/sdk/lib/generated-c
 import { type ApiClient, pathId } from '@/accounts/client';
 import { timeNow } from '@/accounts/clock';
 import { unreadableError } from '@/accounts/errors';
-import { clearOutboxFor } from '@/outbox/outbox';
+import { clearOutboxFor, outboxSize } from '@/outbox/outbox';
 import { allTurns, inTurn } from '@/outbox/turns';
+import { SHOW_TYPES } from './itemTypes';
+import { fetchItems } from './lists';
 
 /** The server marks the episodes of a series one by one. */
-const SERIES_TIMEOUT_MS = 120_000;
+const SHOW_TIMEOUT_MS = 120_000;
 
 /** The server answers a change with the item's new state. Whatever else comes is not its word. */
 export function checkUserData(answer: unknown): void {
@@ -37,21 +39,26 @@ export async function setFavorite(
   checkUserData(answer);
 }
 
-/** Comes after the reports of all that was watched before. */
+/** Comes after the reports of all that was watched before. `type`: of what holds several titles. */
 export async function setPlayed(
   api: ApiClient,
   userId: string,
   itemId: string,
   played: boolean,
+  type?: BaseItemDto['Type'],
 ): Promise<void> {
   const path = `/UserPlayedItems/${pathId(itemId)}`;
-  const options = { timeout: SERIES_TIMEOUT_MS };
+  const options = SHOW_TYPES.includes(type) ? { timeout: SHOW_TIMEOUT_MS } : undefined;
   const at = timeNow();
   const mark = () =>
     played ? api.post(path, undefined, { userId }, options) : api.delete(path, { userId }, options);
   checkUserData(await inTurn(itemId, mark, allTurns()));
   // A place that still waits to be sent would undo it.
   clearOutboxFor(userId, itemId, at);
+  // A title doesn't tell the collections that it is in.
+  if (type !== 'BoxSet' || !outboxSize()) return;
+  const titles = await fetchItems(api, '/Items', { userId, parentId: itemId }).catch(() => []);
+  for (const { Id = '' } of titles) clearOutboxFor(userId, Id, at);
 }
 
 /** Removes the item's files from the server's disk. */

@@ -4,7 +4,8 @@ import { timeNow } from '@/accounts/clock';
 import { useSessionStore } from '@/accounts/session';
 import { getItem, getLibraryPage } from '@/api/browse';
 import { queryClient, queryKeys } from '@/api/cache';
-import { updatePlayState } from '@/api/playback';
+import { fetchItems } from '@/api/lists';
+import { reportPlaybackStart, updatePlayState } from '@/api/playback';
 import { setPlayed } from '@/api/userData';
 import { checkServer, isOffline } from '@/net/reachability';
 import type { Fault } from '../../sandbox/workbench';
@@ -178,6 +179,19 @@ test('on a device whose clock is behind, what was watched before a restart gives
   expect(place()).toBe(film.runTimeTicks * 0.3);
   watch(family, film, 0.5, timeNow());
   expect(place()).toBe(film.runTimeTicks * 0.5);
+});
+
+test('a collection that is marked as played keeps no place of its films', async () => {
+  const { api, userId } = family;
+  const sets = { userId, includeItemTypes: ['BoxSet'], recursive: true, limit: 1 };
+  const [{ Id = '' } = {}] = await fetchItems(api, '/Items', sets);
+  const [{ Id: itemId = '', RunTimeTicks } = {}] = await fetchItems(api, '/Items', { userId, parentId: Id });
+  const film = { itemId, runTimeTicks: RunTimeTicks ?? 0 };
+  await reportPlaybackStart(api, { ItemId: itemId });
+  watch(family, film, 0.5, timeNow());
+  await setPlayed(api, userId, Id, true, 'BoxSet');
+  expect(await flushOutbox()).toBe(0);
+  expect(await stateOf(family, film)).toMatchObject({ Played: true, PlaybackPositionTicks: 0 });
 });
 
 test('outside the hours of an account its progress waits', async () => {
