@@ -10,7 +10,7 @@ import { useOnlineStore } from '@/net/reachability';
 import { type Account, startServer } from '../../tests/unit/server';
 import type { LibraryQuery } from './browse';
 import { CACHE_BUSTER, CACHE_MAX_AGE, clearQueryCache, inScope, persisterFor, queryClient } from './cache';
-import { useBrowseRows, useChildren, useItem, useLibrary } from './hooks';
+import { useBrowseRows, useChildren, useHasNoTitles, useItem, useLibrary } from './hooks';
 import { nextPage } from './pages';
 
 /** The machine may be busy. */
@@ -187,4 +187,13 @@ test('a browse row that fails leaves the others', async () => {
   await server.fail({ path: '/Items$', status: 404 });
   const failing = renderHook(() => useBrowseRows('again', rows), { wrapper });
   await waitFor(() => expect(failing.result.current.isError).toBe(true));
+});
+
+test('a server without new titles has none only when it says so', async () => {
+  await server.fail({ path: '/Latest$', json: [] });
+  await server.fail({ path: '/Items$', json: { Items: [] }, times: 1 });
+  const { result } = renderHook(() => useHasNoTitles(['films']), { wrapper });
+  await waitFor(() => expect(result.current).toBe(true));
+  await queryClient.invalidateQueries();
+  await waitFor(() => expect(result.current).toBe(false));
 });

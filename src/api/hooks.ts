@@ -74,15 +74,6 @@ const latestQuery = ({ api, userId, scope }: ApiAccess, parentId: string) => ({
 
 export const useLatest = (parentId: string) => useQuery(latestQuery(useApi(), parentId));
 
-/** Whether it's known that nothing was added to any of them. */
-export function useHasNoLatest(parentIds: readonly string[]): boolean {
-  const access = useApi();
-  return useQueries({
-    queries: parentIds.map((parentId) => latestQuery(access, parentId)),
-    combine: (answers) => answers.every(({ data }) => data?.length === 0),
-  });
-}
-
 const serverOrDevice = <T>(
   queryKey: QueryKey,
   server: () => Promise<T>,
@@ -302,6 +293,29 @@ export function useBrowseRows(key: string, rows: readonly BrowseRow[], enabled =
     staleTime: 10 * MINUTE,
     enabled,
   });
+}
+
+const ANY_TITLE: BrowseRow = {
+  key: 'any',
+  title: '',
+  query: {
+    types: ['Movie', 'Series', 'Video', 'MusicVideo', 'Audio', 'AudioBook', 'Book', 'Photo'],
+    sortBy: ['SortName'],
+    sortOrder: ['Ascending'],
+    limit: 1,
+  },
+};
+
+/** Whether it's known that the server has none; these are the libraries whose latest titles are shown. */
+export function useHasNoTitles(parentIds: readonly string[]): boolean {
+  const access = useApi();
+  const hasNoLatest = useQueries({
+    queries: parentIds.map((parentId) => latestQuery(access, parentId)),
+    combine: (answers) => answers.every(({ data }) => data?.length === 0),
+  });
+  // What was watched doesn't count as new any more.
+  const { data } = useBrowseRows('any', [ANY_TITLE], hasNoLatest);
+  return hasNoLatest && data?.length === 0;
 }
 
 export function useRemoteSessions({

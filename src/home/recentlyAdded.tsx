@@ -1,7 +1,7 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { useApi } from '@/accounts/session';
 import { queryClient, queryKeys } from '@/api/cache';
-import { useHasNoLatest, useLatest, useVideoGenres, useViews } from '@/api/hooks';
+import { useHasNoTitles, useLatest, useViews } from '@/api/hooks';
 import { ItemRow } from '@/browse/itemRow';
 import { shapeForList } from '@/browse/mediaTile';
 import { isSupportedView } from '@/library/kinds';
@@ -28,10 +28,7 @@ export function RecentlyAdded() {
 }
 
 function LatestRows({ views }: { views: readonly BaseItemDto[] }) {
-  const isEmpty = useHasNoLatest(views.map(({ Id }) => Id ?? ''));
-  // What was watched may not count as new any more: then there are other rows.
-  const genres = useVideoGenres(isEmpty);
-  if (isEmpty && genres.data?.length === 0)
+  if (useHasNoTitles(views.map(({ Id }) => Id ?? '')))
     return <Nothing title="No titles yet" toDo="Add movies, shows or music on the server" />;
   return views.map((view) => <LatestRow key={view.Id} view={view} />);
 }
