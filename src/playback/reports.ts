@@ -189,32 +189,38 @@ export function withOutbox(
   account: ReportAccount,
   hasPlayed: (report: PlaybackReport) => boolean,
 ): ReportTransport {
+  let startedAt = 0;
+  /** Since when the player has rested at a place that was passed elsewhere. */
+  let passedAt: number | null = null;
   async function deliver(report: PlaybackReport, send: () => Promise<unknown>) {
-    if (!startedAt && !hasPlayed(report)) return;
-    if (isOffline()) return keep(account, report);
-    try {
-      if (await isPassed(report)) {
-        if (!isWithdrawn) await server.withdraw(report);
-        isWithdrawn = true;
-      } else {
-        await start(report);
-        await send();
-        isWithdrawn = false;
+    if (report.at !== passedAt) {
+      if (!startedAt && !hasPlayed(report)) return;
+      if (isOffline()) return keep(account, report);
+      try {
+        if (await isPassed(report)) await withdraw(report);
+        else {
+          await start(report);
+          await send();
+        }
+      } catch (failure) {
+        keep(account, report);
+        reportNetworkError();
+        throw failure;
       }
-    } catch (failure) {
-      keep(account, report);
-      reportNetworkError();
-      throw failure;
     }
     clearOutboxFor(account.userId, report.itemId, report.at);
   }
-  let startedAt = 0;
-  let isWithdrawn = false;
   /** Only the start makes a song a played one, and takes that mark from a film: one that was lost comes later. */
   async function start(report: PlaybackReport) {
     if (startedAt) return;
     await server.start(report);
     startedAt = timeNow();
+  }
+  /** If it plays on after all, that is a new start. */
+  async function withdraw(report: PlaybackReport) {
+    await server.withdraw(report);
+    passedAt = report.at;
+    startedAt = 0;
   }
   /** To repeat the old place would undo what was watched, or marked as played, elsewhere. */
   async function isPassed(report: PlaybackReport): Promise<boolean> {

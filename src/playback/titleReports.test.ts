@@ -128,27 +128,42 @@ const elsewhere = {
 };
 let later = 0;
 
+/** Pauses a film for minutes, in which that happens. */
+async function pauseWhile(change: (itemId: string, middle: number) => Promise<object>) {
+  const { item, itemId, middle } = await first('Movie');
+  begin(item, middle / 2);
+  isPaused = true;
+  reports.tick('Pause');
+  await vi.waitFor(async () => expect((await stateOf(itemId))?.PlaybackPositionTicks).toBe(middle / 2));
+  const { now } = Date;
+  // The app's time never goes back.
+  later += 100_000;
+  vi.spyOn(Date, 'now').mockImplementation(() => now() + later);
+  const state = await change(itemId, middle);
+  reports.tick('TimeUpdate');
+  reports.tick('Background');
+  return { itemId, middle, state };
+}
+
 test.each(Object.entries(elsewhere))(
   'a film that is paused here and %s elsewhere stays so',
   async (_, change) => {
-    const { item, itemId, middle } = await first('Movie');
-    begin(item, middle / 2);
-    isPaused = true;
-    reports.tick('Pause');
-    await vi.waitFor(async () => expect((await stateOf(itemId))?.PlaybackPositionTicks).toBe(middle / 2));
-    const { now } = Date;
-    // The app's time never goes back.
-    later += 100_000;
-    vi.spyOn(Date, 'now').mockImplementation(() => now() + later);
-    const state = await change(itemId, middle);
-    reports.tick('TimeUpdate');
-    reports.tick('Background');
+    const { itemId, middle, state } = await pauseWhile(change);
     await reports.end(middle / 2);
     vi.restoreAllMocks();
     expect(outboxSize()).toBe(0);
     expect(await stateOf(itemId)).toMatchObject(state);
   },
 );
+
+test('a film that plays on here, though it was marked as played elsewhere meanwhile, counts as begun', async () => {
+  const { itemId, middle } = await pauseWhile(elsewhere['marked as played']);
+  isPaused = false;
+  reports.tick('Unpause');
+  await reports.end(1.5 * middle);
+  vi.restoreAllMocks();
+  expect(await stateOf(itemId)).toMatchObject({ Played: false, PlaybackPositionTicks: 1.5 * middle });
+});
 
 test('an hour more on the server costs no place', async () => {
   const { item, itemId, middle } = await first('Movie');
