@@ -6,6 +6,8 @@ const refetchFailed = vi.fn();
 const refetchFailedInTime = vi.fn();
 const isSomethingAwaited = vi.fn(() => false);
 const reportNetworkError = vi.fn();
+const currentAppState = vi.fn(() => 'active');
+vi.mock('@/platform/appState', () => ({ currentAppState }));
 vi.mock('@/api/askAgain', () => ({ refetchFailed, refetchFailedInTime, isSomethingAwaited }));
 vi.mock('@/outbox/sending', () => ({ flushOutbox, flushWholeOutbox }));
 vi.mock('@/net/reachability', async () => {
@@ -35,6 +37,10 @@ test('progress is sent at the start and in time, and a server that is back is as
   expect(sent()).toEqual([2, 2, 2]);
   const looks = refetchFailedInTime.mock.calls.length;
   expect(looks).toBeGreaterThan(10);
+  currentAppState.mockReturnValue('background');
+  vi.advanceTimersByTime(20_000);
+  expect(refetchFailedInTime).toHaveBeenCalledTimes(looks);
+  currentAppState.mockReturnValue('active');
   useOnlineStore.setState({ reachable: false });
   vi.advanceTimersByTime(20_000);
   expect(refetchFailedInTime).toHaveBeenCalledTimes(looks);

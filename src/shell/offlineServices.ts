@@ -2,6 +2,7 @@ import { useSessionStore } from '@/accounts/session';
 import { isSomethingAwaited, refetchFailed, refetchFailedInTime } from '@/api/askAgain';
 import { isOffline, reportNetworkError, startReachability, useOnlineStore } from '@/net/reachability';
 import { flushOutbox, flushWholeOutbox } from '@/outbox/sending';
+import { currentAppState } from '@/platform/appState';
 
 const FLUSH_EVERY_MS = 120_000;
 const LOOK_EVERY_MS = 5000;
@@ -22,6 +23,8 @@ export function startOfflineServices(): void {
     if (session?.token === before?.token && session?.serverUrl !== before?.serverUrl) refetchFailed();
   });
   setInterval(() => {
+    // Music and downloads keep the time running while nobody looks at a page.
+    if (currentAppState() === 'background') return;
     if (!isOffline()) refetchFailedInTime();
     else if (isSomethingAwaited()) reportNetworkError();
   }, LOOK_EVERY_MS);
