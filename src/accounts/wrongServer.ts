@@ -1,6 +1,6 @@
 import { create } from 'zustand';
 import { addressNetwork, isUnder } from './addresses';
-import { type ProbeResult, probeOne } from './probing';
+import { type ProbeFailure, type ProbeResult, probeOne } from './probing';
 import { probeSystemInfo } from './publicInfo';
 
 // An address of the home network may belong to somebody else's server in another home.
@@ -20,9 +20,9 @@ export const noteToken = (token: string, serverId: string): void => {
 /** The saved server that the token is for. */
 export const serverIdOf = (token: string): string | undefined => serverOfToken.get(token);
 
-const silent = new Set<string>();
-/** Whether nobody answered at the address when it was last asked. */
-export const isSilent = (baseUrl: string): boolean => silent.has(baseUrl);
+/** By address: why the server didn't answer there when it was last asked. */
+const failures = new Map<string, ProbeFailure>();
+export const isSilent = (baseUrl: string): boolean => failures.has(baseUrl);
 
 const placeOf = (serverId: string, baseUrl: string) => `${serverId} ${baseUrl}`;
 /** Where somebody has said who they are since the device last may have come into another home. */
@@ -33,8 +33,8 @@ export const doubtHomes = (): void => answered.clear();
 
 /** To be told of every probe of a saved server. A probe without an answer says nothing about who is there. */
 export function noteProbe(serverId: string, result: ProbeResult): void {
-  if (result.ok) silent.delete(result.url);
-  else silent.add(result.url);
+  if (result.ok) failures.delete(result.url);
+  else failures.set(result.url, result.reason);
   if (!result.ok && result.reason !== 'wrong-server') return;
   const place = placeOf(serverId, result.url);
   answered.add(place);
@@ -56,22 +56,30 @@ const nearestTo = (url: string, serverId: string): string | undefined =>
     .filter((baseUrl) => isUnder(url, baseUrl))
     .sort((a, b) => b.length - a.length)[0];
 
+const isInDoubt = (serverId: string, baseUrl: string) =>
+  needsProof(baseUrl) && !answered.has(placeOf(serverId, baseUrl));
+
 /** Whether the address isn't known to lead to the token's own server, so that the token must not go there. */
 export function isForeign(url: string, token: string): boolean {
   const serverId = serverOfToken.get(token);
   if (serverId === undefined) return false;
   const baseUrl = nearestTo(url, serverId);
-  return baseUrl ? useSeenServers.getState()[serverId]?.[baseUrl] === 'another' : needsProof(url);
+  if (!baseUrl) return needsProof(url);
+  const isOthers = useSeenServers.getState()[serverId]?.[baseUrl] === 'another';
+  return isOthers || (isInDoubt(serverId, baseUrl) && failures.get(baseUrl) === 'not-jellyfin');
 }
-
-const isInDoubt = (serverId: string, baseUrl: string) =>
-  needsProof(baseUrl) && !answered.has(placeOf(serverId, baseUrl));
 
 /** While `isForeign` goes by whoever was last seen there, this one doesn't count what was seen before a doubt. */
 export function isOwnServer(url: string, token: string): boolean {
   const serverId = serverOfToken.get(token);
   if (serverId === undefined) return true;
   return !isForeign(url, token) && !isInDoubt(serverId, nearestTo(url, serverId) ?? url);
+}
+
+/** For a stream that is loaded in part: it must not ask for more. Where nobody answers, that part may still be played. */
+export function mayBeAnothers(url: string, token: string): boolean {
+  const baseUrl = nearestTo(url, serverOfToken.get(token) ?? '') ?? url;
+  return isForeign(url, token) || (!isOwnServer(url, token) && !failures.has(baseUrl));
 }
 
 /** What requests wait for, by place. Any probe that hears who is there ends it: a single one may wait in vain. */

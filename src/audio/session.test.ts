@@ -1,7 +1,8 @@
 import type { BaseItemDto, SessionInfoDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { ProbeResult } from '@/accounts/probing';
 import { useSessionStore } from '@/accounts/session';
-import { noteToken } from '@/accounts/wrongServer';
+import { noteProbe, noteToken } from '@/accounts/wrongServer';
 import { queryClient } from '@/api/cache';
 import { fetchItems } from '@/api/lists';
 import { dropRecords, putRecord } from '@/downloads/store';
@@ -226,6 +227,25 @@ test('a song that breaks off although the server is there goes on by itself, but
   expect(playerState().status).toBe('error');
 });
 
+test('music that broke off does not begin again once somebody wanted silence', async () => {
+  await session.play({ item: album });
+  player().load();
+  player().fail();
+  session.pause();
+  for (const reachable of [false, true]) useOnlineStore.setState({ reachable });
+  expect(playerState().status).toBe('error');
+
+  await session.play({ item: album });
+  player().load();
+  player().loaded = false;
+  session.pause();
+  player().tellStatus();
+  useSessionStore.setState({ session: { ...user, serverUrl: 'http://away' } });
+  await vi.waitFor(() => expect(player().song).toContain('http://away/'));
+  player().load();
+  expect([playerState().playing, player().wantsPlay]).toEqual([false, false]);
+});
+
 test('what cannot play says so, and the queue is still there to try again', async () => {
   await session.play({ item: album });
   player().load();
@@ -337,6 +357,23 @@ test('a song that is picked before the server has said who it is waits for that'
   await server.fail({ path: '/System/Info/Public', delayMs: 200, times: 1 });
   await session.play({ item: songs[0] as BaseItemDto, list: songs });
   expect(player().song).toContain(`ApiKey=${user.token}`);
+});
+
+test("in another home paused music tells that home's server no token, however it goes on", async () => {
+  noteToken(user.token, user.serverId);
+  const found = (result: object) => noteProbe(user.serverId, { url: server.url, ...result } as ProbeResult);
+  for (const goOn of [session.resume, session.next, () => session.seekTo(60)]) {
+    found({ ok: true, ms: 5 });
+    await session.play({ item: album });
+    player().load();
+    player().reach(50);
+    session.pause();
+    expect(player().uris.join()).toContain(user.token);
+    found({ ok: false, reason: 'wrong-server' });
+    goOn.call(session);
+    expect(player().wantsPlay).toBe(false);
+    await vi.waitFor(() => expect(player().uris.join()).not.toContain(user.token));
+  }
 });
 
 test('each song is loaded with the cap that holds by then', async () => {

@@ -1,7 +1,7 @@
 import type { BaseItemDto, PlaybackInfoDto, PlayMethod } from '@jellyfin/sdk/lib/generated-client/models';
 import { sameServerId } from '@/accounts/addresses';
 import { useSessionStore } from '@/accounts/session';
-import { provenServer } from '@/accounts/wrongServer';
+import { mayBeAnothers, provenServer } from '@/accounts/wrongServer';
 import { accountRights } from '@/api/rights';
 import { secondsToTicks } from '@/api/ticks';
 import { localFileFor } from '@/downloads/lookups';
@@ -42,6 +42,12 @@ export class SongStreams {
 
   of(key: string): SongStream | undefined {
     return this.made.get(key);
+  }
+  /** Another server may answer by now where the song comes from. */
+  isAstray(key: string | null): boolean {
+    const stream = key === null ? undefined : this.made.get(key);
+    const { session } = useSessionStore.getState();
+    return stream?.source === 'stream' && !!session && mayBeAnothers(stream.url, session.token);
   }
   forget(key: string): void {
     this.made.delete(key);

@@ -138,9 +138,14 @@ export abstract class AudioTransport extends AudioPlaying {
 
   // The steps themselves
 
+  /** The player would go on at the old address: the song is to come anew. */
+  private get isAstray(): boolean {
+    return [this.engine.currentKey, this.engine.nextKey].some((key) => this.streams.isAstray(key));
+  }
+
   private playOn(): void {
     const { status, position } = playerState();
-    const isReady = this.engine.loaded && status !== 'error';
+    const isReady = this.engine.loaded && status !== 'error' && !this.isAstray;
     log('resume', { branch: isReady ? 'engine-play' : 'not-loaded', status });
     if (this.starting) setPlayerState({ playing: true });
     else if (isReady) this.engine.play();
@@ -149,6 +154,7 @@ export abstract class AudioTransport extends AudioPlaying {
 
   private silence(): void {
     log('pause');
+    this.brokeAt = 0;
     if (this.starting) setPlayerState({ playing: false });
     this.engine.pause();
     this.listening.keep();
@@ -158,6 +164,10 @@ export abstract class AudioTransport extends AudioPlaying {
     setPlayerState({ position });
     // What isn't loaded yet will begin there.
     if (!this.engine.loaded || this.starting) return;
+    if (this.isAstray) {
+      void this.startCurrent({ autoplay: playerState().playing, startSeconds: position });
+      return;
+    }
     setAudioState({ resumedAt: null });
     const entry = currentEntry(audioState().queue);
     const stream = entry && this.streams.of(entry.key);
@@ -190,7 +200,7 @@ export abstract class AudioTransport extends AudioPlaying {
     if (!moved) return;
     const next = currentEntry(moved);
     const isPrepared = next?.key === this.engine.nextKey && this.engine.nextIsWhole;
-    const isReady = autoplay && !this.starting && queue.repeat !== 'one' && isPrepared;
+    const isReady = autoplay && !this.starting && queue.repeat !== 'one' && isPrepared && !this.isAstray;
     if (!isReady) {
       setAudioState({ queue: moved });
       void this.startCurrent({ autoplay, startSeconds: 0 });

@@ -5,7 +5,9 @@ import type {
 } from '@jellyfin/sdk/lib/generated-client/models';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { AccountBook } from '@/accounts/book';
+import type { ProbeResult } from '@/accounts/probing';
 import { useSessionStore } from '@/accounts/session';
+import { doubtHomes, noteProbe, noteToken } from '@/accounts/wrongServer';
 import { queryClient, queryKeys } from '@/api/cache';
 import { useOnlineStore } from '@/net/reachability';
 import { diagEntries } from '@/playback/diag';
@@ -554,6 +556,30 @@ test('a film that was paused, before it broke off or after, waits for its viewer
   await breakOff();
   await comeBack();
   expect(playerState().status).toBe('error');
+});
+
+test('in another home a paused film asks for a new stream, and plays on where nobody answers', async () => {
+  const { session } = useSessionStore.getState();
+  useSessionStore.setState({ session: session && { ...session, token: 'KEY' } });
+  noteToken('KEY', 's');
+  const answers = (result: object) => noteProbe('s', { url: 'http://nas', ...result } as ProbeResult);
+  answers({ ok: true, ms: 5 });
+  await play(film('a'));
+  player().start();
+  player().reach(350);
+  videoSession().pause();
+  doubtHomes();
+  answers({ ok: false, reason: 'timeout' });
+  videoSession().resume();
+  expect([player().wantsPlay, server.asked.length]).toEqual([true, 1]);
+  videoSession().pause();
+  answers({ ok: false, reason: 'wrong-server' });
+  videoSession().resume();
+  expect(player().wantsPlay).toBe(false);
+  await settle();
+  player().start();
+  expect(player()).toMatchObject({ wantsPlay: true, currentTime: 350 });
+  expect(player().source?.uri).not.toContain('KEY');
 });
 
 test('the next episode starts at its beginning, and one left in its credits counts as watched', async () => {

@@ -99,7 +99,7 @@ class VideoSession implements VideoPlayback {
 
   /** Controls that no group can take over: with them the group drives this device. */
   readonly direct = {
-    play: () => this.engine.play(),
+    play: () => this.stage.play(),
     pause: () => this.stage.pause(),
     seek: (seconds: number) => this.moveTo(seconds),
     rate: (rate: number) => {

@@ -103,4 +103,6 @@ export interface VideoSource {
   readonly keepsRate?: boolean;
   /** Whether the place that the stream comes from is elsewhere by now. Given by what a server can bring back. */
   hasMoved?(): boolean;
+  /** Another server may answer there. */
+  isAstray?(): boolean;
 }

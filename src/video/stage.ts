@@ -174,6 +174,18 @@ export class Stage {
     }
   }
 
+  /** The player would ask for more at the old address: what is astray counts as broken, and comes anew. */
+  play(): void {
+    if (!this.source?.isAstray?.()) {
+      this.engine.play();
+      return;
+    }
+    this.playsAgain = true;
+    this.failedAt = Date.now();
+    setPlayerState({ status: 'loading' });
+    void this.reload();
+  }
+
   /** Also a title that broke, or loads again, now waits for the viewer. */
   pause(): void {
     this.failedAt = 0;

@@ -1,5 +1,6 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { useSessionStore } from '@/accounts/session';
+import { mayBeAnothers } from '@/accounts/wrongServer';
 import { getItem } from '@/api/browse';
 import { queryClient, queryKeys } from '@/api/cache';
 import { getText, resolvePlayable, stopEncoding } from '@/api/playback';
@@ -156,7 +157,14 @@ export class ServerTitle implements VideoSource {
   hasMoved(): boolean {
     const { session } = useSessionStore.getState();
     const { scope, server } = this.playing?.context ?? {};
-    return !!server && session?.serverId === scope?.serverId && session?.serverUrl !== server.baseUrl;
+    const isElsewhere =
+      !!server && session?.serverId === scope?.serverId && session?.serverUrl !== server.baseUrl;
+    return isElsewhere || this.isAstray();
+  }
+
+  isAstray(): boolean {
+    const { server } = this.playing?.context ?? {};
+    return !!server && mayBeAnothers(server.baseUrl, server.token);
   }
 
   recover(): 'again' | Unplayable {
