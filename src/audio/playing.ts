@@ -29,7 +29,7 @@ const isAtSessionServer = (url: string) =>
 /** Follows what the player does: songs that end, break or give way to the next one. */
 export abstract class AudioPlaying extends AudioStarting {
   /** When music that was to play last broke off, in milliseconds since 1970. */
-  private brokeAt = 0;
+  protected brokeAt = 0;
   private triedAgainAt = 0;
   /** Of the song whose rest was asked for last. */
   private rest: { key: string; from: number } | null = null;
@@ -218,15 +218,15 @@ export abstract class AudioPlaying extends AudioStarting {
 
   /** The server answers again, or at another address. What plays goes on, and the next song comes from there. */
   protected followServer(): void {
-    const { owner, status, position } = playerState();
+    const { owner, status, position, playing } = playerState();
     if (owner !== 'audio') return;
     const entry = currentEntry(audioState().queue);
     const stream = entry && this.streams.of(entry.key);
     if (entry) void loadLyrics(entry.item);
     const isLost = status === 'buffering' && stream?.source === 'stream' && !isAtSessionServer(stream.url);
-    if (isLost || (status === 'error' && Date.now() - this.brokeAt < GOES_ON_WITHIN_MS)) {
-      void this.startCurrent({ autoplay: true, startSeconds: position });
-    } else this.loadNextAnew();
+    const isBroken = status === 'error' && Date.now() - this.brokeAt < GOES_ON_WITHIN_MS;
+    if (isLost || isBroken) void this.startCurrent({ autoplay: playing || isBroken, startSeconds: position });
+    else this.loadNextAnew();
   }
 
   private loadNextAnew(): void {
