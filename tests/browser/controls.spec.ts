@@ -134,9 +134,12 @@ for (const form of ['tv', 'tv-classic'] as const) {
       await press(page, 'Enter');
       await expect(dialogs(page)).toHaveCount(0);
       await expect(button(page, 'Actions')).toBeFocused();
-      await page.waitForTimeout(100);
-      await press(page, 'ArrowRight');
-      await expect(button(page, 'One choice')).toBeFocused();
+      const next = button(page, 'One choice');
+      const goOn = async () => {
+        await press(page, 'ArrowRight');
+        return next.evaluate((it) => it === document.activeElement);
+      };
+      await expect.poll(goOn).toBe(true);
     });
 
     test("a toast's action takes the focus, and Back gives it back to the page", async ({ page }) => {

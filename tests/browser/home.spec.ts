@@ -19,6 +19,24 @@ const firstFilm = (page: Page) =>
       return shown.sort((a, b) => place(a) - place(b))[0]?.getAttribute('aria-label');
     });
 
+/** The lists that the next start finds without the server, by their place in the cache. */
+const savedLists = async (page: Page) => {
+  const texts = await page.evaluate(async () => {
+    const done = <T>(request: IDBRequest<T>) =>
+      new Promise<T>((resolve) => {
+        request.onsuccess = () => resolve(request.result);
+      });
+    const [database] = await indexedDB.databases();
+    const db = await done(indexedDB.open(database?.name ?? ''));
+    const values: string[] = await done(db.transaction('values').objectStore('values').getAll());
+    db.close();
+    return values.filter((text) => text.startsWith('{"timestamp"'));
+  });
+  const saved: { hash: string }[] = texts.flatMap((index) => JSON.parse(index).queries);
+  const places = saved.map(({ hash }) => JSON.parse(hash).slice(3).join(' '));
+  return places.filter((place) => /^(resume|nextUp|latest) /.test(place));
+};
+
 test.describe('phone', () => {
   test.use(FORMS.phone.context);
 
@@ -43,16 +61,14 @@ test.describe('phone', () => {
     const found = rows.map((row) => order.find((start) => row.startsWith(start)));
     expect([...new Set(found.filter((it) => !!it))]).toEqual(order);
 
-    // The cache is saved every two seconds.
-    await page.waitForTimeout(2500);
+    const kept = rows.filter((row) => !/^(Because|Directed|Starring|More like|Short|Genre)/.test(row));
+    await expect.poll(() => savedLists(page)).toHaveLength(kept.length);
     await page.route(`${servers.Den}/**`, (route) => route.abort('connectionrefused'));
     await page.reload();
     await expect(page.getByText('Offline. Showing downloaded and cached items.')).toBeVisible();
     await expect(page.getByText('Short on time')).toHaveCount(0);
     // The rows below the screen come after those on it.
-    await expect
-      .poll(() => headings(page))
-      .toEqual(rows.filter((row) => !/^(Because|Directed|Starring|More like|Short|Genre)/.test(row)));
+    await expect.poll(() => headings(page)).toEqual(kept);
   });
 
   test('a library can be sorted and filtered, and Back leads to the same place', async ({ page }) => {
@@ -122,8 +138,7 @@ test.describe('tv', () => {
     const title = page.getByRole('heading').first();
     await expect(resume).toBeFocused();
     await expect(title).toHaveAccessibleName('Arcadia Drowned');
-    // The cache is saved every two seconds.
-    await page.waitForTimeout(2500);
+    await expect.poll(() => savedLists(page)).toContain('resume Video');
     let answer = () => {};
     const held = new Promise<void>((resolve) => {
       answer = resolve;

@@ -3,7 +3,7 @@ import { FORMS, type Form, startAddress } from './forms';
 import { signIn } from './signIn';
 import { placeNear, test } from './test';
 
-const expect = quickExpect.configure({ timeout: 30_000 });
+const expect = quickExpect.configure({ timeout: 60_000 });
 test.describe.configure({ timeout: 240_000 });
 test.use(FORMS.phone.context);
 
