@@ -246,25 +246,6 @@ test('music that broke off does not begin again once somebody wanted silence', a
   expect([playerState().playing, player().wantsPlay]).toEqual([false, false]);
 });
 
-test('music that broke off does not begin again once somebody wanted silence', async () => {
-  await session.play({ item: album });
-  player().load();
-  player().fail();
-  session.pause();
-  for (const reachable of [false, true]) useOnlineStore.setState({ reachable });
-  expect(playerState().status).toBe('error');
-
-  await session.play({ item: album });
-  player().load();
-  player().loaded = false;
-  session.pause();
-  player().tellStatus();
-  useSessionStore.setState({ session: { ...user, serverUrl: 'http://away' } });
-  await vi.waitFor(() => expect(player().song).toContain('http://away/'));
-  player().load();
-  expect([playerState().playing, player().wantsPlay]).toEqual([false, false]);
-});
-
 test('what cannot play says so, and the queue is still there to try again', async () => {
   await session.play({ item: album });
   player().load();

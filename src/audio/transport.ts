@@ -155,7 +155,6 @@ export abstract class AudioTransport extends AudioPlaying {
   private silence(): void {
     log('pause');
     this.brokeAt = 0;
-    this.brokeAt = 0;
     if (this.starting) setPlayerState({ playing: false });
     this.engine.pause();
     this.listening.keep();
