@@ -55,6 +55,12 @@ test('a show goes on behind the episodes that its server has yet to hear of', as
   for (const { Id = '' } of [first ?? {}, second ?? {}])
     addToOutbox({ serverId, userId, itemId: Id, positionTicks: 0, played: true, at: Date.now() });
   expect(await playableOf(show)).toBe(third?.Name);
+
+  const { Id: last = '' } = episodes.at(-1) ?? {};
+  await setPlayed(user.api, user.userId, show.Id ?? '', true);
+  await setPlayed(user.api, user.userId, last, false);
+  addToOutbox({ serverId, userId, itemId: last, positionTicks: 0, played: true, at: Date.now() });
+  expect(await playableOf(show)).toBe(first?.Name);
   outboxStore.write([]);
 });
 

@@ -59,7 +59,7 @@ export async function resolvePlayable(
       if (!next?.UserData?.Played) return next ?? firstEpisode(api, userId, id);
       // The server has yet to hear of it, and maybe of more.
       const episodes = await fetchEpisodes(api, userId, id, { startItemId: next.Id ?? '' });
-      return episodes.find(({ UserData }) => !UserData?.Played) ?? next;
+      return episodes.find(({ UserData }) => !UserData?.Played) ?? firstEpisode(api, userId, id);
     }
     case 'Season': {
       const episodes = await fetchEpisodes(api, userId, item.SeriesId || item.ParentId || '', {
