@@ -6,7 +6,7 @@ import { signInAs, startProvider } from '../../tests/unit/provider';
 import { bindSession } from './binding';
 import { channelsWhenLoaded, refresh, releaseChannels } from './channels';
 import { followConnection } from './comeBack';
-import { iptvErrorText } from './errors';
+import { IptvError, iptvErrorText } from './errors';
 import { loadGuide } from './guides';
 import { iptv } from './iptv';
 import { playMergedRequest, playRequest } from './liveRequests';
@@ -15,7 +15,7 @@ import { EMPTY_GUIDE, nowNextOf } from './nowNext';
 import { saveSnapshot } from './providerSet';
 import { ALL_PROVIDERS, dictionary } from './records';
 import { readSecrets } from './secrets';
-import { iptvState, setEntry } from './store';
+import { iptvState, patchData, setEntry } from './store';
 import { transport } from './transport';
 import { loadAll } from './vod/catalogue';
 import { vod } from './vod/hooks';
@@ -143,6 +143,10 @@ test('what failed to load comes by itself once there is a connection again', asy
   expect(states()).toEqual(['error', 'error', 'error']);
   for (const reachable of [false, true]) useOnlineStore.setState({ reachable });
   await vi.waitFor(() => expect(states()).toEqual(['ready', 'ready', 'ready']), 10_000);
+
+  patchData(id, { error: iptvErrorText(new IptvError('tooLarge')) });
+  for (const reachable of [false, true]) useOnlineStore.setState({ reachable });
+  expect(iptvState().data[id]?.refreshing).toBe(false);
 });
 
 test('groups that a provider leaves out for a moment stay', async () => {
