@@ -91,6 +91,17 @@ test('what fails while the server is there is asked for now and then, and stays 
   expect([...shown]).toEqual(['error', 'success']);
 });
 
+test('what always fails, or always takes too long, is asked for ever more seldom', () => {
+  const query = queryClient.getQueryCache().build(queryClient, { queryKey: ['rows'] });
+  const isAskedFor = (errorUpdateCount: number, afterMs: number) => {
+    const failure = { status: 'error' as const, error: new Error(), errorUpdatedAt: Date.now() - afterMs };
+    query.setState({ ...failure, errorUpdateCount, isInvalidated: false });
+    refetchFailedInTime();
+    return query.state.isInvalidated;
+  };
+  expect([isAskedFor(1, 5000), isAskedFor(12, 60_000), isAskedFor(12, 300_000)]).toEqual([true, false, true]);
+});
+
 test('the episodes saved on the device make way for all of them', async () => {
   const { api, userId } = family;
   const shows = await api.get<{ Items: BaseItemDto[] }>('/Items', {

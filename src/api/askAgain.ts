@@ -45,13 +45,13 @@ export const isSomethingAwaited = (): boolean =>
 export const refetchFailed = (): void => missing().forEach(ask);
 
 const WAIT_MS = 5000;
-const LONGEST_WAIT_MS = 60_000;
+const LONGEST_WAIT_MS = 300_000;
 
-/** With each answer the wait grows. */
+/** With each failure the wait doubles: what a weak server never manages must not keep it busy. */
 function isDue(query: Query): boolean {
   const { error, errorUpdateCount, dataUpdateCount } = query.state;
-  const wait = Math.min(WAIT_MS * (errorUpdateCount + dataUpdateCount), LONGEST_WAIT_MS);
-  return sinceAnswer(query) >= wait && !(error && isFinal(error));
+  const waits = error ? 2 ** (errorUpdateCount - 1) : dataUpdateCount;
+  return sinceAnswer(query) >= Math.min(WAIT_MS * waits, LONGEST_WAIT_MS) && !(error && isFinal(error));
 }
 
 /** For now and then: the server is there, and yet something failed. */
