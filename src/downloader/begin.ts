@@ -1,13 +1,12 @@
 import type { DownloadRecord } from '@/downloads/records';
-import { downloadsState, patchRecord } from '@/downloads/store';
+import { patchRecord } from '@/downloads/store';
 import { remove, writeText } from '@/platform/files';
 import { contextFor } from './accounts';
 import { type DownloadEngine, partOf } from './engine';
 import { folderIsFree, removeFiles } from './folders';
 import { canResume } from './plans';
 import { prepare } from './prepare';
-
-const find = (id: string): DownloadRecord | undefined => downloadsState().records[id];
+import { find } from './steps';
 
 /** Starts the transfer of a download, unless it was paused or removed while the server was asked. */
 export async function beginTransfer(
