@@ -530,6 +530,14 @@ test('a film that breaks off although the server is there goes on by itself, but
   expect(playerState().status).toBe('error');
 });
 
+test('a film that is paused while it is looked for waits for its viewer', async () => {
+  const found = videoSession().play({ item: film('a') });
+  videoSession().pause();
+  await found;
+  player().start();
+  expect(player().wantsPlay).toBe(false);
+});
+
 test('a film that was paused, before it broke off or after, waits for its viewer', async () => {
   const breakOff = async () => {
     player().fail('lost');

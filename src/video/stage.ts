@@ -55,7 +55,8 @@ export class Stage {
   private picked: { source: VideoSource; entrance: Entrance } | null = null;
   /** What reloads under way are to change: a newer one must not lose it. */
   private wish: Wish = {};
-  private playsAgain = false;
+  /** What loads is to play. */
+  private willPlay = false;
   /** The stream has played, or could. */
   private hasBegun = false;
   /** When a title that was to play last broke, in milliseconds since 1970. */
@@ -71,7 +72,7 @@ export class Stage {
     this.source = source;
     this.picked = { source, entrance: { presentation, autoplay } };
     this.wish = {};
-    this.playsAgain = false;
+    this.willPlay = autoplay !== false;
     setPlayerState({
       ...initialPlayerState,
       owner: 'video',
@@ -83,7 +84,7 @@ export class Stage {
     });
     try {
       const stream = await this.open(load, {});
-      this.put(stream, stream.startSeconds, autoplay);
+      this.put(stream, stream.startSeconds);
       this.furnish(stream);
     } catch (failure) {
       if (this.loads.current(load)) this.fail('play', failure);
@@ -103,7 +104,7 @@ export class Stage {
     }
   }
 
-  private put(stream: Stream, startSeconds: number, autoplay?: boolean): void {
+  private put(stream: Stream, startSeconds: number): void {
     const { facts, subtitle, artworkUri, headers, userAgent, readAhead, loadsAhead, loaded } = stream;
     const before = playerState();
     const now = nowPlaying(before.now, facts);
@@ -111,6 +112,8 @@ export class Stage {
     setPlayerState({ now, status: 'loading', error: null, position: startSeconds, duration, video: null });
     this.source?.tracks.reset();
     this.hasBegun = false;
+    const autoplay = this.willPlay || this.engine.wantsPlay;
+    this.willPlay = false;
     this.engine.load({
       uri: now.plan.url,
       isHls: now.plan.isHls,
@@ -149,16 +152,14 @@ export class Stage {
     const load = this.loads.begin();
     this.wish = { ...this.wish, ...change };
     if (hasFailed) {
-      this.playsAgain = true;
+      this.willPlay = true;
       setPlayerState({ status: 'loading', error: null });
     }
     try {
       const stream = await this.open(load, this.wish);
       const startSeconds = isLive(now) ? 0 : (this.wish.startSeconds ?? videoPosition());
-      const plays = this.playsAgain || this.engine.wantsPlay;
       this.wish = {};
-      this.playsAgain = false;
-      this.put(stream, startSeconds, plays);
+      this.put(stream, startSeconds);
     } catch (failure) {
       if (!this.loads.current(load)) return;
       this.wish = {};
@@ -180,7 +181,7 @@ export class Stage {
       this.engine.play();
       return;
     }
-    this.playsAgain = true;
+    this.willPlay = true;
     this.failedAt = Date.now();
     setPlayerState({ status: 'loading' });
     void this.reload();
@@ -189,7 +190,7 @@ export class Stage {
   /** Also a title that broke, or loads again, now waits for the viewer. */
   pause(): void {
     this.failedAt = 0;
-    this.playsAgain = false;
+    this.willPlay = false;
     this.engine.pause();
   }
 
@@ -204,7 +205,7 @@ export class Stage {
     const answer = this.source?.recover({ kind, message, began: this.hasBegun });
     if (answer === 'again') void this.reload();
     else if (answer instanceof Unplayable) this.fail('stream', answer);
-    else if (answer) this.put(answer, videoPosition(), this.engine.wantsPlay);
+    else if (answer) this.put(answer, videoPosition());
   }
 
   private fail(step: 'play' | 'reload' | 'stream', failure: unknown): void {
@@ -212,7 +213,7 @@ export class Stage {
     console.warn(`[player] ${step} failed`);
     diag('video', 'failed', { step, kind, status, message: logText(failure) });
     const position = videoPosition();
-    if (this.engine.wantsPlay || !playerState().now) this.failedAt = Date.now();
+    if (this.engine.wantsPlay || (this.willPlay && !playerState().now)) this.failedAt = Date.now();
     this.engine.pause();
     const error = failure instanceof Unplayable ? failure.message : loadErrorText(failure);
     setPlayerState({ status: 'error', error, playing: false });
