@@ -6,7 +6,7 @@ import { noteProbe, noteToken } from '@/accounts/wrongServer';
 import { queryClient } from '@/api/cache';
 import { fetchItems } from '@/api/lists';
 import { dropRecords, putRecord } from '@/downloads/store';
-import { useOnlineStore } from '@/net/reachability';
+import { checkServer, useOnlineStore } from '@/net/reachability';
 import { controlGate } from '@/playback/groupGates';
 import { initialPlayerState, leavePlayer, playerState, setPlayerState } from '@/playback/store';
 import { usePlaybackSettings } from '@/settings/playback';
@@ -220,10 +220,8 @@ test('a song that breaks off although the server is there goes on by itself, but
   expect(playerState().status).toBe('error');
   await vi.waitFor(() => expect([playerState().status, player().time]).toEqual(['loading', 30]));
   player().load();
-  await server.forget();
   player().fail();
-  await vi.waitFor(async () => expect(await server.requests(/Info.Public/)).not.toEqual([]));
-  await new Promise((resolve) => setTimeout(resolve, 50));
+  await checkServer();
   expect(playerState().status).toBe('error');
 });
 
