@@ -3,7 +3,7 @@ import { type AccountScope, findServer, findUser, startUrl } from '@/accounts/bo
 import { type ApiClient, getApi } from '@/accounts/client';
 import { clientIdentity } from '@/accounts/identity';
 import { tokenFor, useSessionStore } from '@/accounts/session';
-import { isForeign } from '@/accounts/wrongServer';
+import { isOwnServer } from '@/accounts/wrongServer';
 import { activeServer } from '@/downloads/lookups';
 import type { DownloadRecord } from '@/downloads/records';
 import { isOffline } from '@/net/reachability';
@@ -54,7 +54,7 @@ export function contextFor(record?: Owned): DownloadContext {
 export function isServerAt(url: string, record: Owned): boolean {
   try {
     const { baseUrl, token } = contextFor(record).server;
-    return isUnder(url, baseUrl) && !isForeign(baseUrl, token);
+    return isUnder(url, baseUrl) && isOwnServer(baseUrl, token);
   } catch {
     return false; // nobody is signed in there any more
   }
