@@ -1,5 +1,6 @@
 import type { BaseItemDto, SessionInfoDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { getApi } from '@/accounts/client';
 import type { ProbeResult } from '@/accounts/probing';
 import { useSessionStore } from '@/accounts/session';
 import { noteProbe, noteToken } from '@/accounts/wrongServer';
@@ -399,6 +400,22 @@ test('lyrics that a lost server kept back come with it', async () => {
   await vi.waitFor(async () => expect([await asked(), audioState().lyrics]).toEqual([1, null]));
   for (const reachable of [false, true]) useOnlineStore.setState({ reachable });
   await vi.waitFor(() => expect(audioState().lyrics?.status).toBe('ready'));
+});
+
+test('lyrics stay when an older question for them is answered last, with nothing', async () => {
+  await server.fail({ path: '/Lyrics', status: 503, delayMs: 300, times: 1 });
+  const failed = new Promise((resolve) =>
+    getApi(user.serverUrl, user.token).http.interceptors.response.use(undefined, (error) => {
+      if (/Lyrics/.test(error.config?.url)) setImmediate(resolve);
+      throw error;
+    }),
+  );
+  await session.play({ item: album });
+  await vi.waitFor(async () => expect(await server.requests(/Lyrics/)).toHaveLength(1));
+  for (const reachable of [false, true]) useOnlineStore.setState({ reachable });
+  await vi.waitFor(() => expect(audioState().lyrics?.status).toBe('ready'));
+  await failed;
+  expect(audioState().lyrics?.status).toBe('ready');
 });
 
 test('the timer ends the music with the song', async () => {

@@ -62,8 +62,8 @@ export async function loadLyrics(item: SlimItem): Promise<void> {
     if (plays(item))
       setAudioState({ lyrics: lyrics ? { itemId, status: 'ready', lyrics } : { itemId, status: 'none' } });
   } catch {
-    // Nobody knows. They are asked for again when the server is back.
-    if (plays(item)) setAudioState({ lyrics: null });
+    // Nobody knows. They are asked for again when the server is back, and may have come by then.
+    if (plays(item) && audioState().lyrics?.status === 'loading') setAudioState({ lyrics: null });
   }
 }
 
