@@ -38,6 +38,13 @@ const isLeftToModal = () =>
   !document.querySelector('dialog[open]') && document.querySelector('[aria-modal="true"]') !== null;
 let used = false;
 
+/** A modal that is only just opening hears no key yet, and has no role. */
+const isOpening = () => isLeftToModal() && !document.querySelector('[aria-modal="true"][role="dialog"]');
+function tellModal() {
+  if (isOpening()) setTimeout(tellModal);
+  else document.dispatchEvent(new KeyboardEvent('keyup', { key: 'Escape' }));
+}
+
 addEventListener(
   'keydown',
   (event) => {
@@ -55,7 +62,7 @@ addEventListener(
   (event) => {
     if (!isBack(event)) return;
     if (used) event.stopImmediatePropagation();
-    else if (event.key === 'Backspace') document.dispatchEvent(new KeyboardEvent('keyup', { key: 'Escape' }));
+    else if (event.key === 'Backspace' || isOpening()) tellModal();
     used = false;
   },
   true,

@@ -142,6 +142,24 @@ for (const form of ['tv', 'tv-classic'] as const) {
       await expect.poll(goOn).toBe(true);
     });
 
+    test('Back closes a sheet that is only just opening', async ({ page }) => {
+      await open(page, form, 'Sheets');
+      await button(page, 'One choice').focus();
+      await page.evaluate(() => {
+        new MutationObserver((_, observer) => {
+          if (!document.querySelector('[aria-modal="true"]')) return;
+          observer.disconnect();
+          for (const type of ['keydown', 'keyup'])
+            document.body.dispatchEvent(new KeyboardEvent(type, { key: 'Escape', bubbles: true }));
+          document.body.dataset.pressed = 'Back';
+        }).observe(document.body, { childList: true, subtree: true });
+      });
+      await press(page, 'Enter');
+      await expect(page.locator('body')).toHaveAttribute('data-pressed', 'Back');
+      await expect(dialogs(page)).toHaveCount(0);
+      await expect(button(page, 'One choice')).toBeFocused();
+    });
+
     test("a toast's action takes the focus, and Back gives it back to the page", async ({ page }) => {
       await open(page, form, 'Toasts');
       await button(page, 'With an action').focus();
