@@ -370,9 +370,30 @@ test("in another home paused music tells that home's server no token, however it
     expect(player().uris.join()).toContain(user.token);
     found({ ok: false, reason: 'wrong-server' });
     goOn.call(session);
-    expect(player().wantsPlay).toBe(false);
-    await vi.waitFor(() => expect(player().uris.join()).not.toContain(user.token));
+    await vi.waitFor(() => expect(player().uris.slice(player().index).join()).not.toContain(user.token));
   }
+  found({ ok: true, ms: 5 });
+});
+
+test('what comes after a downloaded song waits for the own server, too', async () => {
+  const [song] = songs as [BaseItemDto];
+  files.set('song/media.mkv', 'music');
+  putRecord(savedRecord(song, { serverId: user.serverId, dir: 'song', bytesTotal: 5, bytesDone: 5 }));
+  noteToken(user.token, user.serverId);
+  const found = (result: object) => noteProbe(user.serverId, { url: server.url, ...result } as ProbeResult);
+  await session.play({ item: album });
+  player().load();
+  expect(player().uris).toEqual(['song/media.mkv', expect.stringContaining(user.token)]);
+  found({ ok: false, reason: 'wrong-server' });
+  expect(player().uris).toEqual(['song/media.mkv', expect.not.stringContaining(user.token)]);
+  const { plays } = player();
+  session.pause();
+  session.resume();
+  expect(player().plays).toBe(plays + 1);
+  found({ ok: true, ms: 5 });
+  expect(player().uris[1]).toContain(user.token);
+  dropRecords([song.Id ?? '']);
+  files.clear();
 });
 
 test('each song is loaded with the cap that holds by then', async () => {

@@ -1,4 +1,5 @@
 import { useSessionStore } from '@/accounts/session';
+import { useSeenServers } from '@/accounts/wrongServer';
 import { useOnlineStore } from '@/net/reachability';
 import { onAppState } from '@/platform/appState';
 import { onHeadphonesOut } from '@/platform/notInFront';
@@ -60,6 +61,7 @@ class AudioSession extends AudioPicking implements AudioControls {
     useOnlineStore.subscribe(({ reachable }, before) => {
       if (reachable && before.reachable === false) this.followServer();
     });
+    useSeenServers.subscribe(() => this.followServer());
     // The music that made way for a video is back, paused, when that is closed.
     usePlayerStore.subscribe(({ owner }, before) => {
       if (before.owner === 'video' && owner === null) this.restore();

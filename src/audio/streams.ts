@@ -43,11 +43,11 @@ export class SongStreams {
   of(key: string): SongStream | undefined {
     return this.made.get(key);
   }
-  /** Another server may answer by now where the song comes from. */
+  /** Its address would tell the token where another server may answer by now. */
   isAstray(key: string | null): boolean {
-    const stream = key === null ? undefined : this.made.get(key);
-    const { session } = useSessionStore.getState();
-    return stream?.source === 'stream' && !!session && mayBeAnothers(stream.url, session.token);
+    const url = (key !== null && this.made.get(key)?.url) || '';
+    const { token } = useSessionStore.getState().session ?? {};
+    return !!token && url.includes(token) && mayBeAnothers(url, token);
   }
   forget(key: string): void {
     this.made.delete(key);

@@ -138,14 +138,10 @@ export abstract class AudioTransport extends AudioPlaying {
 
   // The steps themselves
 
-  /** The player would go on at the old address: the song is to come anew. */
-  private get isAstray(): boolean {
-    return [this.engine.currentKey, this.engine.nextKey].some((key) => this.streams.isAstray(key));
-  }
-
   private playOn(): void {
     const { status, position } = playerState();
-    const isReady = this.engine.loaded && status !== 'error' && !this.isAstray;
+    const isReady =
+      this.engine.loaded && status !== 'error' && !this.streams.isAstray(this.engine.currentKey);
     log('resume', { branch: isReady ? 'engine-play' : 'not-loaded', status });
     if (this.starting) setPlayerState({ playing: true });
     else if (isReady) this.engine.play();
@@ -164,7 +160,7 @@ export abstract class AudioTransport extends AudioPlaying {
     setPlayerState({ position });
     // What isn't loaded yet will begin there.
     if (!this.engine.loaded || this.starting) return;
-    if (this.isAstray) {
+    if (this.streams.isAstray(this.engine.currentKey)) {
       void this.startCurrent({ autoplay: playerState().playing, startSeconds: position });
       return;
     }
@@ -199,8 +195,9 @@ export abstract class AudioTransport extends AudioPlaying {
     const moved = advance(queue, true);
     if (!moved) return;
     const next = currentEntry(moved);
-    const isPrepared = next?.key === this.engine.nextKey && this.engine.nextIsWhole;
-    const isReady = autoplay && !this.starting && queue.repeat !== 'one' && isPrepared && !this.isAstray;
+    const isPrepared =
+      next?.key === this.engine.nextKey && this.engine.nextIsWhole && !this.streams.isAstray(next.key);
+    const isReady = autoplay && !this.starting && queue.repeat !== 'one' && isPrepared;
     if (!isReady) {
       setAudioState({ queue: moved });
       void this.startCurrent({ autoplay, startSeconds: 0 });
