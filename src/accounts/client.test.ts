@@ -11,7 +11,8 @@ import {
 } from './client';
 import { describeError } from './errors';
 import { withApiKey } from './identity';
-import { noteProbe, noteToken } from './wrongServer';
+import type { ProbeResult } from './probing';
+import { doubtHomes, mayBeAnothers, noteProbe, noteToken } from './wrongServer';
 
 const HOME = 'http://192.168.1.10:8096';
 const AWAY = 'https://den.example.org/media';
@@ -121,6 +122,21 @@ test('at home, the first request of a run waits until the server has said who it
     expect(whoIs.mock.calls.splice(0)).toHaveLength(calls);
   }
   expect(networkError).toHaveBeenCalled();
+});
+
+test.each([
+  ['the own server', { ok: true, ms: 5 }, false],
+  ['nobody', { ok: false, reason: 'timeout' }, false],
+  ["a hotel's login page", { ok: false, reason: 'not-jellyfin' }, true],
+  ['another server', { ok: false, reason: 'wrong-server' }, true],
+])('a device that woke up finds %s where a stream came from', (_, found, isAnothers) => {
+  const url = 'http://nas.lan';
+  noteToken('woken', 'cellar');
+  noteProbe('cellar', { url, ok: true, ms: 5 });
+  doubtHomes();
+  expect(mayBeAnothers(`${url}/Videos/1`, 'woken')).toBe(true);
+  noteProbe('cellar', { url, ...found } as ProbeResult);
+  expect(mayBeAnothers(`${url}/Videos/1`, 'woken')).toBe(isAnothers);
 });
 
 test('whoever waits for that goes on once any probe has heard it', async () => {
