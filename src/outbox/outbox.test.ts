@@ -5,12 +5,12 @@ import { useSessionStore } from '@/accounts/session';
 import { getItem, getLibraryPage } from '@/api/browse';
 import { queryClient, queryKeys } from '@/api/cache';
 import { fetchItems } from '@/api/lists';
-import { reportPlaybackStart, updatePlayState } from '@/api/playback';
+import { reportPlaybackProgress, reportPlaybackStart, updatePlayState } from '@/api/playback';
 import { setPlayed } from '@/api/userData';
 import { checkServer, isOffline } from '@/net/reachability';
 import type { Fault } from '../../sandbox/workbench';
 import { type Account, startServer } from '../../tests/unit/server';
-import { addToOutbox, keepMark, outboxPosition, outboxStore } from './outbox';
+import { addToOutbox, keepMark, keepPlace, outboxPosition, outboxStore } from './outbox';
 import { flushOutbox, flushWholeOutbox } from './sending';
 
 type Server = Awaited<ReturnType<typeof startServer>>;
@@ -160,6 +160,25 @@ test('a film that was marked since keeps its mark', async () => {
   expect((await stateOf(family, film))?.PlaybackPositionTicks).toBe(0);
 });
 
+/** Once all that was on its way has arrived. */
+function flushLater() {
+  outboxStore.write(outboxStore.read().map((entry) => ({ ...entry, nextTryAt: Date.now() })));
+  return flushOutbox();
+}
+
+test('a report that still travels when the app is closed and opened again does not undo the place', async () => {
+  const [film = { itemId: '', runTimeTicks: 0 }] = await films(family);
+  const { api, serverId, userId } = family;
+  const ItemId = film.itemId;
+  await den.fail({ path: 'Progress$', delayMs: 300, times: 1 });
+  const late = reportPlaybackProgress(api, { ItemId, PositionTicks: film.runTimeTicks * 0.2 });
+  keepPlace({ serverId, userId, ...film, positionTicks: film.runTimeTicks * 0.5, at: Date.now() });
+  expect(await flushWholeOutbox()).toBe(0);
+  await late;
+  expect(await flushLater()).toBe(1);
+  expect((await stateOf(family, film))?.PlayedPercentage).toBeCloseTo(50);
+});
+
 test.each([true, false])(
   'a mark that the app was closed over is set at its next start: %s',
   async (played) => {
@@ -167,7 +186,7 @@ test.each([true, false])(
     await setPlayed(family.api, family.userId, film.itemId, !played);
     const { serverId, userId } = family;
     keepMark({ serverId, userId }, film.itemId, played);
-    expect(await flushOutbox()).toBe(1);
+    expect(await flushLater()).toBe(1);
     expect((await family.api.get<BaseItemDto>(`/Items/${film.itemId}`)).UserData?.Played).toBe(played);
   },
 );

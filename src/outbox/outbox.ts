@@ -27,16 +27,21 @@ export const outboxStore: OutboxStore = {
   write: (entries) => writeJson(STORAGE_KEY, { schemaVersion: OUTBOX_SCHEMA_VERSION, entries }),
 };
 
-/** Keeps the place until the server has heard of it. */
-export function keepPlace(event: ProgressEvent): PlayedProgressEntry | undefined {
+/** After so long a request has arrived, or is lost. */
+export const ON_ITS_WAY_MS = 30_000;
+
+/**
+ * Keeps the place for an app that is closed before the server has heard of it. Earlier reports may still be on their way
+ * then: they must not come after it.
+ */
+export const keepPlace = (event: ProgressEvent): void =>
+  outboxStore.write(record(outboxStore.read(), event, Date.now() + ON_ITS_WAY_MS));
+
+/** Keeps the place until the server has heard of it, and shows it wherever the item stands. */
+export function addToOutbox(event: ProgressEvent): void {
   const entries = record(outboxStore.read(), event);
   outboxStore.write(entries);
-  return entries.at(-1);
-}
-
-/** Keeps the place, and shows it wherever the item stands. */
-export function addToOutbox(event: ProgressEvent): void {
-  const added = keepPlace(event);
+  const added = entries.at(-1);
   if (added?.at === event.at && !isOnlyALook(added))
     changeCachedItem(queriesOf(event), event.itemId, (item) => withPlace(item, added));
 }
@@ -51,7 +56,7 @@ export function keepMark(scope: AccountScope, itemId: string, played: boolean): 
   const entries = outboxStore.read();
   const others = entries.filter((entry) => !isOfItem(entry));
   try {
-    outboxStore.write(record(others, mark));
+    outboxStore.write(record(others, mark, Date.now() + ON_ITS_WAY_MS));
   } catch {
     return () => {};
   }

@@ -89,7 +89,7 @@ export function userDataAt(positionTicks: number, runTimeTicks: number | null, a
 }
 
 /** Adds what just happened. Only the newest state of an item waits. */
-export function record(entries: Entries, event: ProgressEvent): Entries {
+export function record(entries: Entries, event: ProgressEvent, nextTryAt = 0): Entries {
   const { serverId, userId, itemId, at, runTimeTicks = null } = event;
   const played = event.played || isPlayedAt(event.positionTicks, runTimeTicks);
   const key = keyOf(event);
@@ -106,7 +106,7 @@ export function record(entries: Entries, event: ProgressEvent): Entries {
     played,
     at,
     attempts: 0,
-    nextTryAt: 0,
+    nextTryAt,
     folders: event.folders,
   };
   return [...entries.filter((it) => it !== known), entry];
@@ -114,7 +114,13 @@ export function record(entries: Entries, event: ProgressEvent): Entries {
 
 // Sending
 
-const backoffMs = (attempts: number): number => Math.min(3_600_000, 30_000 * 4 ** Math.max(0, attempts - 1));
+const LONGEST_WAIT_MS = 3_600_000;
+const backoffMs = (attempts: number): number =>
+  Math.min(LONGEST_WAIT_MS, 30_000 * 4 ** Math.max(0, attempts - 1));
+
+/** Nothing waits longer: then the clock was set back. */
+const isDue = ({ nextTryAt }: PlayedProgressEntry, now: number) =>
+  nextTryAt <= now || nextTryAt > now + LONGEST_WAIT_MS;
 
 const isOf = (entry: AccountScope, account: AccountScope) =>
   entry.serverId === account.serverId && entry.userId === account.userId;
@@ -122,7 +128,7 @@ const isOf = (entry: AccountScope, account: AccountScope) =>
 /** What may be sent now, the oldest first. */
 export const due = (entries: Entries, now: number, account?: AccountScope): PlayedProgressEntry[] =>
   entries
-    .filter((entry) => entry.nextTryAt <= now && (!account || isOf(entry, account)))
+    .filter((entry) => isDue(entry, now) && (!account || isOf(entry, account)))
     .sort((a, b) => a.at - b.at);
 
 export const isSame = (a: PlayedProgressEntry, b: PlayedProgressEntry) =>
@@ -132,8 +138,9 @@ export const isSame = (a: PlayedProgressEntry, b: PlayedProgressEntry) =>
 const markSent = (entries: Entries, entry: PlayedProgressEntry): Entries =>
   entries.filter((it) => !isSame(it, entry));
 
-/** All that waits may be sent now. */
-export const wake = (entries: Entries): Entries => entries.map((it) => ({ ...it, nextTryAt: 0 }));
+/** All that failed before may be sent now. */
+export const wake = (entries: Entries): Entries =>
+  entries.map((it) => (it.attempts ? { ...it, nextTryAt: 0 } : it));
 
 export const markFailed = (entries: Entries, entry: PlayedProgressEntry, now: number): Entries =>
   entries.map((it) => {

@@ -34,7 +34,7 @@ test('progress is sent at the start and in time, and a server that is back is as
   for (const reachable of [true, true, false, null, true]) useOnlineStore.setState({ reachable });
   expect(sent()).toEqual([1, 2, 2]);
   vi.advanceTimersByTime(120_000);
-  expect(sent()).toEqual([2, 2, 2]);
+  expect(sent()).toEqual([3, 2, 2]);
   const looks = refetchFailedInTime.mock.calls.length;
   expect(looks).toBeGreaterThan(10);
   currentAppState.mockReturnValue('background');

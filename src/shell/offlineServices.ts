@@ -1,6 +1,7 @@
 import { useSessionStore } from '@/accounts/session';
 import { isSomethingAwaited, refetchFailed, refetchFailedInTime } from '@/api/askAgain';
 import { isOffline, reportNetworkError, startReachability, useOnlineStore } from '@/net/reachability';
+import { ON_ITS_WAY_MS } from '@/outbox/outbox';
 import { flushOutbox, flushWholeOutbox } from '@/outbox/sending';
 import { currentAppState } from '@/platform/appState';
 
@@ -29,5 +30,7 @@ export function startOfflineServices(): void {
     else if (isSomethingAwaited()) reportNetworkError();
   }, LOOK_EVERY_MS);
   void flushOutbox();
+  // What was on its way when the app was closed has arrived by now.
+  setTimeout(() => void flushOutbox(), ON_ITS_WAY_MS);
   setInterval(() => void flushOutbox(), FLUSH_EVERY_MS);
 }
