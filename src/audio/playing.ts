@@ -53,7 +53,7 @@ export abstract class AudioPlaying extends AudioStarting {
         return;
       case 'failed':
         // Some songs are shorter than their record says.
-        if (!audioState().longForm && this.hasNoRest()) void this.onQueueEnd();
+        if (!audioState().longForm && !isOffline() && this.hasNoRest()) void this.onQueueEnd();
         else {
           this.onBroken(event.message);
           if (playerState().position > 0) void this.tryOnceMore();

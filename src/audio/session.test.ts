@@ -347,6 +347,13 @@ test('a converted recording that breaks off on the server goes on from there; a 
   await session.play({ item: album });
   ends(60);
   await goesOnAt(songs[0], 60);
+  player().load();
+  // Without a line nobody knows whether there is more of it.
+  useOnlineStore.setState({ reachable: false });
+  player().fail();
+  expect(playerState()).toMatchObject({ status: 'error', position: 60 });
+  useOnlineStore.setState({ reachable: true });
+  await vi.waitFor(() => expect(player().loaded).toBe(false));
   player().fail();
   await plays(songs[1]);
 });
