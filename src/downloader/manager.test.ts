@@ -46,10 +46,13 @@ test('an album downloads two songs at a time, in its order, with covers and lyri
   const album = await itemNamed('Blue Kitchen');
   let most = 0;
   const open = new Set<string>();
+  const begun = new Set<string>();
   app.useDownloadsStore.subscribe(({ records: all }) => {
-    for (const { itemId, bytesDone, state } of Object.values(all))
+    for (const { itemId, bytesDone, state } of Object.values(all)) {
+      if (state === 'downloading') begun.add(itemId);
       if (state === 'downloading' && bytesDone > 0 && bytesDone < 1000) open.add(itemId);
       else open.delete(itemId);
+    }
     most = Math.max(most, open.size);
   });
   await app.downloads.download(album);
@@ -60,9 +63,7 @@ test('an album downloads two songs at a time, in its order, with covers and lyri
   expect([phone.notices[0], phone.notices.indexOf(null)]).toEqual(['Downloads', phone.notices.length - 1]);
   const songs = records(app);
   expect(songs.map(({ group }) => group.name)).toEqual(Array(6).fill('Blue Kitchen'));
-  expect(phone.requests.map(({ url }) => songs.findIndex(({ itemId }) => url.includes(itemId)))).toEqual([
-    0, 1, 2, 3, 4, 5,
-  ]);
+  expect([...begun]).toEqual(songs.map(({ itemId }) => itemId));
   expect(songs.every(({ images, dir }) => phone.disk.has(`${dir}/${images.primary}`))).toBe(true);
   const [collection] = Object.values(app.downloadsState().collections);
   expect(collection?.itemIds).toEqual(songs.map(({ itemId }) => itemId));
