@@ -64,6 +64,7 @@ test('an album downloads two songs at a time, in its order, with covers and lyri
   const songs = records(app);
   expect(songs.map(({ group }) => group.name)).toEqual(Array(6).fill('Blue Kitchen'));
   expect([...begun]).toEqual(songs.map(({ itemId }) => itemId));
+  expect(phone.requests).toHaveLength(6);
   expect(songs.every(({ images, dir }) => phone.disk.has(`${dir}/${images.primary}`))).toBe(true);
   const [collection] = Object.values(app.downloadsState().collections);
   expect(collection?.itemIds).toEqual(songs.map(({ itemId }) => itemId));
