@@ -50,9 +50,10 @@ export function isReachable(element: Element): boolean {
   const at = (x: number, y: number) => [left + (right - left) * x, top + (bottom - top) * y] as const;
 
   const clip = clipping(element, ...at(0.5, 0.5));
-  if (clip === 'hidden') return false;
-  if (clip !== 'shown') return isReachable(clip);
+  if (typeof clip === 'object') return isReachable(clip);
+  // A menu that still opens cuts its entries off for a moment.
   return [at(0.5, 0.5), at(0.1, 0.1), at(0.9, 0.1), at(0.1, 0.9), at(0.9, 0.9)].some(([x, y]) => {
+    if (clip === 'hidden' && clipping(element, x, y) !== 'shown') return false;
     const hit = document.elementFromPoint(x, y);
     return hit !== null && (element.contains(hit) || hit.contains(element));
   });
