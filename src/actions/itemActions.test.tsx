@@ -1,7 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { QueryClientProvider } from '@tanstack/react-query';
 import { act, renderHook, waitFor } from '@testing-library/react';
-import type { ReactNode } from 'react';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { useSessionStore } from '@/accounts/session';
 import { getItem } from '@/api/browse';
@@ -12,6 +10,7 @@ import { keepPlace, outboxStore } from '@/outbox/outbox';
 import { showAlert } from '@/platform/alert';
 import { player } from '@/playback/player';
 import { useToastStore } from '@/ui/toast';
+import { wrapper } from '../../tests/unit/queries';
 import { router } from '../../tests/unit/router';
 import { type Account, startServer } from '../../tests/unit/server';
 import { useIsFavourite } from './favourites';
@@ -52,9 +51,6 @@ beforeEach(() => {
 afterEach(() => server.heal());
 afterAll(() => server.close());
 
-const wrapper = ({ children }: { children: ReactNode }) => (
-  <QueryClientProvider client={queryClient}>{children}</QueryClientProvider>
-);
 const toastText = () => useToastStore.getState().current?.text;
 
 function actionsOf(item: BaseItemDto) {

@@ -1,13 +1,12 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { QueryClientProvider } from '@tanstack/react-query';
 import { configure, renderHook, waitFor } from '@testing-library/react';
-import type { ReactNode } from 'react';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { useSessionStore } from '@/accounts/session';
 import { useOnlineStore } from '@/net/reachability';
+import { films, wrapper } from '../../tests/unit/queries';
 import { type Account, startServer } from '../../tests/unit/server';
 import { refetchFailed, refetchFailedInTime } from './askAgain';
-import { getEpisodes, getSeasons, type LibraryQuery } from './browse';
+import { getEpisodes, getSeasons } from './browse';
 import { clearQueryCache, queryClient } from './cache';
 import { useEpisodes, useLibrary, useViews } from './hooks';
 
@@ -32,21 +31,7 @@ beforeEach(clearQueryCache);
 afterEach(() => server.heal());
 afterAll(() => server.close());
 
-const wrapper = ({ children }: { children: ReactNode }) => (
-  <QueryClientProvider client={queryClient}>{children}</QueryClientProvider>
-);
 const reachable = (is: boolean) => useOnlineStore.setState({ reachable: is, checkedAt: Date.now() });
-
-const films: LibraryQuery = {
-  parentId: '',
-  includeItemTypes: ['Movie'],
-  sortBy: 'Random',
-  sortOrder: 'Ascending',
-  played: '',
-  favorites: false,
-  genres: [],
-  years: [],
-};
 
 test('a list that broke off goes on where it did', async () => {
   const { result } = renderHook(

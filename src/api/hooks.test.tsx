@@ -1,5 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { type Query, QueryClientProvider } from '@tanstack/react-query';
+import type { Query } from '@tanstack/react-query';
 import { PersistQueryClientProvider } from '@tanstack/react-query-persist-client';
 import { act, configure, renderHook, waitFor } from '@testing-library/react';
 import type { ReactNode } from 'react';
@@ -7,6 +7,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vi
 import { useSessionStore } from '@/accounts/session';
 import { cacheStorage } from '@/accounts/stores';
 import { useOnlineStore } from '@/net/reachability';
+import { films, wrapper } from '../../tests/unit/queries';
 import { type Account, startServer } from '../../tests/unit/server';
 import type { LibraryQuery } from './browse';
 import { CACHE_BUSTER, CACHE_MAX_AGE, clearQueryCache, inScope, persisterFor, queryClient } from './cache';
@@ -45,21 +46,6 @@ afterEach(() => {
   return server.heal();
 });
 afterAll(() => server.close());
-
-const wrapper = ({ children }: { children: ReactNode }) => (
-  <QueryClientProvider client={queryClient}>{children}</QueryClientProvider>
-);
-
-const films: LibraryQuery = {
-  parentId: '',
-  includeItemTypes: ['Movie'],
-  sortBy: 'Random',
-  sortOrder: 'Ascending',
-  played: '',
-  favorites: false,
-  genres: [],
-  years: [],
-};
 
 /** Everything a grid shows after it was scrolled to its end. */
 async function scrollThrough(query: LibraryQuery): Promise<BaseItemDto[]> {

@@ -1,7 +1,5 @@
 import { connect, createServer, type Socket } from 'node:net';
-import { QueryClientProvider } from '@tanstack/react-query';
 import { configure, renderHook, waitFor } from '@testing-library/react';
-import type { ReactNode } from 'react';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { getApi, setUnauthorizedHandler } from '@/accounts/client';
 import { useSessionStore } from '@/accounts/session';
@@ -11,6 +9,7 @@ import { getLibraryPage, getNextUp, getResume, getViews } from '@/api/browse';
 import { queryClient } from '@/api/cache';
 import { useViews } from '@/api/hooks';
 import { getCurrentUser, logout } from '@/api/server';
+import { wrapper } from '../../tests/unit/queries';
 import { type Account, startServer } from '../../tests/unit/server';
 import { checkServer, startReachability, useOnlineStore } from './reachability';
 
@@ -127,9 +126,6 @@ const addresses = (internal: string, external: string) =>
     ],
   });
 
-const wrapper = ({ children }: { children: ReactNode }) => (
-  <QueryClientProvider client={queryClient}>{children}</QueryClientProvider>
-);
 const showLibraries = () =>
   renderHook(
     () => {

@@ -6,6 +6,7 @@ import {
   isOnlyALook,
   keyOf,
   migrateOutbox,
+  ON_ITS_WAY_MS,
   OUTBOX_SCHEMA_VERSION,
   type OutboxStore,
   type PlayedProgressEntry,
@@ -26,9 +27,6 @@ export const outboxStore: OutboxStore = {
   },
   write: (entries) => writeJson(STORAGE_KEY, { schemaVersion: OUTBOX_SCHEMA_VERSION, entries }),
 };
-
-/** After so long a request has arrived, or is lost. */
-export const ON_ITS_WAY_MS = 30_000;
 
 /**
  * Keeps the place for an app that is closed before the server has heard of it. Earlier reports may still be on their way

@@ -30,10 +30,12 @@ type Entries = readonly PlayedProgressEntry[];
 
 export const OUTBOX_SCHEMA_VERSION = 1;
 
+/** After so long a request has arrived, or is lost. */
+export const ON_ITS_WAY_MS = 30_000;
+
 const PLAYED_FRACTION = 0.9;
 /** The server, too, takes less than this for a look and keeps no place. */
 const STARTED_FRACTION = 0.05;
-const LATE_START_MS = 30_000;
 /** Reports still come for a moment after the end of an item. */
 const AFTER_END_MS = 60_000;
 
@@ -57,7 +59,7 @@ export function isOutdated(
   if (!isLater(LastPlayedDate, at)) return false;
   // The start of just this visit may reach a slow server after the place was kept. It leaves the old place as it is.
   const isFurther = Played || (!played && PlaybackPositionTicks > positionTicks);
-  return isFurther || isLater(LastPlayedDate, at + LATE_START_MS);
+  return isFurther || isLater(LastPlayedDate, at + ON_ITS_WAY_MS);
 }
 
 const userDataOf = ({

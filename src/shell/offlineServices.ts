@@ -1,7 +1,7 @@
 import { useSessionStore } from '@/accounts/session';
 import { isSomethingAwaited, refetchFailed, refetchFailedInTime } from '@/api/askAgain';
 import { isOffline, reportNetworkError, startReachability, useOnlineStore } from '@/net/reachability';
-import { ON_ITS_WAY_MS } from '@/outbox/outbox';
+import { ON_ITS_WAY_MS } from '@/outbox/rules';
 import { flushOutbox, flushWholeOutbox } from '@/outbox/sending';
 import { currentAppState } from '@/platform/appState';
 
