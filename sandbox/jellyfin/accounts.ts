@@ -143,7 +143,8 @@ export const accountRoutes = (routes: Routes, state: ServerState, sessions: Sess
     }
     // An administrator who names himself is asked like anybody else.
     const asked = !isAdministrator(caller) || named === caller.id;
-    if (asked && user.password !== (body.CurrentPw ?? '')) refuse(403);
+    if (asked && user.password !== (body.CurrentPw ?? ''))
+      refuse(403, { json: 'Invalid user or password entered.' });
     if (!body.NewPw && isAdministrator(user)) refuse(400);
     user.password = body.NewPw ?? '';
     revoke(state, sessions, user, token.token);
@@ -205,7 +206,8 @@ export const accountRoutes = (routes: Routes, state: ServerState, sessions: Sess
       const heir = list.playlist.shares[0];
       if (heir)
         list.playlist = { ...list.playlist, ownerId: heir.userId, shares: list.playlist.shares.slice(1) };
-      else state.library.remove(list.id);
+      // What is open to all stays, though it is nobody's.
+      else if (!list.playlist.open) state.library.remove(list.id);
     }
     if (isAdministrator(user) && !state.users.some((one) => one !== user && isAdministrator(one)))
       refuse(400);

@@ -8,7 +8,8 @@ import { blurhashOf } from '../art/blurhash';
 import { aspectOf } from '../art/look';
 import { mayDelete } from './access';
 import { dateText, md5 } from './ids';
-import { mediaSourceDto, mediaStreams } from './mediaSource';
+import type { Library } from './library';
+import { extensionOf, mediaSourceDto, mediaStreams } from './mediaSource';
 import type { Item, User } from './model';
 import type { Query } from './request';
 import type { ServerState } from './state';
@@ -70,14 +71,14 @@ export const itemDto = (state: ServerState, user: User, item: Item, wanted: Want
     MediaType: item.mediaType,
     LocationType: item.missing ? 'Virtual' : 'FileSystem',
     IsFolder:
-      item.folder && item.type !== 'MusicArtist' ? true : NAMED.has(item.type) ? undefined : item.folder,
+      item.folder || albumsOf(library, item).length > 0 ? true : NAMED.has(item.type) ? undefined : false,
     PremiereDate: item.premiere === undefined ? undefined : dateText(item.premiere),
     EndDate: item.ended === undefined ? undefined : dateText(item.ended),
     ProductionYear: item.year,
     OfficialRating: item.rated,
     CommunityRating: item.score || undefined,
     CriticRating: item.criticScore,
-    RunTimeTicks: item.runTicks,
+    RunTimeTicks: item.runTicks ?? (lengthOf(albumsOf(library, item)) || undefined),
     IndexNumber: item.index,
     ParentIndexNumber: item.parentIndex,
     CollectionType: item.collectionType,
@@ -94,6 +95,8 @@ export const itemDto = (state: ServerState, user: User, item: Item, wanted: Want
     dto.AspectRatio = '16:9';
     dto.HasSubtitles = file.subtitles.length > 0 || undefined;
     dto.PartCount = item.partIds ? 1 + item.partIds.length : undefined;
+    if (asked('Width')) dto.Width = file.video.width;
+    if (asked('Height')) dto.Height = file.video.height;
   }
   if (item.type === 'Series') {
     dto.Status = item.status;
@@ -111,7 +114,7 @@ export const itemDto = (state: ServerState, user: User, item: Item, wanted: Want
     dto.AlbumArtist = item.albumArtist;
     dto.AlbumArtists = item.albumArtist ? pairs(state, 'MusicArtist', [item.albumArtist]) : [];
     if (item.type !== 'MusicAlbum') {
-      dto.Container = file?.container;
+      if (item.type === 'Audio') dto.Container = file?.container;
       dto.Album = album?.name ?? item.album;
       dto.AlbumId = album?.id;
       dto.HasLyrics = item.lyrics !== undefined;
@@ -156,16 +159,19 @@ export const itemDto = (state: ServerState, user: User, item: Item, wanted: Want
   if (asked('SpecialFeatureCount') && !item.extra) dto.SpecialFeatureCount = item.featureIds?.length ?? 0;
   if (item.files) {
     if (asked('MediaSources'))
-      dto.MediaSources = item.files.map((one) =>
-        withUsualTracks(state, user, item, mediaSourceDto(state, item, one)),
-      );
+      dto.MediaSources = item.files.map((one) => ({
+        ...withUsualTracks(state, user, item, mediaSourceDto(state, item, one)),
+        // Here, unlike in the plan for a device, a format has one name.
+        Container: extensionOf(one, item.type),
+      }));
     if (asked('MediaStreams')) dto.MediaStreams = file && mediaStreams(file);
-    if (asked('Chapters'))
+    // Of books and songs the server keeps none, whatever their files hold.
+    if (file?.video && asked('Chapters'))
       dto.Chapters = (item.chapters ?? []).map((chapter, at) => ({
         StartPositionTicks: chapter.start,
         Name: chapter.name,
-        ImageTag: file?.video ? md5(`${item.id} chapter ${at}`) : undefined,
-        ImagePath: file?.video ? `/config/chapters/${item.id}/${at}.jpg` : undefined,
+        ImageTag: md5(`${item.id} chapter ${at}`),
+        ImagePath: `/config/chapters/${item.id}/${at}.jpg`,
         ImageDateModified: dateText(item.added),
       }));
     if (file?.video && asked('Trickplay')) dto.Trickplay = trickplayOf(item);
@@ -174,15 +180,20 @@ export const itemDto = (state: ServerState, user: User, item: Item, wanted: Want
     dto.ChildCount = childCount(state, item);
   if (item.folder && asked('RecursiveItemCount')) dto.RecursiveItemCount = library.playable(item).length;
   if (wanted.userData && !NO_USER_DATA.has(item.type))
-    dto.UserData = userDataDto(state.userData, library, user, item, wanted.fields?.has('recursiveitemcount'));
+    dto.UserData = userDataDto(state.userData, library, user, item, asked('RecursiveItemCount'));
   return dto;
 };
+
+/** An artist's folder holds his albums, and is as long as they are. */
+const albumsOf = (library: Library, { type, name }: Item) =>
+  type === 'MusicArtist' ? library.ofKind('MusicAlbum').filter((album) => album.albumArtist === name) : [];
+const lengthOf = (items: readonly Item[]) => items.reduce((sum, { runTicks = 0 }) => sum + runTicks, 0);
 
 const NAMED: ReadonlySet<string> = new Set(['Person', 'Genre', 'MusicGenre', 'Studio', 'MusicArtist']);
 const NO_USER_DATA: ReadonlySet<string> = new Set(['Genre', 'MusicGenre', 'Studio']);
 
 const childCount = (state: ServerState, item: Item): number | undefined => {
-  if (item.type === 'MusicArtist') return undefined;
+  if (item.type === 'MusicArtist') return albumsOf(state.library, item).length || undefined;
   // Views answer with a number that means nothing; it only has to look like one.
   if (item.type === 'CollectionFolder') return 1 + (state.now() % 9);
   return state.library.children(item.id).length;
@@ -190,9 +201,9 @@ const childCount = (state: ServerState, item: Item): number | undefined => {
 
 const pathOf = (state: ServerState, item: Item): string => {
   const parent = state.library.get(item.parentId);
-  const container = item.files?.[0]?.container.split(',')[1] ?? item.files?.[0]?.container;
+  const file = item.files?.[0];
   const name = item.type === 'Movie' && item.year ? `${item.name} (${item.year})` : item.name;
-  return `${parent ? pathOf(state, parent) : '/media'}/${name}${container ? `.${container}` : ''}`;
+  return `${parent ? pathOf(state, parent) : '/media'}/${name}${file ? `.${extensionOf(file, item.type)}` : ''}`;
 };
 
 const personDto = (
@@ -223,12 +234,14 @@ const addImages = (dto: BaseItemDto, item: Item, above: Above, wanted: Wanted, a
     return tag;
   };
 
-  dto.ImageTags = {};
-  dto.BackdropImageTags = [];
+  if (wanted.images) {
+    dto.ImageTags = {};
+    dto.BackdropImageTags = [];
+  }
   for (const type of item.art?.has ?? []) {
     if (!show(type)) continue;
     if (type === 'Backdrop') dto.BackdropImageTags = wanted.imageLimit > 0 ? [tagOf(item, type)] : [];
-    else dto.ImageTags[type] = tagOf(item, type);
+    else dto.ImageTags = { ...dto.ImageTags, [type]: tagOf(item, type) };
   }
 
   const { series, album } = above;
@@ -256,7 +269,7 @@ const addImages = (dto: BaseItemDto, item: Item, above: Above, wanted: Wanted, a
   // An episode or season without a picture of its own reports the shape of the series' poster.
   const borrowed =
     (item.type === 'Episode' || item.type === 'Season') &&
-    !dto.ImageTags.Primary &&
+    !dto.ImageTags?.Primary &&
     hasImage(series, 'Primary');
   if (borrowed && series?.art) dto.PrimaryImageAspectRatio = aspectOf(series.art.style, 'Primary');
   else if (askedAspect && item.art && hasImage(item, 'Primary'))

@@ -1,7 +1,6 @@
 import { sees } from './access';
 import { userOf } from './authorization';
 import { itemDto, wantedOf } from './dto';
-import { findItem } from './items';
 import { cut } from './list';
 import type { Item, User } from './model';
 import { ordered } from './order';
@@ -58,8 +57,7 @@ export const homeRoutes = (routes: Routes, state: ServerState, sessions: Session
   routes.get('/Items/Latest', (c) => {
     const query = queryOf(c);
     const user = userOf(state, c, query.id('userId'));
-    const parentId = query.id('parentId');
-    const parent = parentId ? findItem(state, user, parentId) : undefined;
+    const parent = state.library.get(query.id('parentId'));
     const wanted = wantedOf(query);
     const rows = latestOf(state, user, parent, query.flag('groupItems') ?? true).slice(
       0,
@@ -82,7 +80,7 @@ const nextUp = (state: ServerState, user: User, query: Query): Item[] => {
   const cutoff = query.text('nextUpDateCutoff');
   const data = (episode: Item) => state.userData.of(user.id, episode.id);
 
-  const all = seriesId ? [findItem(state, user, seriesId)] : library.ofKind('Series');
+  const all = library.ofKind('Series').filter((series) => !seriesId || series.id === seriesId);
   const found = all
     .filter((series) => sees(user, series) && (!parentId || series.libraryId === parentId))
     .flatMap((series) => {

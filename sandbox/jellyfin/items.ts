@@ -166,7 +166,7 @@ export const itemRoutes = (routes: Routes, state: ServerState, sessions: Session
   routes.delete('/Items/:id', (c) => {
     const { user } = c.get('caller');
     const item = findItem(state, user, pathId(c));
-    if (!mayDelete(user, item)) refuse(401);
+    if (!mayDelete(user, item)) refuse(401, { json: 'Unauthorized access' });
     for (const gone of state.library.remove(item.id)) sessions.libraryChanged('removed', gone.id);
     return done(c);
   });

@@ -30,7 +30,9 @@ export class Library {
   remove(id: string): Item[] {
     const item = this.items.get(id);
     if (!item) return [];
-    const gone = [item, ...this.children(id).flatMap((child) => this.remove(child.id))];
+    // Only what lies in it goes along, not what a playlist or collection lists.
+    const inside = [...(this.#children.get(id) ?? [])];
+    const gone = [item, ...inside.flatMap((child) => this.remove(child.id))];
     this.items.delete(id);
     drop(this.#kinds.get(item.type), item);
     if (item.parentId) drop(this.#children.get(item.parentId), item);

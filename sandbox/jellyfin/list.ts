@@ -41,7 +41,8 @@ export const listItems = (state: ServerState, user: User, query: Query): Page =>
   if (!recursive && !parentId) return whole(visibleViews(state, user), start);
 
   const parent = parentId ? (library.get(parentId) ?? refuse(400)) : undefined;
-  if (parent && !sees(user, parent)) refuse(401);
+  if (parent && !sees(user, parent))
+    refuse(401, { json: `${user.name} is not permitted to access Library ${parent.name}.` });
 
   const onlySeries = kinds.length === 1 && kinds[0] === 'Series';
   const direct = parent !== undefined && !recursive;

@@ -38,7 +38,7 @@ export const markRoutes = (routes: Routes, state: ServerState, sessions: Session
     const query = queryOf(c);
     const user = userOf(state, c, c.req.param('user') ? pathId(c, 'user') : query.id('userId'));
     const item = findItem(state, user, pathId(c));
-    const date = query.text('datePlayed');
+    const date = query.date('datePlayed');
     const leaves = state.library.playable(item);
     for (const leaf of leaves) {
       const known = state.userData.of(user.id, leaf.id);
@@ -47,7 +47,7 @@ export const markRoutes = (routes: Routes, state: ServerState, sessions: Session
             played: true,
             position: 0,
             playCount: date ? known.playCount + 1 : Math.max(1, known.playCount),
-            lastPlayed: date ? Date.parse(date) : (known.lastPlayed ?? state.now()),
+            lastPlayed: date ?? known.lastPlayed ?? state.now(),
           }
         : { played: false, position: 0, playCount: 0, lastPlayed: undefined };
       state.userData.change(user.id, leaf.id, change);

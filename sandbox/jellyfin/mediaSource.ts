@@ -17,7 +17,7 @@ export const bitrateOf = (file: MediaFile) =>
 
 const isText = (track: SubtitleTrack) => !['PGSSUB', 'DVDSUB'].includes(track.codec);
 
-/** Streams as the file holds them: picture, sound, subtitles; subtitle files beside it come last. */
+/** Subtitle files beside it come first and move all numbers on; then what the file holds: picture, sound, subtitles. */
 export const mediaStreams = (file: MediaFile): MediaStream[] => {
   const streams: MediaStream[] = [];
   const add = (stream: MediaStream) => streams.push({ ...stream, Index: streams.length });
@@ -35,6 +35,38 @@ export const mediaStreams = (file: MediaFile): MediaStream[] => {
     SupportsExternalStream: false,
     Level: 0,
   } as const;
+
+  const addSubtitle = (track: SubtitleTrack) =>
+    add({
+      ...common,
+      Type: 'Subtitle',
+      Codec: track.codec,
+      Language: track.language,
+      Title: track.title,
+      DisplayTitle: [
+        track.title ?? (track.language && LANGUAGES[track.language]),
+        track.isDefault && 'Default',
+        track.isForced && 'Forced',
+        track.isHearingImpaired && 'Hearing Impaired',
+        track.codec.toUpperCase(),
+        track.isExternal && 'External',
+      ]
+        .filter(Boolean)
+        .join(' - '),
+      LocalizedUndefined: 'Undefined',
+      LocalizedDefault: 'Default',
+      LocalizedForced: 'Forced',
+      LocalizedExternal: 'External',
+      LocalizedHearingImpaired: 'Hearing Impaired',
+      IsDefault: track.isDefault ?? false,
+      IsForced: track.isForced ?? false,
+      IsHearingImpaired: track.isHearingImpaired ?? false,
+      IsExternal: track.isExternal ?? false,
+      IsTextSubtitleStream: isText(track),
+      SupportsExternalStream: isText(track),
+      Path: track.isExternal ? `/media/${file.name}.${track.language}.srt` : undefined,
+    });
+  for (const track of file.subtitles) if (track.isExternal) addSubtitle(track);
 
   const { video } = file;
   if (video) {
@@ -97,37 +129,7 @@ export const mediaStreams = (file: MediaFile): MediaStream[] => {
       Profile: track.codec === 'aac' ? 'LC' : undefined,
     });
   }
-  const inside = file.subtitles.filter((track) => !track.isExternal);
-  for (const track of [...inside, ...file.subtitles.filter((one) => one.isExternal)])
-    add({
-      ...common,
-      Type: 'Subtitle',
-      Codec: track.codec,
-      Language: track.language,
-      Title: track.title,
-      DisplayTitle: [
-        track.title ?? (track.language && LANGUAGES[track.language]),
-        track.isDefault && 'Default',
-        track.isForced && 'Forced',
-        track.isHearingImpaired && 'Hearing Impaired',
-        track.codec.toUpperCase(),
-        track.isExternal && 'External',
-      ]
-        .filter(Boolean)
-        .join(' - '),
-      LocalizedUndefined: 'Undefined',
-      LocalizedDefault: 'Default',
-      LocalizedForced: 'Forced',
-      LocalizedExternal: 'External',
-      LocalizedHearingImpaired: 'Hearing Impaired',
-      IsDefault: track.isDefault ?? false,
-      IsForced: track.isForced ?? false,
-      IsHearingImpaired: track.isHearingImpaired ?? false,
-      IsExternal: track.isExternal ?? false,
-      IsTextSubtitleStream: isText(track),
-      SupportsExternalStream: isText(track),
-      Path: track.isExternal ? `/media/${file.name}.${track.language}.srt` : undefined,
-    });
+  for (const track of file.subtitles) if (!track.isExternal) addSubtitle(track);
   return streams;
 };
 
@@ -136,13 +138,17 @@ const sizeName = (width: number) =>
 
 export const bytesOf = (file: MediaFile) => Math.round((bitrateOf(file) / 8) * (file.runTicks / TICKS));
 
+/** How the file's name ends. Some formats go by several names. */
+export const extensionOf = ({ container, video }: MediaFile, type: Item['type']) =>
+  container.includes(',') ? (video ? 'mp4' : type === 'AudioBook' ? 'm4b' : 'm4a') : container;
+
 /** The source as it is stored, before any device was asked about. */
 export const mediaSourceDto = (_state: ServerState, item: Item, file: MediaFile): MediaSourceInfo => ({
   Protocol: 'File',
   Id: file.id,
-  Path: `/media/${file.name}.${file.container.split(',')[1] ?? file.container}`,
+  Path: `/media/${file.name}.${extensionOf(file, item.type)}`,
   Type: file === item.files?.[0] ? 'Default' : 'Grouping',
-  Container: file.container,
+  Container: item.type === 'AudioBook' ? extensionOf(file, item.type) : file.container,
   Size: bytesOf(file),
   Name: file.name,
   IsRemote: false,
@@ -168,7 +174,7 @@ export const mediaSourceDto = (_state: ServerState, item: Item, file: MediaFile)
   Bitrate: bitrateOf(file),
   RequiredHttpHeaders: {},
   TranscodingSubProtocol: 'http',
-  DefaultAudioStreamIndex: file.video ? defaultAudio(file) : undefined,
+  DefaultAudioStreamIndex: defaultAudio(file),
   HasSegments: (item.segments?.length ?? 0) > 0,
 });
 

@@ -6,7 +6,7 @@ import { itemDto, wantedOf } from './dto';
 import { findItem, inLibrary } from './items';
 import { kindsOf } from './list';
 import type { Item, User } from './model';
-import { holds } from './names';
+import { holds, holdsPlain } from './names';
 import { ordered, orderOf, shuffled } from './order';
 import { answerPage, pageOf } from './pages';
 import { answer, type Call, pathId, type Query, queryOf, refuse } from './request';
@@ -96,12 +96,12 @@ export const musicRoutes = (routes: Routes, state: ServerState) => {
     });
   });
 
-  /** The searched name counts with its accents; without a limit everybody comes. */
+  /** Without a limit everybody comes. */
   routes.get('/Persons', (c) => {
     const query = queryOf(c);
     const user = userOf(state, c, query.id('userId'));
-    const term = query.text('searchTerm')?.toLowerCase() ?? '';
-    const found = state.library.ofKind('Person').filter((person) => person.name.toLowerCase().includes(term));
+    const term = query.text('searchTerm') ?? '';
+    const found = state.library.ofKind('Person').filter((person) => holdsPlain(person.name, term));
     return answerPage(c, state, user, pageOf(found.slice(0, query.number('limit'))));
   });
 
@@ -118,7 +118,7 @@ export const musicRoutes = (routes: Routes, state: ServerState) => {
     const mixed =
       seed.type === 'Genre'
         ? []
-        : [...(seed.type === 'Audio' ? [seed] : []), ...shuffled(alike)].slice(0, 200);
+        : [...(seed.mediaType === 'Audio' && !seed.folder ? [seed] : []), ...shuffled(alike)].slice(0, 200);
     return answerPage(c, state, user, pageOf(mixed.slice(0, query.number('limit')), mixed.length));
   };
   for (const kind of ['Songs', 'Albums', 'Artists', 'Playlists', 'Items'])
@@ -127,7 +127,7 @@ export const musicRoutes = (routes: Routes, state: ServerState) => {
 
   routes.get('/Audio/:id/Lyrics', (c) => {
     const song = findItem(state, c.get('caller').user, pathId(c));
-    if (!song.lyrics) return refuse(404);
+    if (!song.lyrics) return refuse(404, 'problem');
     return answer(c, {
       Metadata: {},
       Lyrics: lyricsOf(song),

@@ -48,7 +48,8 @@ export const playbackInfoRoutes = (routes: Routes, state: ServerState, sessions:
   });
 };
 
-const widthOf = (source: MediaSourceInfo) => source.MediaStreams?.[0]?.Width ?? 0;
+const widthOf = (source: MediaSourceInfo) =>
+  source.MediaStreams?.find(({ Type }) => Type === 'Video')?.Width ?? 0;
 
 const playable = (state: ServerState, user: User, id: string): Item => {
   const item = findItem(state, user, id);

@@ -25,8 +25,12 @@ export class QuickConnect {
     this.#requests.clear();
   }
 
+  #mustBeOn() {
+    if (!this.state.quickConnect) refuse(401, { json: 'Quick connect is disabled' });
+  }
+
   #find(test: (request: Request) => boolean): Request {
-    if (!this.state.quickConnect) refuse(401);
+    this.#mustBeOn();
     for (const request of this.#requests.values())
       if (test(request) && this.state.now() - request.at < LIFE) return request;
     return refuse(404);
@@ -47,7 +51,7 @@ export class QuickConnect {
     routes.get('/QuickConnect/Enabled', (c) => answer(c, this.state.quickConnect));
     routes.post('/QuickConnect/Initiate', (c) => {
       const client = completeClient(c);
-      if (!this.state.quickConnect) refuse(401);
+      this.#mustBeOn();
       const secret = (randomId() + randomId()).toUpperCase();
       const request = { secret, code: String(randomInt(100_000, 1_000_000)), client, at: this.state.now() };
       this.#requests.set(secret, request);
@@ -66,7 +70,7 @@ export class QuickConnect {
 
   routes(routes: Routes) {
     routes.post('/QuickConnect/Authorize', (c) => {
-      if (!this.state.quickConnect) refuse(401);
+      this.#mustBeOn();
       const query = queryOf(c);
       const user = userOf(this.state, c, query.id('userId'));
       const request = this.#find((one) => one.code === query.text('code'));

@@ -6,11 +6,14 @@ export type Caller = { user: User; token: Token; client: Client };
 export type Env = { Variables: { caller: Caller; client: Partial<Client> } };
 export type Call = Context<Env>;
 
-/** Ends a call with a status; the body is the server's one fixed text, a record of the problem, a JSON text, or nothing. */
+/**
+ * Ends a call with a status; the body is the server's one fixed text, a record of the problem ("invalid": of values that
+ * can't be read), a JSON text, or nothing.
+ */
 export class Refusal extends Error {
   constructor(
     readonly status: 400 | 401 | 403 | 404 | 405 | 414 | 415 | 500 | 503,
-    readonly body: 'text' | 'problem' | 'empty' | { json: string } = 'text',
+    readonly body: 'text' | 'problem' | 'invalid' | 'empty' | { json: string } = 'text',
   ) {
     super(`refused with ${status}`);
   }
@@ -50,19 +53,27 @@ export class Query {
 
   id(name: string): string | undefined {
     const text = this.text(name);
-    return text === undefined ? undefined : (readId(text) ?? refuse(400));
+    return text === undefined ? undefined : (readId(text) ?? refuse(400, 'invalid'));
   }
 
   number(name: string): number | undefined {
     const text = this.text(name);
     if (text === undefined) return undefined;
-    return /^-?\d+$/.test(text) ? Number(text) : refuse(400);
+    return /^-?\d+$/.test(text) ? Number(text) : refuse(400, 'invalid');
   }
 
   flag(name: string): boolean | undefined {
     const text = this.text(name)?.toLowerCase();
     if (text === undefined) return undefined;
-    return text === 'true' ? true : text === 'false' ? false : refuse(400);
+    return text === 'true' ? true : text === 'false' ? false : refuse(400, 'invalid');
+  }
+
+  /** In milliseconds. */
+  date(name: string): number | undefined {
+    const text = this.text(name);
+    if (text === undefined) return undefined;
+    const date = Date.parse(text);
+    return Number.isNaN(date) ? refuse(400, 'invalid') : date;
   }
 
   has(name: string) {
@@ -73,7 +84,7 @@ export class Query {
 export const queryOf = (c: Call) => new Query(c.req.url);
 
 /** A path parameter that must be an id; anything else is a bad request. */
-export const pathId = (c: Call, name = 'id'): string => readId(c.req.param(name)) ?? refuse(400);
+export const pathId = (c: Call, name = 'id'): string => readId(c.req.param(name)) ?? refuse(400, 'invalid');
 
 /** A JSON body whose members may come in any letter case; `names` gives them their own. */
 export const readBody = async <T extends object>(

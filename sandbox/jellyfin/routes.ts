@@ -1,4 +1,4 @@
-import type { Hono } from 'hono';
+import type { Hono, MiddlewareHandler } from 'hono';
 import type { Call, Env } from './request';
 
 type Handler = (c: Call) => Response | Promise<Response>;
@@ -10,16 +10,19 @@ const lower = (path: string) =>
   );
 
 export class Routes {
+  /** Stands before each route that is registered from then on. */
+  guard: MiddlewareHandler<Env> = (_, next) => next();
+
   constructor(readonly app: Hono<Env>) {}
 
   get(path: string, handler: Handler) {
-    this.app.get(lower(path), handler);
+    this.app.get(lower(path), this.guard, handler);
   }
   post(path: string, handler: Handler) {
-    this.app.post(lower(path), handler);
+    this.app.post(lower(path), this.guard, handler);
   }
   delete(path: string, handler: Handler) {
-    this.app.delete(lower(path), handler);
+    this.app.delete(lower(path), this.guard, handler);
   }
 }
 

@@ -29,6 +29,11 @@ import { publicSystemRoutes } from './system';
 /** The web server's limit for the first line of a request; some 200 ids fill it. */
 const LONGEST_ADDRESS = 8192;
 
+const INVALID = {
+  type: 'https://tools.ietf.org/html/rfc9110#section-15.5.1',
+  title: 'One or more validation errors occurred.',
+  status: 400,
+};
 const NOT_FOUND = {
   type: 'https://tools.ietf.org/html/rfc9110#section-15.5.5',
   title: 'Not Found',
@@ -78,7 +83,8 @@ export const createJellyfin = (options: ServerOptions, address: () => string): J
   imageRoutes(routes, state);
   openStreamRoutes(routes, state);
 
-  app.use(signedIn(state));
+  // Of paths that nobody serves the server tells without a token, too.
+  routes.guard = signedIn(state);
   systemRoutes(routes);
   quickConnect.routes(routes);
   homeRoutes(routes, state, sessions);
@@ -96,7 +102,7 @@ export const createJellyfin = (options: ServerOptions, address: () => string): J
   remoteRoutes(routes, state, sessions);
   accountRoutes(routes, state, sessions);
 
-  app.notFound((c) => c.json(NOT_FOUND, 404));
+  app.notFound((c) => c.body(null, 404));
   app.onError((error, c) => {
     if (!(error instanceof Refusal)) {
       console.error(`${c.req.method} ${c.req.path}`, error);
@@ -105,6 +111,7 @@ export const createJellyfin = (options: ServerOptions, address: () => string): J
     const { status, body } = error;
     if (body === 'empty') return c.body(null, status);
     if (body === 'problem') return c.json(NOT_FOUND, status);
+    if (body === 'invalid') return c.json(INVALID, status);
     return body === 'text' ? c.text('Error processing request.', status) : c.json(body.json, status);
   });
 

@@ -151,13 +151,14 @@ export class Sessions {
     this.#libraryTimer = setTimeout(() => {
       const { added, updated, removed } = this.#changedLibrary;
       this.#changedLibrary = { added: new Set(), updated: new Set(), removed: new Set() };
+      const places = [...added].flatMap((id) => this.state.library.get(id) ?? []);
       const data = {
-        FoldersAddedTo: [],
+        FoldersAddedTo: [...new Set(places.flatMap(({ parentId }) => parentId ?? []))],
         FoldersRemovedFrom: [],
         ItemsAdded: [...added],
         ItemsRemoved: [...removed],
-        ItemsUpdated: [...updated],
-        CollectionFolders: [],
+        ItemsUpdated: [...updated].filter((id) => !added.has(id)),
+        CollectionFolders: [...new Set(places.flatMap(({ libraryId }) => libraryId ?? []))],
         IsEmpty: false,
       };
       for (const session of this.list()) this.send(session, 'LibraryChanged', data);

@@ -1,18 +1,23 @@
 import { userOf } from './authorization';
 import { findItem } from './items';
-import type { Item } from './model';
+import type { Item, User } from './model';
 import { answerPage, pageOf } from './pages';
-import { pathId, queryOf, refuse } from './request';
+import { type Call, pathId, queryOf, refuse } from './request';
 import type { Routes } from './routes';
 import type { ServerState } from './state';
 
 export const showRoutes = (routes: Routes, state: ServerState) => {
+  const seriesOf = (c: Call, user: User, body?: { json: string }): Item => {
+    const item = findItem(state, user, pathId(c));
+    return item.type === 'Series' ? item : refuse(404, body ?? 'problem');
+  };
+
   routes.get('/Shows/:id/Seasons', (c) => {
     const query = queryOf(c);
     const user = userOf(state, c, query.id('userId'));
     const special = query.flag('isSpecialSeason');
     const seasons = state.library
-      .children(findItem(state, user, pathId(c)).id)
+      .children(seriesOf(c, user).id)
       .filter((season) => special === undefined || (season.index === 0) === special);
     return answerPage(c, state, user, pageOf(seasons));
   });
@@ -28,7 +33,7 @@ export const showRoutes = (routes: Routes, state: ServerState) => {
     if (seasonId) episodes = state.library.children((state.library.get(seasonId) ?? refuse(404)).id);
     else {
       const all = state.library
-        .below(findItem(state, user, pathId(c)).id)
+        .below(seriesOf(c, user, { json: 'Series not found' }).id)
         .filter((item) => item.type === 'Episode');
       episodes = number === undefined ? all : all.filter((episode) => episode.parentIndex === number);
     }

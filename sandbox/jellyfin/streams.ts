@@ -195,7 +195,8 @@ const settingsOf = (file: MediaFile, query: Query): Settings => {
 
 /** HLS, and the whole file for those with a token. */
 export const streamRoutes = (routes: Routes, state: ServerState, encodings: Encodings) => {
-  const playlist = (text: string, c: Call) => c.body(text, 200, { 'Content-Type': 'application/x-mpegURL' });
+  const playlist = (text: string, c: Call) =>
+    c.body(text, 200, { 'Content-Type': 'application/vnd.apple.mpegurl' });
   const rawQuery = (c: Call) => c.req.url.slice(c.req.url.indexOf('?') + 1);
 
   /** The inner address carries the query of the outer one, with the real choice of sound. */

@@ -65,7 +65,8 @@ export const defaultConfiguration = (): UserConfiguration => ({
   EnableNextEpisodeAutoPlay: true,
 });
 
-const VIEWS = [
+/** As the administrator has put his libraries. Everybody else has them as they come: by name. */
+const ORDERED = [
   'Films',
   'Series',
   'Music',
@@ -81,10 +82,7 @@ const user = (serverKey: string, name: string, password: string, policy: UserPol
   name,
   password,
   policy: { ...defaultPolicy(), IsHidden: false, ...policy },
-  configuration: {
-    ...defaultConfiguration(),
-    OrderedViews: VIEWS.map((view) => md5(`${serverKey} view ${view}`)),
-  },
+  configuration: defaultConfiguration(),
 });
 
 export const buildUsers = (serverKey: string, whole: boolean): User[] => {
@@ -94,6 +92,7 @@ export const buildUsers = (serverKey: string, whole: boolean): User[] => {
     EnableCollectionManagement: true,
     EnableRemoteControlOfOtherUsers: true,
   } as UserPolicy);
+  admin.configuration.OrderedViews = ORDERED.map((view) => md5(`${serverKey} view ${view}`));
   if (!whole) return [admin];
   const folders = ['Films', 'Series', 'Music', 'Audiobooks', 'Home Videos', 'Collections', 'Playlists'].map(
     (name) => md5(`${serverKey} view ${name}`),
