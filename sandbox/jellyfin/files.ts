@@ -1,3 +1,4 @@
+import { bookFile } from '../media/bookFile';
 import { type Cue, cuesFor } from '../media/captions';
 import { type Film, Reel } from '../media/film';
 import { filmFile, padded, type VirtualFile } from '../media/filmFile';
@@ -28,6 +29,7 @@ export const soundSeed = (item: Item) => item.albumId ?? item.id;
 export const storedFile = (item: Item, file: MediaFile): VirtualFile => {
   const seconds = file.runTicks / TICKS;
   if (file.bpm) return waveFile(soundSeed(item), file.bpm, seconds);
+  if (item.chapters && !file.video) return bookFile(seconds, item.chapters);
   if (!file.video) return songFile(soundSeed(item), seconds);
   const known = open.get(file.id);
   if (known) return known;

@@ -140,9 +140,14 @@ export const movieBoxes = (tracks: readonly Track[], seconds: number, ...more: B
   ]);
 
 /** Everything that stands before the media itself, whose length it names last. */
-export const mp4Head = (tracks: readonly Track[], seconds: number, mediaBytes: number): Buffer =>
+export const mp4Head = (
+  tracks: readonly Track[],
+  seconds: number,
+  mediaBytes: number,
+  ...more: Buffer[]
+): Buffer =>
   Buffer.concat([
-    movieBoxes(tracks, seconds),
+    movieBoxes(tracks, seconds, ...more),
     u32(1),
     Buffer.from('mdat'),
     u32(Math.floor((mediaBytes + 16) / 2 ** 32), mediaBytes + 16),

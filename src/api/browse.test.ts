@@ -5,13 +5,13 @@ import { type Account, startServer } from '../../tests/unit/server';
 import {
   getFilters,
   getItem,
-  getItemsByIds,
   getLibraryPage,
   getMovieRecommendations,
   getNextUp,
   getVideoGenres,
   type LibraryQuery,
 } from './browse';
+import { getItemsByIds } from './lists';
 import {
   addToPlaylist,
   createPlaylist,

@@ -11,7 +11,7 @@ import { type ApiClient, pathId, type Query } from '@/accounts/client';
 import { unreadableError } from '@/accounts/errors';
 import { isNetworkError } from '@/net/reachability';
 import { withNewestPlace } from '@/outbox/newestPlace';
-import { idBatches } from './idBatches';
+import { booksWith, shortList, wholeBook } from './books';
 import {
   BEST_FIRST,
   fetchItems,
@@ -28,14 +28,21 @@ import {
 export const getViews = (api: ApiClient, userId: string): Promise<BaseItemDto[]> =>
   fetchItems(api, '/UserViews', { userId });
 
-export const getResume = (api: ApiClient, userId: string, mediaType: MediaType): Promise<BaseItemDto[]> =>
-  fetchItems(api, '/UserItems/Resume', {
+export async function getResume(
+  api: ApiClient,
+  userId: string,
+  mediaType: MediaType,
+): Promise<BaseItemDto[]> {
+  const begun = await fetchItems(api, '/UserItems/Resume', {
     userId,
     mediaTypes: [mediaType],
     limit: 20,
     enableTotalRecordCount: false,
     ...LIST_OPTIONS,
+    fields: [...ITEM_FIELDS, 'ParentId'],
   });
+  return booksWith(api, userId, begun);
+}
 
 /** Of one series the half watched episode counts too; the home row has another row for those. */
 export const getNextUp = (api: ApiClient, userId: string, seriesId?: string): Promise<BaseItemDto[]> =>
@@ -48,9 +55,13 @@ export const getNextUp = (api: ApiClient, userId: string, seriesId?: string): Pr
     ...LIST_OPTIONS,
   });
 
+const SHORT = 20;
+
 export async function getLatest(api: ApiClient, userId: string, parentId: string): Promise<BaseItemDto[]> {
-  const query = { userId, parentId, limit: 20, ...LIST_OPTIONS };
-  return itemsIn(await api.get('/Items/Latest', query), query);
+  return shortList(api, userId, SHORT, async (limit) => {
+    const query = { userId, parentId, limit, ...LIST_OPTIONS, fields: [...ITEM_FIELDS, 'ParentId'] };
+    return itemsIn(await api.get('/Items/Latest', query), query);
+  });
 }
 
 const RECOMMENDED = 12;
@@ -202,24 +213,13 @@ export async function getItem(api: ApiClient, userId: string, itemId: string): P
     const [liked] = await fetchItems(api, '/Items', query).catch(() => []);
     if (liked) return asLiked(item);
   }
-  return withNewestPlace(userId, item);
+  return withNewestPlace(userId, await wholeBook(api, userId, item));
 }
 
 export const asLiked = (item: BaseItemDto): BaseItemDto => ({
   ...item,
   UserData: { ...item.UserData, IsFavorite: true } as BaseItemDto['UserData'],
 });
-
-export async function getItemsByIds(
-  api: ApiClient,
-  userId: string,
-  ids: readonly string[],
-): Promise<BaseItemDto[]> {
-  const requests = idBatches(ids).map((batch) =>
-    fetchItems(api, '/Items', { userId, ids: batch, enableTotalRecordCount: false, ...LIST_OPTIONS }),
-  );
-  return (await Promise.all(requests)).flat();
-}
 
 export const getSeasons = (api: ApiClient, userId: string, seriesId: string): Promise<BaseItemDto[]> =>
   fetchItems(api, `/Shows/${pathId(seriesId)}/Seasons`, { userId, ...LIST_OPTIONS });
@@ -257,7 +257,6 @@ const CHILDREN: Record<Exclude<ChildrenKind, 'playlist'>, (parentId: string) => 
     recursive: true,
     sortBy: ['PlayCount', 'SortName'],
     sortOrder: ['Descending', 'Ascending'],
-    limit: 20,
   }),
   personItems: (id) => ({
     personIds: [id],
@@ -269,15 +268,20 @@ const CHILDREN: Record<Exclude<ChildrenKind, 'playlist'>, (parentId: string) => 
   items: (parentId) => ({ parentId, sortBy: ['PremiereDate', 'SortName'] }),
 };
 
-export const getChildren = (
+export async function getChildren(
   api: ApiClient,
   userId: string,
   parentId: string,
   kind: ChildrenKind,
-): Promise<BaseItemDto[]> =>
-  kind === 'playlist'
-    ? fetchItems(api, `/Playlists/${pathId(parentId)}/Items`, { userId, ...LIST_OPTIONS })
-    : fetchItems(api, '/Items', { userId, ...CHILDREN[kind](parentId), ...LIST_OPTIONS });
+): Promise<BaseItemDto[]> {
+  if (kind === 'playlist')
+    return fetchItems(api, `/Playlists/${pathId(parentId)}/Items`, { userId, ...LIST_OPTIONS });
+  const query: Query = { userId, ...CHILDREN[kind](parentId), ...LIST_OPTIONS };
+  if (kind !== 'artistSongs') return fetchItems(api, '/Items', query);
+  return shortList(api, userId, SHORT, (limit) =>
+    fetchItems(api, '/Items', { ...query, limit, fields: [...ITEM_FIELDS, 'ParentId'] }),
+  );
+}
 
 export async function getLocalTrailers(
   api: ApiClient,
@@ -289,4 +293,7 @@ export async function getLocalTrailers(
 }
 
 export const getSimilar = (api: ApiClient, userId: string, itemId: string): Promise<BaseItemDto[]> =>
-  fetchItems(api, `/Items/${pathId(itemId)}/Similar`, { userId, limit: 16, fields: ITEM_FIELDS });
+  shortList(api, userId, 16, (limit) => {
+    const query = { userId, limit, fields: [...ITEM_FIELDS, 'ParentId'] };
+    return fetchItems(api, `/Items/${pathId(itemId)}/Similar`, query);
+  });

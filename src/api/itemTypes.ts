@@ -11,7 +11,10 @@ export const MUSIC_TYPES: Types = ['MusicAlbum', 'MusicArtist', 'MusicGenre'];
 /** What holds films or episodes. */
 export const SHOW_TYPES: Types = ['Series', 'Season', 'BoxSet'];
 
-export const isSong = ({ Type, MediaType }: BaseItemDto): boolean =>
-  MediaType === 'Audio' || SONG_TYPES.includes(Type);
+/** An audiobook of several files holds them as an album holds its songs. */
+export const isBookOfParts = ({ Type, IsFolder }: BaseItemDto): boolean => Type === 'AudioBook' && !!IsFolder;
+export const isSong = (item: BaseItemDto): boolean =>
+  (item.MediaType === 'Audio' || SONG_TYPES.includes(item.Type)) && !isBookOfParts(item);
 /** A song, or what holds songs. */
-export const isAudioItem = (item: BaseItemDto): boolean => isSong(item) || MUSIC_TYPES.includes(item.Type);
+export const isAudioItem = (item: BaseItemDto): boolean =>
+  isSong(item) || isBookOfParts(item) || MUSIC_TYPES.includes(item.Type);

@@ -2,6 +2,7 @@ import type { BaseItemDto, ItemFields } from '@jellyfin/sdk/lib/generated-client
 import type { ApiClient, Query, RequestOptions } from '@/accounts/client';
 import { unreadableError } from '@/accounts/errors';
 import { withNewestPlaces } from '@/outbox/newestPlace';
+import { idBatches } from './idBatches';
 
 // What list requests ask for, and the shape of their answers
 
@@ -61,3 +62,14 @@ export const BEST_FIRST = {
   sortBy: ['CommunityRating', 'SortName'],
   sortOrder: ['Descending', 'Ascending'],
 } satisfies Query;
+
+export async function getItemsByIds(
+  api: ApiClient,
+  userId: string,
+  ids: readonly string[],
+): Promise<BaseItemDto[]> {
+  const requests = idBatches(ids).map((batch) =>
+    fetchItems(api, '/Items', { userId, ids: batch, enableTotalRecordCount: false, ...LIST_OPTIONS }),
+  );
+  return (await Promise.all(requests)).flat();
+}

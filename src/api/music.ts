@@ -1,7 +1,9 @@
 import type { BaseItemDto, ItemSortBy, LyricDto, SortOrder } from '@jellyfin/sdk/lib/generated-client/models';
 import { type ApiClient, pathId, type Query } from '@/accounts/client';
 import { describeError, unreadableError } from '@/accounts/errors';
+import { withCover, withFolders } from './books';
 import { asLiked } from './browse';
+import { isBookOfParts } from './itemTypes';
 import { fetchItems, fetchPage, fetchPlaylists, ITEM_FIELDS, type ItemPage, LIST_OPTIONS } from './lists';
 
 /** Genres carry no user data, and the request for them takes no such option. */
@@ -27,7 +29,7 @@ export async function getAudioTracks(
   const id = item.Id ?? '';
   const details = { userId, ...LIST_OPTIONS, fields: [...ITEM_FIELDS, 'MediaSources', 'Chapters', 'Genres'] };
   const songs = { ...details, includeItemTypes: ['Audio'], recursive: true, limit: 500 };
-  switch (item.Type) {
+  switch (isBookOfParts(item) ? 'Folder' : item.Type) {
     case 'Audio':
     case 'AudioBook':
       return [item];
@@ -51,13 +53,15 @@ export async function getAudioTracks(
         genreIds: [id],
         sortBy: shuffle ? ['Random'] : ['Album', ...DISC_ORDER],
       });
-    default:
-      return fetchItems(
+    default: {
+      const files = await fetchItems(
         api,
         '/Items',
         { ...details, parentId: id, recursive: true, mediaTypes: ['Audio'], sortBy: DISC_ORDER },
         LONG_LIST,
       );
+      return isBookOfParts(item) ? withCover(item, files) : files;
+    }
   }
 }
 
@@ -200,8 +204,12 @@ export async function getMusicPage(
     case 'songs':
     case 'liked':
       return items(['Audio']);
-    case 'audiobooks':
-      return items(['AudioBook', 'MusicAlbum'], { fields: [...ITEM_FIELDS, 'ParentId'] });
+    case 'audiobooks': {
+      // A heart for a book of several files is its folder's.
+      const types = ['AudioBook', 'MusicAlbum', ...(favorites ? ['Folder'] : [])];
+      const page = await items(types, { fields: [...ITEM_FIELDS, 'ParentId'] });
+      return { ...page, items: await withFolders(api, userId, page.items) };
+    }
     default:
       return items(['MusicAlbum']);
   }

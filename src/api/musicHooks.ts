@@ -1,8 +1,8 @@
 import { keepPreviousData, useInfiniteQuery, useQuery } from '@tanstack/react-query';
 import type { AccountScope } from '@/accounts/book';
 import { useApi } from '@/accounts/session';
-import { getItemsByIds } from './browse';
 import { loadAnew, queryKeys, scopeKey } from './cache';
+import { getItemsByIds } from './lists';
 import {
   DEFAULT_MUSIC_OPTIONS,
   getGenreItems,

@@ -6,7 +6,8 @@ import type {
 } from '@jellyfin/sdk/lib/generated-client/models';
 import { replaceEqualDeep } from '@tanstack/react-query';
 import type { ApiClient, Query } from '@/accounts/client';
-import { BEST_FIRST, fetchItems, fetchPlaylists, LIST_OPTIONS } from './lists';
+import { bookIn } from './books';
+import { BEST_FIRST, fetchItems, fetchPlaylists, ITEM_FIELDS, LIST_OPTIONS } from './lists';
 
 const SEARCH_TYPES: readonly BaseItemKind[] = [
   'Movie',
@@ -37,6 +38,18 @@ async function fetchNamed(
   return fetchItems(api, path, { ...query, searchTerm: loose }, { signal });
 }
 
+/** Only the folder of a book of several files bears its name. */
+async function fetchBooks(
+  api: ApiClient,
+  query: { userId: string; searchTerm: string },
+  signal?: AbortSignal,
+): Promise<BaseItemDto[]> {
+  const named = { ...query, includeItemTypes: ['Folder'], recursive: true, limit: 5, ...LIST_OPTIONS };
+  const folders = await fetchNamed(api, '/Items', named, signal);
+  const books = await Promise.all(folders.map((folder) => bookIn(api, query.userId, folder)));
+  return books.filter((book) => book !== null);
+}
+
 /** Artists first, then titles, then people. With a genre: only films and series of that genre. */
 export async function search(
   api: ApiClient,
@@ -47,17 +60,26 @@ export async function search(
 ): Promise<BaseItemDto[]> {
   if (genre) return searchGenre(api, userId, text, signal, genre);
   const request = { userId, searchTerm: text };
-  const [artists, items, people] = await Promise.all([
+  const [artists, items, books, people] = await Promise.all([
     fetchNamed(api, '/Artists', { ...request, limit: 12, ...LIST_OPTIONS }, signal),
     fetchNamed(
       api,
       '/Items',
-      { ...request, recursive: true, includeItemTypes: SEARCH_TYPES, limit: 60, ...LIST_OPTIONS },
+      {
+        ...request,
+        recursive: true,
+        includeItemTypes: SEARCH_TYPES,
+        limit: 60,
+        ...LIST_OPTIONS,
+        fields: [...ITEM_FIELDS, 'ParentId'],
+      },
       signal,
     ),
+    fetchBooks(api, request, signal),
     fetchItems(api, '/Persons', { ...request, limit: 12, enableImageTypes: ['Primary'] }, { signal }),
   ]);
-  return [...artists, ...items, ...people];
+  const titles = items.filter(({ ParentId }) => !books.some(({ Id }) => Id === ParentId));
+  return [...artists, ...books, ...titles, ...people];
 }
 
 function searchGenre(

@@ -2,7 +2,7 @@ import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { errorText } from '@/accounts/errors';
 import { useSessionStore } from '@/accounts/session';
 import { getItem } from '@/api/browse';
-import { isSong } from '@/api/itemTypes';
+import { isBookOfParts, isSong } from '@/api/itemTypes';
 import { getAudioTracks, getInstantMix, getLaterBookParts } from '@/api/music';
 import { ticksToSeconds } from '@/api/ticks';
 import { checkDownloadedFiles } from '@/downloader/downloads';
@@ -16,6 +16,7 @@ import { initialPlayerState, leavePlayer, playerState, setPlayerState } from '@/
 import { toast } from '@/ui/toast';
 import { log } from './following';
 import { isLongFormList } from './longForm';
+import { placeInBook } from './places';
 import { type AudioQueue, addToQueue, playNext, playNow, type QueueSource } from './queue';
 import { type SlimItem, slimItem } from './slimItem';
 import { audioState, setAudioState } from './store';
@@ -30,6 +31,8 @@ const CONTAINERS: (string | undefined)[] = [
   'Folder',
   'CollectionFolder',
 ];
+
+const holdsSongs = (item: BaseItemDto) => CONTAINERS.includes(item.Type) || isBookOfParts(item);
 
 /** Of a long list nobody waits for the last song's file to be looked up. */
 const CHECKED = 50;
@@ -61,7 +64,7 @@ export abstract class AudioPicking extends AudioTransport {
     log('play', {
       id: pick,
       list: request.list?.length ?? null,
-      container: CONTAINERS.includes(item.Type),
+      container: holdsSongs(item),
       type: item.Type ?? null,
       queue: request.queue?.length ?? 0,
       shuffle,
@@ -108,14 +111,17 @@ export abstract class AudioPicking extends AudioTransport {
   }
 
   private async listOf(request: PlayRequest) {
-    const { item, list, index, queue, shuffle } = request;
+    const { item, list, index, queue, shuffle, startPositionTicks } = request;
     const context = request.context ?? null;
-    if (list?.length) {
+    if (list?.length && !isBookOfParts(item)) {
       const place = index ?? list.findIndex(({ Id }) => Id === item.Id);
       return { list, start: Math.max(0, place), context };
     }
-    if (CONTAINERS.includes(item.Type))
-      return { list: await this.tracksOf(item, shuffle), start: 0, context: item };
+    if (holdsSongs(item)) {
+      const songs = await this.tracksOf(item, shuffle);
+      const goesOn = isBookOfParts(item) && startPositionTicks === undefined;
+      return { list: songs, start: goesOn ? placeInBook(songs) : 0, context: item };
+    }
     return { list: [item, ...(queue ?? (await this.restOfBook(item)))], start: 0, context };
   }
 
@@ -132,7 +138,7 @@ export abstract class AudioPicking extends AudioTransport {
   }
 
   private async tracksOf(item: BaseItemDto, shuffle?: boolean): Promise<BaseItemDto[]> {
-    if (!CONTAINERS.includes(item.Type)) return [item];
+    if (!holdsSongs(item)) return [item];
     const local = () => downloadedChildren(item.Id);
     if (!useSessionStore.getState().session) return local() ?? [];
     const { api, scope } = playContext();

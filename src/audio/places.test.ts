@@ -1,7 +1,14 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { expect, test } from 'vitest';
 import { isLongFormItem, isLongFormList } from './longForm';
-import { audioResumeTicks, MAX_POSITIONS, PositionStore, positions, resumeSeconds } from './places';
+import {
+  audioResumeTicks,
+  MAX_POSITIONS,
+  PositionStore,
+  placeInBook,
+  positions,
+  resumeSeconds,
+} from './places';
 import { artistLine, slimItem } from './slimItem';
 
 const S = 1e7;
@@ -49,6 +56,18 @@ test('a place is worth keeping between the first seconds and the last', () => {
   expect(places.get('b9')).toBeNull();
   kept['audio.positions'] = '{"old":{"seconds":60,"duration":0,"at":1}}';
   expect(new PositionStore(store, () => user).get('old')?.seconds).toBe(60);
+});
+
+test.each([
+  ['nothing was heard', [0, 0, 0], 0, 0],
+  ['its second file was begun', [1, 2, 0], 1, 1],
+  ['two files were heard out', [1, 2, 0], 2, 2],
+  ['all was heard', [1, 3, 2], 3, 0],
+])('where a book goes on when %s', (_, days, played, place) => {
+  const files = days.map((day, at) => ({
+    UserData: { Key: '', ItemId: '', Played: at < played, LastPlayedDate: `2027-01-1${day}` },
+  }));
+  expect(placeInBook(files)).toBe(place);
 });
 
 test('the furthest place counts, and only long recordings have one', () => {

@@ -92,6 +92,16 @@ export const resumeSecondsOf = (item: BaseItemDto): number =>
     ticksToSeconds(item.RunTimeTicks),
   );
 
+/** Which of its files a book goes on with: the one that was heard last, or the next when that was heard out. */
+export function placeInBook(files: readonly BaseItemDto[]): number {
+  if (files.every(({ UserData }) => UserData?.Played)) return 0;
+  const times = files.map(({ Id = '', UserData }) =>
+    Math.max(positions.get(Id)?.at ?? 0, Date.parse(UserData?.LastPlayedDate ?? '') || 0),
+  );
+  const last = times.indexOf(Math.max(...times));
+  return files[last]?.UserData?.Played ? (last + 1) % files.length : last;
+}
+
 /** Where an audiobook or another long recording was left; null for anything else. */
 export function audioResumeTicks(item: BaseItemDto): number | null {
   if (!item.Id || !isSong(item) || !isLongFormItem(item)) return null;

@@ -312,6 +312,17 @@ test('a book of several files goes on through them, from where it was left', asy
   expect([playerState().rate, player().rate]).toEqual([1.5, 1.5]);
 });
 
+test('a whole book goes on in the file that was heard last, and knows the chapters of its file', async () => {
+  const books = { includeItemTypes: ['AudioBook'], fields: ['ParentId'] };
+  const [part] = await itemsOf({ ...books, searchTerm: 'Part 4' });
+  positions.save(part?.Id ?? '', 900, 4000);
+  await session.play({ item: { Id: part?.ParentId ?? '', Type: 'AudioBook', IsFolder: true } });
+  expect([player().song, player().time]).toEqual([expect.stringContaining(part?.Id ?? ''), 900]);
+  const [whole] = await itemsOf({ ...books, searchTerm: 'Salt, Sail, Silence' });
+  await session.play({ item: whole as BaseItemDto });
+  await vi.waitFor(() => expect(playerState().now?.chapters[1]?.name).toBe('Chapter 2'));
+});
+
 test('a converted recording that breaks off on the server goes on from there; a book is never taken for heard', async () => {
   usePlaybackSettings.setState({ wifiBitrate: 32_000 });
   const ends = (at: number) => {

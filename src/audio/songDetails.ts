@@ -67,9 +67,10 @@ export async function loadLyrics(item: SlimItem): Promise<void> {
   }
 }
 
-/** With what its file holds, which many lists don't tell. */
+/** With what its file holds, which many lists don't tell, and none of the chapters of a book. */
 export async function withFileFacts(item: SlimItem): Promise<SlimItem> {
-  if (hasCodecInfo(item) || findDownload(item.Id) || isOffline()) return item;
+  const isKnown = hasCodecInfo(item) && (item.Type !== 'AudioBook' || item.Chapters);
+  if (isKnown || findDownload(item.Id) || isOffline()) return item;
   try {
     const { api, scope } = playContext();
     return slimItem(await getItem(api, scope.userId, item.Id));

@@ -2,6 +2,7 @@ import { errorText } from '@/accounts/errors';
 import { storage } from '@/accounts/stores';
 import { logText, shortId, uriKind } from '@/playback/diag';
 import { controlGate } from '@/playback/groupGates';
+import { hasCodecInfo } from '@/playback/songStream';
 import { playerState, setPlayerState } from '@/playback/store';
 import { isTV } from '@/theme/flags';
 import { toast } from '@/ui/toast';
@@ -10,6 +11,7 @@ import { AudioFollowing, log } from './following';
 import { isLongFormItem } from './longForm';
 import { resumeSecondsOf } from './places';
 import { currentEntry, type QueueEntry, replaceItem, upcomingEntry } from './queue';
+import type { SlimItem } from './slimItem';
 import { loadLyrics, lockScreenInfo, showFormat, withFileFacts } from './songDetails';
 import { audioState, setAudioState } from './store';
 
@@ -62,7 +64,7 @@ export abstract class AudioStarting extends AudioFollowing {
     }
 
     // Whether a stream can begin in the middle depends on the file.
-    const item = wanted > 0 ? await withFileFacts(entry.item) : entry.item;
+    const item = wanted > 0 && !hasCodecInfo(entry.item) ? await withFileFacts(entry.item) : entry.item;
     await this.streams.prepare(item);
     if (!this.starts.current(start)) {
       log('start-stale', { id: start, at: 'network' });
@@ -138,8 +140,19 @@ export abstract class AudioStarting extends AudioFollowing {
       if (whole === item) return;
       showFormat(whole);
       this.streams.correct(key, whole);
+      if (whole.Chapters?.length) this.addChapters(key, whole.Chapters);
     });
     this.saveQueue();
     void this.radio.extend();
+  }
+
+  private addChapters(key: string, Chapters: SlimItem['Chapters']): void {
+    const { queue } = audioState();
+    const entry = queue.entries.find((it) => it.key === key);
+    if (!entry) return;
+    const item = { ...entry.item, Chapters };
+    const { now } = playerState();
+    if (now?.item === entry.item) setPlayerState({ now: { ...now, item } });
+    this.changeQueue(replaceItem(queue, key, item));
   }
 }

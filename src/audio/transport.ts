@@ -121,6 +121,8 @@ export abstract class AudioTransport extends AudioPlaying {
     const restarts = direction < 0 && !!current && position - current.start > RESTART_AFTER_S;
     const target = restarts ? current : chapters[place + direction];
     if (current && target) this.seekTo(target.start);
+    // One press must not lose the place in a long book.
+    else if (audioState().longForm && audioState().queue.entries.length === 1) return;
     else if (direction < 0) this.previous();
     else this.next();
   }

@@ -11,6 +11,7 @@ import { DetailSkeleton, FadeInAfterLoad } from '@/ui/skeletons';
 import { ErrorState } from '@/ui/states';
 import { AlbumDetail } from './albumView';
 import { ArtistDetail } from './artistView';
+import { BookDetail } from './bookView';
 import { CollectionDetail } from './collectionView';
 import { PageProblem, PartialItem } from './page';
 import { PersonDetail } from './personView';
@@ -23,6 +24,7 @@ const VIEWS: Partial<Record<string, ComponentType<DetailViewProps>>> = {
   Episode: EpisodeDetail,
   MusicAlbum: AlbumDetail,
   MusicArtist: ArtistDetail,
+  AudioBook: BookDetail,
   Playlist: PlaylistDetail,
   Person: PersonDetail,
   BoxSet: CollectionDetail,

@@ -1,4 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { isBookOfParts } from '@/api/itemTypes';
 import { audioResumeTicks } from '@/audio/places';
 import { formatClock, playedFraction } from '@/ui/format';
 
@@ -6,6 +7,10 @@ const RESUMED: (string | undefined)[] = ['Movie', 'Episode', 'Video', 'MusicVide
 
 /** Where an item was left; null when it plays from its beginning. */
 export function resumeOf(item: BaseItemDto): { label: string; progress: number | null } | null {
+  if (isBookOfParts(item)) {
+    const progress = playedFraction(item);
+    return progress ? { label: 'Resume', progress } : null;
+  }
   const audio = audioResumeTicks(item);
   const ticks = audio ?? item.UserData?.PlaybackPositionTicks ?? 0;
   if (ticks <= 0 || (audio === null && !RESUMED.includes(item.Type))) return null;

@@ -1,6 +1,7 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { describeError } from '@/accounts/errors';
 import { getDownloadChildren } from '@/api/downloads';
+import { isBookOfParts } from '@/api/itemTypes';
 import { getAdditionalParts } from '@/api/playback';
 import { accountRights } from '@/api/rights';
 import { groupFor, isContainer, mediaKindOf, sortFor } from '@/downloads/items';
@@ -54,13 +55,16 @@ export async function addDownload(item: BaseItemDto, quality?: number): Promise<
 }
 
 function countOf(items: readonly BaseItemDto[]): string {
-  const noun = items.every((it) => mediaKindOf(it) === 'audio') ? 'song' : 'item';
-  return counted(items.length, noun);
+  const isBook = items.every(({ Type }) => Type === 'AudioBook');
+  const areSongs = items.every((it) => mediaKindOf(it) === 'audio');
+  return counted(items.length, isBook ? 'part' : areSongs ? 'song' : 'item');
 }
 
 /** The songs of an album that is downloaded as a whole stand together, whatever album each of them names. */
-const albumGroup = ({ Type, Id = '', Name }: BaseItemDto): DownloadGroup | null =>
-  Type === 'MusicAlbum' ? { id: Id, name: Name || 'Album', type: 'MusicAlbum' } : null;
+const albumGroup = (item: BaseItemDto): DownloadGroup | null =>
+  item.Type === 'MusicAlbum' || isBookOfParts(item)
+    ? { id: item.Id ?? '', name: item.Name || 'Album', type: 'MusicAlbum' }
+    : null;
 
 /** A film in several files is one item, whose file is the first of them. */
 async function withAllParts(

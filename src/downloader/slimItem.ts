@@ -9,6 +9,7 @@ const AS_THEY_ARE: (keyof BaseItemDto)[] = [
   'OriginalTitle',
   'Type',
   'MediaType',
+  'IsFolder',
   'Overview',
   'RunTimeTicks',
   'HasLyrics',
@@ -84,6 +85,7 @@ export function slimForDownload(item: BaseItemDto): BaseItemDto {
   const { UserData } = item;
   const copy: BaseItemDto = {
     ...item,
+    IsFolder: item.IsFolder || undefined,
     Genres: item.Genres?.slice(0, 5),
     AlbumArtists: item.AlbumArtists?.slice(0, 3),
     Artists: item.Artists?.slice(0, 5),

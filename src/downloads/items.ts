@@ -1,5 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { SHOW_TYPES, SONG_TYPES, VIDEO_TYPES } from '@/api/itemTypes';
+import { isBookOfParts, SHOW_TYPES, SONG_TYPES, VIDEO_TYPES } from '@/api/itemTypes';
 import type { DownloadGroup, DownloadRecord } from './records';
 
 // Which items can be downloaded, and where they stand among the others.
@@ -12,7 +12,8 @@ export function mediaKindOf({ Type, MediaType }: BaseItemDto): DownloadRecord['k
   return MediaType === 'Video' ? 'video' : MediaType === 'Audio' ? 'audio' : null;
 }
 
-export const isContainer = ({ Type }: BaseItemDto): boolean => CONTAINERS.includes(Type);
+export const isContainer = (item: BaseItemDto): boolean =>
+  CONTAINERS.includes(item.Type) || isBookOfParts(item);
 
 /** Could it be downloaded, where downloads are supported? */
 export const isDownloadable = (item: BaseItemDto): boolean =>

@@ -1,8 +1,8 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { wholeBooks } from '@/api/books';
 import { getMusicPage } from '@/api/music';
 import { type Account, startServer } from '../../tests/unit/server';
-import { wholeBooks } from './books';
 import { readOptions, sortedBy } from './options';
 
 let server: Awaited<ReturnType<typeof startServer>>;
@@ -27,7 +27,6 @@ test('a book of twelve files stands once among the others, under its own name', 
     'The Cartographer’s Winter',
     'The Umbrella Conspiracy',
   ]);
-  expect(books[3]?.Id).toBe(items.find(({ Name }) => Name === 'Part 1')?.Id);
 });
 
 test('a list opens as it was left, with its own order where nothing sound was stored', () => {

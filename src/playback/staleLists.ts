@@ -2,7 +2,12 @@ import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { useSessionStore } from '@/accounts/session';
 import { queryClient, queryKeys, scopeKey } from '@/api/cache';
 
-const CHANGED = { Video: ['nextUp', 'episodes', 'seasons', 'children'], Audio: ['played'] };
+const CHANGED = {
+  Video: ['nextUp', 'episodes', 'seasons', 'children'],
+  Audio: ['played'],
+  // How far a book was heard, all its files tell.
+  AudioBook: ['played', 'item', 'children', 'music'],
+};
 
 /** What the server changed by playing the item is asked for again when it next shows. */
 export function refreshAfterPlayback(mediaType: 'Video' | 'Audio', item: BaseItemDto | undefined): void {
@@ -10,7 +15,10 @@ export function refreshAfterPlayback(mediaType: 'Video' | 'Audio', item: BaseIte
   if (!session) return;
   const stale = [
     queryKeys.resume(session, mediaType),
-    ...CHANGED[mediaType].map((kind) => [...scopeKey(session), kind]),
+    ...CHANGED[item?.Type === 'AudioBook' ? 'AudioBook' : mediaType].map((kind) => [
+      ...scopeKey(session),
+      kind,
+    ]),
     ...(item?.Id ? [queryKeys.item(session, item.Id)] : []),
   ];
   for (const queryKey of stale) void queryClient.invalidateQueries({ queryKey });

@@ -1,19 +1,15 @@
 import { ItemRow } from '@/browse/itemRow';
 import { shapeForList } from '@/browse/mediaTile';
 import { useDownloadLists } from '@/downloads/hooks';
-import type { DownloadedGroup } from '@/downloads/lists';
 import { useServerNames } from '@/home/serverNames';
 import { openTabRoot } from '@/navigation/tabRoots';
 import { useOffline } from '@/net/reachability';
 import { joined } from '@/ui/format';
+import { contentsOf } from './texts';
 
 /** Without the server the downloads are what can be watched, so they come first. */
 export const DownloadedFirst = () => useOffline() && <DownloadedRow />;
 export const DownloadedLast = () => !useOffline() && <DownloadedRow />;
-
-function countLabel({ type, records: { length } }: DownloadedGroup): string | false {
-  return length > 1 && `${length} ${type === 'Series' ? 'episodes' : 'songs'}`;
-}
 
 function DownloadedRow() {
   const { sections } = useDownloadLists();
@@ -30,7 +26,8 @@ function DownloadedRow() {
       tileSubtitle={(item) => {
         const group = groups.find((it) => it.item === item);
         if (!group) return undefined;
-        return joined(countLabel(group), sections.length > 1 && serverName(group.serverId)) || undefined;
+        const contents = group.records.length > 1 && contentsOf(group);
+        return joined(contents, sections.length > 1 && serverName(group.serverId)) || undefined;
       }}
     />
   );

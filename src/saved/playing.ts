@@ -1,3 +1,5 @@
+import { isBookOfParts } from '@/api/itemTypes';
+import { placeInBook } from '@/audio/places';
 import type { DownloadedGroup } from '@/downloads/lists';
 import type { PlayRequest } from '@/playback/players';
 import { isSingle } from './texts';
@@ -8,11 +10,12 @@ function songsFrom({ item: context, records }: DownloadedGroup, index: number): 
   return { item: list[index] ?? context, list, index, context };
 }
 
-/** The whole group, from its beginning. */
+/** The whole group, from its beginning; a book from where it was left. */
 export function groupRequest(group: DownloadedGroup): PlayRequest {
   const [first, ...others] = group.records;
   if (isSingle(group) || !first) return { item: first?.item ?? group.item };
-  if (first.kind === 'audio') return songsFrom(group, 0);
+  const items = group.records.map(({ item }) => item);
+  if (first.kind === 'audio') return songsFrom(group, isBookOfParts(group.item) ? placeInBook(items) : 0);
   return { item: first.item, queue: others.map(({ item }) => item) };
 }
 

@@ -1,3 +1,4 @@
+import { isBookOfParts } from '@/api/itemTypes';
 import type { DownloadedGroup, ServerSection } from '@/downloads/lists';
 import { etaSeconds } from '@/downloads/queue';
 import { type DownloadRecord, isFileMissing } from '@/downloads/records';
@@ -40,14 +41,18 @@ export const unbroken = (line: string): string =>
 
 const NOUNS = { MusicAlbum: 'song', Series: 'episode', Single: 'item' };
 
+/** "12 songs" */
+export const contentsOf = ({ type, item, records }: DownloadedGroup): string =>
+  counted(records.length, isBookOfParts(item) ? 'part' : NOUNS[type]);
+
 /** A film, an episode or a song that stands for itself. */
 export const isSingle = ({ type, records }: DownloadedGroup): boolean =>
   type === 'Single' && records.length === 1;
 
 export function groupLine(group: DownloadedGroup): string {
-  const { type, records, bytes } = group;
+  const { records, bytes } = group;
   const size = formatBytes(bytes);
-  if (!isSingle(group)) return joined(counted(records.length, NOUNS[type]), size);
+  if (!isSingle(group)) return joined(contentsOf(group), size);
   const { Type, SeriesName, ProductionYear } = records[0]?.item ?? {};
   return joined(Type === 'Episode' ? SeriesName : ProductionYear, size);
 }

@@ -83,6 +83,8 @@ describe('items', () => {
     [{ Type: 'Episode', SeriesName: 'Tides', IndexNumber: 2 }, 'Tides · E2'],
     [{ Type: 'Episode', SeriesName: '', IndexNumber: 2 }, 'E2'],
     [{ Type: 'Audio', Artists: ['Ada', 'Bo'] }, 'Ada'],
+    [{ Type: 'AudioBook', Name: 'Part 3', Album: 'Brine', AlbumArtist: 'Mara' }, 'Brine'],
+    [{ Type: 'AudioBook', Name: 'Brine', Album: 'Brine', AlbumArtist: 'Mara' }, 'Mara'],
     [{ Type: 'Movie', ProductionYear: 1999 }, '1999'],
     [{ Type: 'Movie' }, null],
   ])('second line of %o', (item, line) => expect(subtitleFor(item)).toBe(line));

@@ -103,6 +103,9 @@ export function subtitleFor(item: BaseItemDto): string | null {
     case 'Audio':
     case 'MusicAlbum':
       return item.AlbumArtist ?? item.Artists?.[0] ?? null;
+    case 'AudioBook':
+      // "Part 3" says nothing without its book.
+      return (item.Album !== item.Name && item.Album) || item.AlbumArtist || null;
     case 'Season':
       return item.SeriesName ?? null;
     case 'Series':

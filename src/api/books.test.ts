@@ -1,0 +1,83 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type Account, startServer } from '../../tests/unit/server';
+import { wholeBooks } from './books';
+import { getChildren, getItem, getLatest, getResume, getViews } from './browse';
+import { fetchItems } from './lists';
+import { getAudioTracks, getMusicPage } from './music';
+import { search } from './search';
+import { setPlayed } from './userData';
+
+let server: Awaited<ReturnType<typeof startServer>>;
+let user: Account;
+let library: string;
+beforeAll(async () => {
+  server = await startServer();
+  user = await server.account('family');
+  const views = await getViews(user.api, user.userId);
+  library = views.find(({ CollectionType }) => CollectionType === 'books')?.Id ?? '';
+});
+afterAll(() => server.close());
+
+const filesOf = (searchTerm: string) =>
+  fetchItems(user.api, '/Items', {
+    userId: user.userId,
+    includeItemTypes: ['AudioBook'],
+    recursive: true,
+    searchTerm,
+    fields: ['ParentId'],
+  });
+
+test('a book of several files is one thing wherever it shows', async () => {
+  const { api, userId } = user;
+  const [part] = await filesOf('Part 3');
+  await api.post('/Sessions/Playing/Stopped', { ItemId: part?.Id, PositionTicks: 9e9 });
+  const lists: BaseItemDto[][] = [
+    wholeBooks((await getMusicPage(api, userId, library, 'audiobooks', 0, 60)).items),
+    await getLatest(api, userId, library),
+    await getChildren(api, userId, part?.AlbumArtists?.[0]?.Id ?? '', 'artistSongs'),
+    await getResume(api, userId, 'Audio'),
+    await search(api, userId, 'seventeen lamps'),
+    [await getItem(api, userId, part?.ParentId ?? '')],
+  ];
+  for (const list of lists)
+    expect(list.filter(({ Album, Name }) => [Album, Name].includes('Seventeen Lamps'))).toEqual([
+      expect.objectContaining({
+        Id: part?.ParentId,
+        Type: 'AudioBook',
+        IsFolder: true,
+        AlbumArtist: part?.AlbumArtist,
+      }),
+    ]);
+  const book = lists[5]?.[0] as BaseItemDto;
+  expect(book.UserData?.PlayedPercentage).toBeGreaterThan(0);
+  expect(await getAudioTracks(api, userId, book)).toHaveLength(12);
+  await setPlayed(api, userId, book.Id ?? '', true, book.Type);
+  expect((await filesOf('Part')).every(({ UserData }) => UserData?.Played)).toBe(true);
+});
+
+test('a book in one file has the chapters that stand in it, and little of it is read for them', async () => {
+  const [book] = await filesOf('Salt, Sail, Silence');
+  await server.forget();
+  const { Chapters } = await getItem(user.api, user.userId, book?.Id ?? '');
+  expect(Chapters?.slice(0, 2)).toEqual([
+    { Name: 'Chapter 1', StartPositionTicks: 0 },
+    { Name: 'Chapter 2', StartPositionTicks: expect.any(Number) },
+  ]);
+  expect((await server.requests(/Audio/)).length).toBeLessThan(5);
+});
+
+test('two books in one folder each stand by their first file', () => {
+  const files = ['Fog 1', 'Fog 2', 'Rain 1', 'Rain 2'].map((Name) => ({
+    Id: Name,
+    Name,
+    Type: 'AudioBook' as const,
+    ParentId: 'shelf',
+    Album: Name.slice(0, -2),
+    folder: { Id: 'shelf', ChildCount: 4 },
+  }));
+  expect(wholeBooks(files).map(({ Id, Name }) => [Id, Name])).toEqual([
+    ['Fog 1', 'Fog'],
+    ['Rain 1', 'Rain'],
+  ]);
+});
