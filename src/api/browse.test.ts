@@ -155,6 +155,14 @@ test.each([
   expect(names(await search(admin.api, admin.userId, text))).toContain(title);
 });
 
+test.each([
+  ['øst for', 'Øst for solen'],
+  ['clément', 'Clément Dufourneau'],
+])('"%s" finds "%s"', async (text, name) => {
+  await createPlaylist(admin.api, admin.userId, 'Øst for solen', [], 'Video');
+  expect(names(await search(admin.api, admin.userId, text))).toEqual([name]);
+});
+
 test('a search finds artists, titles and people, and with a genre only its films and shows', async () => {
   const found = await search(family.api, family.userId, 'the');
   const groups = found.map(({ Type }) => (Type === 'MusicArtist' ? 0 : Type === 'Person' ? 2 : 1));

@@ -24,8 +24,12 @@ const SEARCH_TYPES: readonly BaseItemKind[] = [
 
 /**
  * The server compares names as they stand: "spider man" isn't in "Spider-Man", nor "ac dc" in "AC/DC". What finds
- * nothing is asked for once more with anything in place of the blanks.
+ * nothing is asked for once more with anything in place of the blanks. Of "Øst" the server keeps the first letter, but
+ * a small "ø" it takes for an "o": at the beginning of words it becomes a capital.
  */
+const loosely = (text: string) =>
+  text.replace(/\s+/g, '%').replace(/(^|%)[æøœ]/g, (start) => start.toUpperCase());
+
 async function fetchNamed(
   api: ApiClient,
   path: string,
@@ -33,9 +37,30 @@ async function fetchNamed(
   signal?: AbortSignal,
 ): Promise<BaseItemDto[]> {
   const found = await fetchItems(api, path, query, { signal });
-  const loose = query.searchTerm?.replace(/\s+/g, '%');
+  const loose = query.searchTerm && loosely(query.searchTerm);
   if (found.length || loose === query.searchTerm) return found;
   return fetchItems(api, path, { ...query, searchTerm: loose }, { signal });
+}
+
+const plain = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
+
+/** By letters such as "é" the server finds nobody: it is asked for the rest of the name. */
+async function fetchPeople(
+  api: ApiClient,
+  query: Query & { searchTerm: string; limit: number },
+  signal?: AbortSignal,
+): Promise<BaseItemDto[]> {
+  const { searchTerm, limit } = query;
+  const [rest = ''] = searchTerm.split(/[^ -~]+/).sort((a, b) => b.length - a.length);
+  if (rest === searchTerm) return fetchItems(api, '/Persons', query, { signal });
+  if (!rest.trim()) return [];
+  const near = await fetchItems(
+    api,
+    '/Persons',
+    { ...query, searchTerm: rest.trim(), limit: 200 },
+    { signal },
+  );
+  return near.filter(({ Name }) => plain(Name ?? '').includes(plain(searchTerm))).slice(0, limit);
 }
 
 /** Only the folder of a book of several files bears its name. */
@@ -76,7 +101,7 @@ export async function search(
       signal,
     ),
     fetchBooks(api, request, signal),
-    fetchItems(api, '/Persons', { ...request, limit: 12, enableImageTypes: ['Primary'] }, { signal }),
+    fetchPeople(api, { ...request, limit: 12, enableImageTypes: ['Primary'] }, signal),
   ]);
   const titles = items.filter(({ ParentId }) => !books.some(({ Id }) => Id === ParentId));
   return [...artists, ...books, ...titles, ...people];

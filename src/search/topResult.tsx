@@ -59,7 +59,9 @@ export function TopResult({ item, onPlay }: { item: BaseItemDto; onPlay(): void 
   const isSaved = useSavedId(item.Id) !== item.Id && item.Type === 'Audio';
   const name = isSaved ? savedName(item.Name ?? '') : (item.Name ?? '');
   const shape = shapeFor(item);
-  const meta = joined(TYPE_LABELS[item.Type ?? ''], item.ProductionYear, formatDuration(item.RunTimeTicks));
+  // The server gives an artist the length of all his albums, and a show that of an episode.
+  const length = ['MusicArtist', 'Series'].includes(item.Type ?? '') ? null : item.RunTimeTicks;
+  const meta = joined(TYPE_LABELS[item.Type ?? ''], item.ProductionYear, formatDuration(length));
   return (
     <View style={{ marginTop: sectionGap }}>
       <RowHeader title="Top result" />
