@@ -33,7 +33,7 @@ export const homeRoutes = (routes: Routes, state: ServerState, sessions: Session
       .filter(
         (item) =>
           (!media.length || media.includes(item.mediaType.toLowerCase())) &&
-          (!parent || item.libraryId === parent),
+          (!parent || item.libraryId === parent || item.seriesId === parent),
       );
     return answerPage(
       c,

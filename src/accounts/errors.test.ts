@@ -5,6 +5,11 @@ test.each([
   ['Timeout of 5 s', 'timeout', 'The request took too long. Check the connection and try again.'],
   [{ code: 'ECONNABORTED', status: 401 }, 'timeout', undefined],
   [{ response: { status: 401 } }, 'auth', 'The server did not accept the credentials. Sign in again.'],
+  [
+    { response: { status: 401, data: 'ann is not permitted to access Library Films.' } },
+    'forbidden',
+    undefined,
+  ],
   [{ response: { status: 403 } }, 'forbidden', 'This account does not have access to this item.'],
   [{ status: 404 }, 'notFound', 'The server does not have this item any more.'],
   [{ status: 502, code: 'X' }, 'server', 'The server had a problem (HTTP 502). Try again in a moment.'],

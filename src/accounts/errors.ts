@@ -25,6 +25,12 @@ function facts(failure: unknown) {
   return { status, code, text };
 }
 
+/** The server answers 401 to a good token, too, for a library that its user may not see. */
+const isRefusal = (failure: unknown): boolean => {
+  const data = (failure as { response?: { data?: unknown } } | null)?.response?.data;
+  return typeof data === 'string' && / is not permitted to |^Unauthorized access$/.test(data);
+};
+
 export function describeError(failure: unknown): ErrorInfo {
   const { status, code, text } = facts(failure);
   if (code === 'ECONNABORTED' || code === 'ETIMEDOUT' || /timeout/i.test(text))
@@ -39,19 +45,19 @@ export function describeError(failure: unknown): ErrorInfo {
       title: 'The answer makes no sense',
       message: "Something else may have answered in the server's place, such as this network's sign-in page.",
     };
+  if (status === 403 || (status === 401 && isRefusal(failure)))
+    return {
+      kind: 'forbidden',
+      status,
+      title: 'No access',
+      message: 'This account does not have access to this item.',
+    };
   if (status === 401)
     return {
       kind: 'auth',
       status,
       title: 'Sign-in needed',
       message: 'The server did not accept the credentials. Sign in again.',
-    };
-  if (status === 403)
-    return {
-      kind: 'forbidden',
-      status,
-      title: 'No access',
-      message: 'This account does not have access to this item.',
     };
   if (status === 404)
     return {

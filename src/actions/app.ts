@@ -144,7 +144,9 @@ export function itemActionApp({
     async deleteItem({ Id, Name, Type }) {
       const confirmed = await confirmDestructive(
         `Delete ${Name || 'this item'} from the server?`,
-        `The files are deleted from the server's disk for every user.${alsoGone(Type)} You cannot undo this.`,
+        Type === 'BoxSet'
+          ? 'The collection goes for every user. What is in it stays in the library.'
+          : `The files are deleted from the server's disk for every user.${alsoGone(Type)} You cannot undo this.`,
         'Delete',
       );
       if (!confirmed || !Id) return;

@@ -81,6 +81,17 @@ test('shows can be listed by when they were last watched, and at random while un
   expect(orders.size).toBeGreaterThan(1);
 });
 
+test('a show that was seen to its end and begun again goes on with the episode that was begun', async () => {
+  const { api, userId } = family;
+  const [show] = (await listOf(['Series'])).items;
+  const Id = show?.Id ?? '';
+  await setPlayed(api, userId, Id, true, 'Series');
+  expect(await getNextUp(api, userId, Id)).toEqual([]);
+  const [, , third] = (await listOf(['Episode'], { parentId: Id })).items;
+  await api.post('/Sessions/Playing/Stopped', { ItemId: third?.Id, PositionTicks: 6e9 });
+  expect(names(await getNextUp(api, userId, Id))).toEqual([third?.Name]);
+});
+
 test('other people’s private playlists take no place of one’s own', async () => {
   await createPlaylist(family.api, family.userId, 'Mine', [], 'Audio');
   for (let i = 0; i < 5; i++) await createPlaylist(admin.api, admin.userId, `Secret ${i}`, [], 'Audio');

@@ -22,6 +22,7 @@ import {
   itemsIn,
   LIST_OPTIONS,
 } from './lists';
+import { withPlainOverview } from './overview';
 
 // Home
 
@@ -45,8 +46,8 @@ export async function getResume(
 }
 
 /** Of one series the half watched episode counts too; the home row has another row for those. */
-export const getNextUp = (api: ApiClient, userId: string, seriesId?: string): Promise<BaseItemDto[]> =>
-  fetchItems(api, '/Shows/NextUp', {
+export async function getNextUp(api: ApiClient, userId: string, seriesId?: string): Promise<BaseItemDto[]> {
+  const next = await fetchItems(api, '/Shows/NextUp', {
     userId,
     seriesId,
     limit: 20,
@@ -54,6 +55,17 @@ export const getNextUp = (api: ApiClient, userId: string, seriesId?: string): Pr
     enableResumable: seriesId !== undefined,
     ...LIST_OPTIONS,
   });
+  if (next.length || !seriesId) return next;
+  // Of a series that was seen to its end and begun again the server knows no next episode.
+  return fetchItems(api, '/UserItems/Resume', {
+    userId,
+    parentId: seriesId,
+    mediaTypes: ['Video'],
+    limit: 1,
+    enableTotalRecordCount: false,
+    ...LIST_OPTIONS,
+  });
+}
 
 const SHORT = 20;
 
@@ -213,7 +225,7 @@ export async function getItem(api: ApiClient, userId: string, itemId: string): P
     const [liked] = await fetchItems(api, '/Items', query).catch(() => []);
     if (liked) return asLiked(item);
   }
-  return withNewestPlace(userId, await wholeBook(api, userId, item));
+  return withNewestPlace(userId, withPlainOverview(await wholeBook(api, userId, item)));
 }
 
 export const asLiked = (item: BaseItemDto): BaseItemDto => ({

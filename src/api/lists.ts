@@ -3,6 +3,7 @@ import type { ApiClient, Query, RequestOptions } from '@/accounts/client';
 import { unreadableError } from '@/accounts/errors';
 import { withNewestPlaces } from '@/outbox/newestPlace';
 import { idBatches } from './idBatches';
+import { withPlainOverview } from './overview';
 
 // What list requests ask for, and the shape of their answers
 
@@ -29,7 +30,7 @@ type QueryResult = { Items?: unknown; TotalRecordCount?: number; StartIndex?: nu
 export function itemsIn(list: unknown, { userId }: Query): BaseItemDto[] {
   if (!Array.isArray(list) || !list.every((it) => typeof it === 'object' && it !== null))
     throw unreadableError();
-  return withNewestPlaces(String(userId), list);
+  return withNewestPlaces(String(userId), list.map(withPlainOverview));
 }
 
 export const fetchItems = async (

@@ -26,13 +26,17 @@ export const filmFacts = (item: BaseItemDto) => [
   ...videoFacts(item),
 ];
 
-export const seriesFacts = (item: BaseItemDto) => [
-  item.ProductionYear?.toString(),
-  item.Genres?.[0],
-  item.ChildCount ? counted(item.ChildCount, 'season') : null,
-  item.OfficialRating,
-  item.CommunityRating ? `★ ${item.CommunityRating.toFixed(1)}` : null,
-];
+export function seriesFacts(item: BaseItemDto, seasons?: readonly BaseItemDto[]) {
+  // The server counts the specials, too.
+  const count = seasons?.filter(({ IndexNumber }) => IndexNumber !== 0).length ?? item.ChildCount;
+  return [
+    item.ProductionYear?.toString(),
+    item.Genres?.[0],
+    count ? counted(count, 'season') : null,
+    item.OfficialRating,
+    item.CommunityRating ? `★ ${item.CommunityRating.toFixed(1)}` : null,
+  ];
+}
 
 export const episodeFacts = (item: BaseItemDto) => [
   yearOf(item.PremiereDate),

@@ -10,6 +10,7 @@ import { fadeTo, font, scaled, scriptStyle, TITLE_GROWTH } from '@/theme/text';
 import { useTheme } from '@/theme/theme';
 import { mediaColors, sizes, type } from '@/theme/tokens';
 import { tvFont, tvm, u } from '@/theme/tv';
+import { isDarkLogo } from '@/ui/darkLogo';
 import { buildImageUrl, imageSource } from '@/ui/imageRules';
 import { ItemImage } from '@/ui/itemImage';
 
@@ -81,7 +82,8 @@ export function Title({ item, centered = false, big = false, modern = false }: T
   const server = useImageServer();
   const [state, setState] = useState<'loading' | 'loaded' | 'failed'>('loading');
   const name = item.Name ?? '';
-  const logo = scheme === 'dark' ? logoOf(item) : null;
+  const drawn = scheme === 'dark' ? logoOf(item) : null;
+  const logo = drawn && !isDarkLogo(item, drawn.tag) ? drawn : null;
   const room = titleRoom(modern);
   const uri =
     logo && server && big && state !== 'failed'

@@ -11,6 +11,6 @@ test('the play button of a show names the episode', () => {
   const next = { ParentIndexNumber: 2, IndexNumber: 5 };
   expect(playLabelOf(next)).toBe('Play S2 · E5');
   expect(playLabelOf({ ...next, UserData: { Key: '', PlaybackPositionTicks: 1 } })).toBe('Resume S2 · E5');
-  expect(playLabelOf({})).toBe('Play');
+  expect(playLabelOf({ ParentIndexNumber: 2020 })).toBe('Play');
   expect(playLabelOf(undefined)).toBe('Play');
 });

@@ -9,5 +9,6 @@ export const firstSeason = (seasons: readonly BaseItemDto[]): BaseItemDto | unde
 export function playLabelOf(next: BaseItemDto | undefined): string {
   if (!next) return 'Play';
   const verb = next.UserData?.PlaybackPositionTicks ? 'Resume' : 'Play';
-  return `${verb} ${episodeLabel(next) ?? ''}`.trim();
+  // Episodes that go by their date have no number.
+  return next.IndexNumber == null ? verb : `${verb} ${episodeLabel(next)}`;
 }

@@ -79,7 +79,7 @@ export function SeriesDetail({ item, onRefresh }: DetailViewProps) {
   return (
     <DetailScaffold
       item={item}
-      meta={seriesFacts(item)}
+      meta={seriesFacts(item, seasons.data)}
       playable
       playLabel={playLabelOf(next)}
       extraActions={trailer.actions}

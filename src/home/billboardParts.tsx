@@ -10,6 +10,7 @@ import { useTheme } from '@/theme/theme';
 import { dark, motion, type } from '@/theme/tokens';
 import { tvFont, tvm, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
+import { isDarkLogo } from '@/ui/darkLogo';
 import { buildImageUrl, imageSource } from '@/ui/imageRules';
 import { billboardTitle } from './billboardFacts';
 
@@ -31,7 +32,9 @@ function logoUrl(item: BaseItemDto, server: ImageServer): string | null {
   const itemId = own ? item.Id : item.ParentLogoItemId;
   const tag = own ?? item.ParentLogoImageTag;
   const width = PixelRatio.getPixelSizeForLayoutSize(LOGO_BOX.width);
-  return itemId && tag ? buildImageUrl(server, { itemId, type: 'Logo', tag, width }) : null;
+  return itemId && tag && !isDarkLogo(item, tag)
+    ? buildImageUrl(server, { itemId, type: 'Logo', tag, width })
+    : null;
 }
 
 /** The title as its makers drew it, else in plain letters. */

@@ -10,7 +10,7 @@ const GRID_TYPES = {
   playlists: ['Playlist'],
   music: ['MusicAlbum'],
   mixed: ['Movie', 'Series'],
-  other: ['Movie', 'Series', 'Video', 'MusicVideo', 'BoxSet'],
+  other: ['Movie', 'Series', 'Video', 'MusicVideo', 'BoxSet', 'PhotoAlbum'],
 } satisfies Record<string, BaseItemKind[]>;
 
 export type LibraryKind = keyof typeof GRID_TYPES;
@@ -24,9 +24,9 @@ export function libraryKind({ CollectionType: type }: Library): LibraryKind {
 
 export const gridItemTypes = (kind: LibraryKind): BaseItemKind[] => GRID_TYPES[kind];
 
-/** The server's own live TV and channels have no pages here. */
+/** The server's own live TV, channels and folders have no pages here. */
 export const isSupportedView = ({ CollectionType, Type }: Library): boolean =>
-  CollectionType !== 'livetv' && Type !== 'Channel';
+  CollectionType !== 'livetv' && CollectionType !== 'folders' && Type !== 'Channel';
 
 /** Opens in the music browser instead of the grid. */
 export const isAudioView = ({ CollectionType }: Library): boolean =>

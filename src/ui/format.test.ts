@@ -71,6 +71,7 @@ describe('items', () => {
   it.each<[BaseItemDto, string | null]>([
     [{ ParentIndexNumber: 0, IndexNumber: 3 }, 'S0 · E3'],
     [{ IndexNumber: 5 }, 'E5'],
+    [{ ParentIndexNumber: 1, IndexNumber: 1, IndexNumberEnd: 2 }, 'S1 · E1–2'],
     [{ ParentIndexNumber: 2 }, 'S2'],
     [{}, null],
   ])('numbers the episode %o', (item, label) => expect(episodeLabel(item)).toBe(label));

@@ -72,9 +72,12 @@ export function remainingLabel(item: BaseItemDto): string | null {
 }
 
 export function episodeLabel(item: BaseItemDto): string | null {
-  const season = item.ParentIndexNumber;
-  const episode = item.IndexNumber;
-  const parts = [season != null && `S${season}`, episode != null && `E${episode}`].filter(Boolean);
+  const { ParentIndexNumber: season, IndexNumber: episode, IndexNumberEnd: last } = item;
+  const isDouble = episode != null && !!last && last > episode;
+  const parts = [
+    season != null && `S${season}`,
+    episode != null && `E${episode}${isDouble ? `–${last}` : ''}`,
+  ].filter(Boolean);
   return parts.length > 0 ? parts.join(' · ') : null;
 }
 
