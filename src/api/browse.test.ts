@@ -15,6 +15,7 @@ import { getItemsByIds } from './lists';
 import {
   addToPlaylist,
   createPlaylist,
+  getEditablePlaylists,
   getPlaylistEntries,
   getPlaylists,
   removeFromPlaylist,
@@ -100,6 +101,14 @@ test('other people’s private playlists take no place of one’s own', async ()
   const page = await listOf(['Playlist'], { sortBy: 'DateCreated', sortOrder: 'Descending' }, 3);
   expect(names(page.items)).toContain('Mine');
   expect(page.total).toBe(page.items.length);
+});
+
+test('songs may only go into playlists that one may change', async () => {
+  const { api, userId } = family;
+  expect(names(await getPlaylists(api, userId))).toContain('Long Drive');
+  const open = names(await getEditablePlaylists(api, userId));
+  expect(open).toContain('Film Night');
+  expect(open).not.toContain('Long Drive');
 });
 
 test('a playlist takes more songs at once than an address has room for, and gives them back', async () => {

@@ -134,10 +134,13 @@ test('a liked artist keeps the heart, whatever the lists of the server say', asy
 
 test('a shuffled genre is more than its first albums, and a book all its files', async () => {
   const genre = await find('MusicGenre');
-  await server.forget();
-  await getAudioTracks(user.api, user.userId, genre, { shuffle: true });
-  expect((await server.requests(/Items/))[0]?.query.sortBy).toBe('Random');
   const file = await find('AudioBook', { searchTerm: 'Part 10', fields: ['ParentId'] });
+  await server.forget();
+  await getAudioTracks(user.api, user.userId, { ...genre, ParentId: file.ParentId }, { shuffle: true });
+  expect((await server.requests(/Items/))[0]?.query).toMatchObject({
+    sortBy: 'Random',
+    parentId: file.ParentId,
+  });
   const later = await getLaterBookParts(user.api, user.userId, file);
   expect(later.map(({ Name }) => Name)).toEqual(['Part 11', 'Part 12']);
 });

@@ -17,14 +17,14 @@ const DISC_ORDER = ['ParentIndexNumber', 'IndexNumber', 'SortName'];
 export const LONG_LIST = { timeout: 120_000 };
 
 /** `shuffle`: of a genre too big to be had whole, any part instead of its first albums. */
-type SongChoice = { parentId?: string; shuffle?: boolean };
+type SongChoice = { shuffle?: boolean };
 
-/** The songs of anything that holds songs. A genre can be narrowed to one library. */
+/** The songs of anything that holds songs. A genre has its library as its parent, if it was opened in one. */
 export async function getAudioTracks(
   api: ApiClient,
   userId: string,
   item: BaseItemDto,
-  { parentId, shuffle }: SongChoice = {},
+  { shuffle }: SongChoice = {},
 ): Promise<BaseItemDto[]> {
   const id = item.Id ?? '';
   const details = { userId, ...LIST_OPTIONS, fields: [...ITEM_FIELDS, 'MediaSources', 'Chapters', 'Genres'] };
@@ -49,7 +49,7 @@ export async function getAudioTracks(
     case 'Genre':
       return fetchItems(api, '/Items', {
         ...songs,
-        parentId: parentId || undefined,
+        parentId: item.ParentId || undefined,
         genreIds: [id],
         sortBy: shuffle ? ['Random'] : ['Album', ...DISC_ORDER],
       });

@@ -66,6 +66,17 @@ export async function canEditPlaylist(api: ApiClient, userId: string, playlistId
   }
 }
 
+/** Everybody sees the public playlists of others, but few may change them. */
+export async function getEditablePlaylists(api: ApiClient, userId: string): Promise<BaseItemDto[]> {
+  const playlists = await getPlaylists(api, userId);
+  const mayEdit = await Promise.all(
+    playlists.map(
+      ({ Id = '', CanDelete }) => CanDelete !== false || canEditPlaylist(api, userId, Id).catch(() => false),
+    ),
+  );
+  return playlists.filter((_, at) => mayEdit[at]);
+}
+
 export const addToPlaylist = async (
   api: ApiClient,
   userId: string,

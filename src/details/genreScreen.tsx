@@ -65,7 +65,9 @@ function MusicGenre() {
         focusFirstTile={false}
         onRefresh={query.refetch}
         ListHeaderComponent={
-          albums.length > 0 ? <GenreButtons genre={{ Id: id, Name: name, Type: 'MusicGenre' }} /> : undefined
+          albums.length > 0 ? (
+            <GenreButtons genre={{ Id: id, Name: name, Type: 'MusicGenre', ParentId: libraryId }} />
+          ) : undefined
         }
         ListEmptyComponent={<EmptyState icon="music.note" title="No albums in this genre" />}
       />

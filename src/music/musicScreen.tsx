@@ -33,7 +33,9 @@ export function MusicScreen() {
   const libraries = views.data?.filter(isAudioView) ?? [];
   const [pickedId, setPickedId] = useState(() => storage.getString(PICKED));
   const [picking, setPicking] = useState(false);
-  const library = libraries.find(({ Id }) => Id === pickedId) ?? libraries[0];
+  // By their names, audiobooks mostly come before the music.
+  const isMusic = (view: BaseItemDto) => audioLibraryKind(view) === 'music';
+  const library = libraries.find(({ Id }) => Id === pickedId) ?? libraries.find(isMusic) ?? libraries[0];
   const hasChoice = libraries.length > 1;
   const rootOptions = useRootScreenOptions({ bar: hasChoice });
   const title = hasChoice ? nameOf(library) : 'Music';

@@ -30,10 +30,8 @@ type Sorts = readonly ChoiceOption<ItemSortBy>[];
 const NAME: Sorts = [{ value: 'SortName', label: 'Name' }];
 const ADDED: Sorts = [{ value: 'DateCreated', label: 'Date added' }];
 const PLAYED: Sorts = [{ value: 'DatePlayed', label: 'Recently played' }];
-const OFTEN: Sorts = [
-  { value: 'PlayCount', label: 'Play count' },
-  { value: 'Random', label: 'Random' },
-];
+const RANDOM: Sorts = [{ value: 'Random', label: 'Random' }];
+const OFTEN: Sorts = [{ value: 'PlayCount', label: 'Play count' }, ...RANDOM];
 const OF_SONGS: Sorts = [
   { value: 'Album', label: 'Album' },
   { value: 'Artist', label: 'Artist' },
@@ -45,9 +43,9 @@ export const SORTS: Record<MusicTabKind, Sorts> = {
     ...NAME,
     { value: 'AlbumArtist', label: 'Artist' },
     { value: 'ProductionYear', label: 'Year' },
+    // The server doesn't know when or how often an album was played.
     ...ADDED,
-    ...PLAYED,
-    ...OFTEN,
+    ...RANDOM,
   ],
   artists: [...NAME, ...ADDED],
   playlists: [...NAME, ...ADDED],

@@ -1,6 +1,6 @@
 import { memo, useState } from 'react';
 import { StyleSheet, Text, type TextStyle, useWindowDimensions, View } from 'react-native';
-import Animated, { type SharedValue, useAnimatedStyle } from 'react-native-reanimated';
+import Animated, { type SharedValue, useAnimatedStyle, useDerivedValue } from 'react-native-reanimated';
 import type { LyricLine } from '@/audio/lyrics';
 import { c } from '@/player/tokens';
 import { isTV } from '@/theme/flags';
@@ -96,12 +96,9 @@ type FillingWordProps = {
 function FillingWord({ word: { text, start, end }, direction, clock, dim, lit }: FillingWordProps) {
   const [width, setWidth] = useState(0);
   const side = direction === 'rtl' ? 1 : -1;
-  const hidden = () => {
-    'worklet';
-    return side * (1 - wordProgress(start, end, clock.get())) * (width + 1);
-  };
-  const box = useAnimatedStyle(() => ({ transform: [{ translateX: hidden() }] }));
-  const still = useAnimatedStyle(() => ({ transform: [{ translateX: -hidden() }] }));
+  const hidden = useDerivedValue(() => side * (1 - wordProgress(start, end, clock.get())) * (width + 1));
+  const box = useAnimatedStyle(() => ({ transform: [{ translateX: hidden.get() }] }));
+  const still = useAnimatedStyle(() => ({ transform: [{ translateX: -hidden.get() }] }));
   return (
     <View onLayout={({ nativeEvent }) => setWidth(nativeEvent.layout.width)}>
       <Text style={dim}>{text}</Text>

@@ -50,6 +50,7 @@ test('what plays: the engine knows best, a conversion is what it aims at', () =>
 test.each([
   [{ Codec: 'flac', BitDepth: 24, SampleRate: 96_000 }, 'FLAC · 24/96'],
   [{ Codec: 'mp3', BitRate: 320_000 }, 'MP3 · 320 kbps'],
+  [{ Codec: 'wmav2' }, 'WMA'],
   [{}, 'M4A'],
 ])('a song: %o → %s', (stream, line) => {
   const source = { Container: 'mov,mp4,m4a', MediaStreams: [{ Type: 'Audio' as const, ...stream }] };

@@ -139,7 +139,9 @@ export const videoDetail = ({ width, height, codec, range, frameRate }: VideoInf
 export function formatLine(item: BaseItemDto): string | null {
   const { source, stream, containers } = songFile(item);
   const container = containers.includes('m4a') ? 'm4a' : containers[0];
-  const label = (stream?.Codec || container || '').toUpperCase();
+  const codec = (stream?.Codec || container || '').toUpperCase();
+  // The server's names tell more than people want to know: "wmav2", "pcm_s16le".
+  const label = codec.replace(/^(WMA|PCM).*/, '$1');
   if (!label) return null;
   if (/FLAC|ALAC|WAV|PCM/.test(label) && stream?.BitDepth && stream.SampleRate)
     return `${label} · ${stream.BitDepth}/${Math.round(stream.SampleRate / 1000)}`;

@@ -4,7 +4,7 @@ import { type ReactNode, useState } from 'react';
 import { ActivityIndicator, Text, View } from 'react-native';
 import { useApi } from '@/accounts/session';
 import { queryKeys } from '@/api/cache';
-import { getPlaylists } from '@/api/playlists';
+import { getEditablePlaylists } from '@/api/playlists';
 import { haptic } from '@/platform/haptics';
 import { font, scaled } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
@@ -63,7 +63,7 @@ function useChoices(items: readonly BaseItemDto[]) {
   const [recentIds] = useState(recentPlaylistIds);
   const { data, error, isLoading, refetch } = useQuery({
     queryKey: queryKeys.playlists(scope, media),
-    queryFn: () => getPlaylists(api, userId),
+    queryFn: () => getEditablePlaylists(api, userId),
     staleTime: FRESH_MS,
   });
   const fitting = data?.filter((playlist) => fits(playlist, media));

@@ -31,6 +31,12 @@ test.describe('phone', () => {
     await seen(button(page, `Queue, ${count - 1} up next`)).toBeVisible();
   });
 
+  test('the Music tab opens the music, though the audiobooks come before it', async ({ page }) => {
+    await signIn(page, 'phone', 'family');
+    await page.getByRole('tab', { name: 'Music' }).click();
+    await expect(musicTab(page, 'Albums')).toBeVisible();
+  });
+
   test('a search is answered while typing, and kept once it was of use', async ({ page }) => {
     await signIn(page, 'phone');
     await page.getByRole('tab', { name: 'Search' }).click();

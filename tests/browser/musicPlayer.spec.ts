@@ -47,6 +47,8 @@ test.describe('phone', () => {
     await line.click();
     const lit = line.getByText('Hold', { exact: true }).last();
     await expect(lit).toHaveCSS('color', 'rgb(255, 255, 255)');
+    // The white word slides over the dim one while it is sung.
+    await expect(lit).toHaveCSS('transform', 'matrix(1, 0, 0, 1, 0, 0)', { timeout: 2000 });
     const place = () =>
       page.getByRole('slider', { name: 'Playback position' }).getAttribute('aria-valuetext');
     const sought = await place();
