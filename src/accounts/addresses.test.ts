@@ -20,6 +20,7 @@ test.each([
   ['http://[fd12::1]:8096/', 'http://[fd12::1]:8096'],
   ['http://mara:secret@attic.lan', null],
   ['http://:8096', null],
+  ['http://192.168.1.5:80960', null],
   ['http://', null],
   ['attic.lan', null],
   ['http://0x10[::1]', null],

@@ -25,6 +25,7 @@ const URL_PARTS = /^(https?):\/\/([^/?#]*)([^?#]*)/i;
 export function normalizeServerUrl(text: string): string | null {
   const [, scheme = '', host = '', path = ''] = URL_PARTS.exec(text.trim()) ?? [];
   if (!/^([a-z\d.-]+|\[[a-f\d:.]+\])(:\d+)?$/i.test(host)) return null;
+  if (Number(/:(\d+)$/.exec(host)?.[1] ?? 0) > 65535) return null;
   const base = path
     .replace(/\/+$/, '')
     .replace(/\/web(\/index\.html)?$/i, '')

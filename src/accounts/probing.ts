@@ -15,7 +15,8 @@ export const STALE_AFTER_MS = 30 * 24 * 3_600_000;
 
 export type ProbeFailure = 'timeout' | 'unreachable' | 'wrong-server' | 'not-jellyfin';
 export type ProbeResult =
-  { url: string; ok: true; ms: number; movedTo?: string } | { url: string; ok: false; reason: ProbeFailure };
+  | { url: string; ok: true; ms: number; movedTo?: string; name?: string; version?: string }
+  | { url: string; ok: false; reason: ProbeFailure };
 
 /** Reads the id that the server at the address reports. */
 export type ProbeFetch = (url: string, timeoutMs: number) => Promise<ProbeAnswer>;
@@ -35,10 +36,10 @@ export async function probeOne(
   });
   const answer = async (): Promise<ProbeResult> => {
     try {
-      const { id, movedTo } = await fetch(url, timeoutMs);
+      const { id, ...told } = await fetch(url, timeoutMs);
       if (!id) return fail('not-jellyfin');
       if (!sameServerId(id, serverId)) return fail('wrong-server');
-      return { url, ok: true, ms: clock() - start, ...(movedTo && { movedTo }) };
+      return { url, ok: true, ms: clock() - start, ...told };
     } catch (failure) {
       const code = (failure as { code?: unknown } | null)?.code;
       return fail(code === 'ECONNABORTED' || code === 'ETIMEDOUT' ? 'timeout' : 'unreachable');

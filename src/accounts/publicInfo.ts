@@ -35,14 +35,19 @@ export type ProbeAnswer = {
   id: string | null;
   /** The address to which the server sends whoever asks here. */
   movedTo?: string;
+  name?: string;
+  version?: string;
 };
 
 const isHttps = (url: string) => /^https:/i.test(url);
 const isOneAddress = (a: string, b: string) => sameUrl(new URL(a).href, new URL(b).href);
 
+const named = (key: string, value: unknown) => (typeof value === 'string' && value ? { [key]: value } : {});
+
 export async function probeSystemInfo(baseUrl: string, timeoutMs: number): Promise<ProbeAnswer> {
   const { url, info } = await readPublicInfo(baseUrl, { timeout: timeoutMs });
   const id = typeof info?.Id === 'string' ? info.Id : null;
   const isMove = !isOneAddress(url, baseUrl) && (isHttps(url) || !isHttps(baseUrl));
-  return isMove ? { id, movedTo: url } : { id };
+  const facts = { ...named('name', info?.ServerName), ...named('version', info?.Version) };
+  return isMove ? { id, movedTo: url, ...facts } : { id, ...facts };
 }

@@ -8,6 +8,8 @@ const INFO = { Id: 'd3n', Version: '10.11.11', ServerName: 'Den' };
 
 /** What each path answers: a status, where it leads, or a body. */
 const ANSWERS: Record<string, number | string | object> = {
+  '/new/System/Info/Public': { ...INFO, StartupWizardCompleted: false },
+  '/loading/System/Info/Public': 503,
   '/System/Info/Public': '/jellyfin/web/',
   '/jellyfin/web/': '<html>',
   '/jellyfin/System/Info/Public': INFO,
@@ -22,13 +24,15 @@ const ANSWERS: Record<string, number | string | object> = {
   '/broken/System/Ping': 500,
 };
 
+const BUSY = 'Jellyfin Server is loading. Please try again shortly.';
+
 let server: Server;
 let url: string;
 beforeAll(async () => {
   axios.defaults.adapter = 'http';
   server = createServer(({ url: path = '' }, response) => {
     const answer = ANSWERS[path] ?? 404;
-    if (typeof answer === 'number') response.writeHead(answer).end();
+    if (typeof answer === 'number') response.writeHead(answer).end(BUSY);
     else if (typeof answer === 'string' && answer.startsWith('/'))
       response.writeHead(302, { location: answer }).end();
     else if (typeof answer === 'string') response.end(answer);
@@ -50,6 +54,9 @@ test.each([
 test.each([
   ['', 'Enter a server address, for example https://'],
   ['/starting', 'The server is still starting. Try again in a minute.'],
+  ['/loading', 'The server is still starting. Try again in a minute.'],
+  ['/new', 'This server is not set up yet.'],
+  ['/nowhere', 'This address does not look like a Jellyfin server.'],
   ['/blog', 'This address does not look like a Jellyfin server.'],
   ['/circle', 'This address does not look like a Jellyfin server.'],
 ])('a lookup of "%s" says what is wrong', async (typed, message) => {

@@ -127,6 +127,10 @@ function follow(serverId: string, { address, results }: Pick): string | null {
   const { updateServer, setServerUrl } = useSessionStore.getState();
   if (movedTo && !server.addresses.some((it) => it.url === movedTo))
     updateServer(server.id, { addresses: withMoved(server.addresses, address, movedTo) });
+  if (result?.ok) {
+    const { name = server.name, version = server.version } = result;
+    if (name !== server.name || version !== server.version) updateServer(server.id, { name, version });
+  }
   const url = movedTo || address.url;
   setServerUrl(server.id, url);
   return url;

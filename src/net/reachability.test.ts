@@ -54,6 +54,15 @@ test('a server that moves to its other address goes on answering', async () => {
   expect(Object.keys(connectionOf(family.serverId).results)).toEqual([den.url]);
 });
 
+test('a server that got another name or version shows it after the next check', async () => {
+  const { serverName, serverVersion } = family;
+  addresses(den.url);
+  store().updateServer(family.serverId, { name: 'Old', version: '10.10.0' });
+  expect(store().session?.serverName).toBe('Old');
+  await checkServer();
+  expect(store().session).toMatchObject({ serverName, serverVersion });
+});
+
 test('nothing of the account goes to another server at a known address', async () => {
   addresses(barn.url);
   expect(await checkServer()).toBe(false);

@@ -6,6 +6,7 @@ import { startDiagLog } from '@/playback/diag';
 import { services } from '@/registry/faces';
 import { useLite } from '@/settings/lite';
 import { startOfflineServices } from './offlineServices';
+import { renewAccount } from './renewAccount';
 import { playVideoOnDemand, prefetchVideo } from './videoOnDemand';
 
 playVideoOnDemand();
@@ -38,6 +39,7 @@ export function useStartup(signedIn: boolean): void {
   useEffect(() => {
     if (!signedIn) return;
     startOfflineServices();
+    void renewAccount();
     const stop = begin(true);
     const prefetch = setTimeout(prefetchVideo, PREFETCH_AFTER_MS);
     return () => {

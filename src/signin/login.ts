@@ -54,6 +54,8 @@ export const quickConnectLink = (code: string, serverId: string): string =>
 
 const NOT_NOW = "This account may not sign in here now. Ask the server's administrator.";
 
+const QUICK_CONNECT_OFF = 'It was turned off on the server.';
+
 export function signInErrorText(failure: unknown): string {
   const { kind, title, message } = describeError(failure);
   if (kind === 'auth') return 'Wrong username or password.';
@@ -62,7 +64,11 @@ export function signInErrorText(failure: unknown): string {
 
 export function quickConnectErrorText(failure: unknown): string {
   const { kind, message } = describeError(failure);
-  const reason = { notFound: 'The code has expired. Start again.', forbidden: NOT_NOW }[kind as string];
+  const reason = {
+    notFound: 'The code has expired. Start again.',
+    forbidden: NOT_NOW,
+    auth: QUICK_CONNECT_OFF,
+  }[kind as string];
   return `Quick Connect stopped. ${reason ?? message}`;
 }
 

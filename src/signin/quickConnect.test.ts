@@ -73,7 +73,6 @@ test('a cancelled attempt signs nobody in', async () => {
 });
 
 test.each([
-  ['a lost connection', offlineError(), 'Check that the phone is online and the server is running.'],
   ['an old code', { status: 404 }, 'The code has expired. Start again.'],
   [
     'a locked account',
@@ -88,6 +87,16 @@ test.each([
   expect(poll).toHaveBeenCalledOnce();
   start();
   expect(store.getState()).toEqual({ phase: { name: 'starting' }, error: null });
+});
+
+test('a lost poll leaves the code on the screen, a lasting loss ends the attempt', async () => {
+  poll.mockRejectedValue(offlineError());
+  const { store } = await begin();
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(store.getState().phase).toEqual({ name: 'waiting', code: '482913' });
+  await vi.advanceTimersByTimeAsync(20_000);
+  const error = 'Quick Connect stopped. Check that the phone is online and the server is running.';
+  expect(store.getState()).toEqual({ phase: { name: 'idle' }, error });
 });
 
 test('an answer without a session, and one without a code, are failures', async () => {

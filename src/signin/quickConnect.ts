@@ -9,6 +9,10 @@ import type { SignInTarget } from '@/servers/signInTarget';
 import { dropSignIn, quickConnectErrorText } from './login';
 
 const POLL_MS = 2000;
+/** A code lives for 10 minutes: a lost connection ends it only after half a minute. */
+const LOST_POLLS = 15;
+
+const PASSING = ['offline', 'timeout', 'server', 'unreadable'];
 
 export type QuickConnectPhase =
   | { name: 'idle' }
@@ -35,6 +39,7 @@ export function createQuickConnect(
   let polling: ReturnType<typeof setInterval> | undefined;
   /** Of the code that was given out. */
   let openSecret: string | null = null;
+  let lostPolls = 0;
   let endTokenChange = () => {};
 
   function cancel(): void {
@@ -76,6 +81,7 @@ export function createQuickConnect(
       if (!gate.current(token)) return;
       if (!secret || !code) throw new Error('The server did not return a code.');
       openSecret = secret;
+      lostPolls = 0;
       store.setState({ phase: { name: 'waiting', code } });
       polling = setInterval(() => poll(token, code, secret), POLL_MS);
     };
@@ -84,8 +90,14 @@ export function createQuickConnect(
 
   function poll(token: number, code: string, secret: string): void {
     const ask = async () => {
-      const { Authenticated } = await quickConnectState(api, secret);
-      if (Authenticated && gate.current(token)) approved(code, secret);
+      try {
+        const { Authenticated } = await quickConnectState(api, secret);
+        lostPolls = 0;
+        if (Authenticated && gate.current(token)) approved(code, secret);
+      } catch (failure) {
+        lostPolls += 1;
+        if (lostPolls > LOST_POLLS || !PASSING.includes(describeError(failure).kind)) throw failure;
+      }
     };
     void step(token, ask, quickConnectErrorText);
   }
