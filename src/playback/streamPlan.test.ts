@@ -55,7 +55,20 @@ test('a conversion tells its limits, its reasons and what it hands on', () => {
   expect(converted.url).not.toContain('old');
   expect(dolbyAudioFallback(converted)).toBe(true);
   expect(plan({ TranscodingUrl: `${TranscodingUrl}&subtitlestreamindex=4` }).burnedSubtitle).toBe(true);
-  expect(() => plan({})).toThrow('The server cannot stream this file to this device.');
+  for (const none of [{}, { TranscodingUrl: '/videos/x/stream?static=false' }])
+    expect(() => plan(none)).toThrow('The server cannot stream this file to this device.');
+});
+
+test.each([
+  ['VideoCodecNotSupported', true],
+  ['SubtitleCodecNotSupported', true],
+  ['AudioCodecNotSupported', false],
+  ['ContainerNotSupported', false],
+])('converted for %s: the sound is made anew with the picture: %s', (reason, isNew) => {
+  const TranscodingUrl = `/videos/x/master.m3u8?AudioCodec=eac3&TranscodeReasons=${reason}`;
+  const { url, copiedAudio } = plan({ TranscodingUrl });
+  expect(url.includes('&allowAudioStreamCopy=false')).toBe(isNew);
+  expect(copiedAudio).toBe(isNew ? null : 'eac3');
 });
 
 test('every text subtitle has an address, also styled ones; pictures have none', () => {

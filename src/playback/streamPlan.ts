@@ -171,6 +171,17 @@ function subtitleUrl(
   return streamAddress(server, `/Videos/${id}/${id}/Subtitles/${stream.Index}/0/Stream.vtt`);
 }
 
+/**
+ * Whether the server prepares a stream. To an account that may not have files repackaged it names one of no format, which
+ * begins at 0 wherever it is cut, and can't be sought in.
+ */
+export const isConverted = ({ TranscodingUrl, TranscodingSubProtocol }: MediaSourceInfo): boolean =>
+  !!TranscodingUrl &&
+  (TranscodingSubProtocol?.toLowerCase() === 'hls' || /\.m3u8(\?|$)/i.test(TranscodingUrl));
+
+/** Why the server converts the picture, and not only the sound or the container. */
+const PICTURE_REASON = /^(Video|Subtitle|Interlaced|Anamorphic|RefFrames|ContainerBitrate|UnknownVideo)/;
+
 /** Throws a text for the user when the server offers no stream. */
 export function planStream(
   server: StreamServer,
@@ -200,9 +211,18 @@ export function planStream(
       playMethod: source.SupportsDirectPlay ? 'DirectPlay' : 'DirectStream',
       burnedSubtitle: false,
     };
-  if (!TranscodingUrl) throw new Error('The server cannot stream this file to this device.');
-  const url = streamAddress(server, TranscodingUrl);
+  if (!TranscodingUrl || !isConverted(source))
+    throw new Error('The server cannot stream this file to this device.');
   const params = paramsOf(TranscodingUrl);
+  const target = transcodeTarget(TranscodingUrl);
+  // Sound that is handed on begins at the key frame before, up to 10 s early: the player then counts from there, and the
+  // picture comes late, or never.
+  const encodesPicture =
+    params.has('subtitlestreamindex') || target.reasons.some((reason) => PICTURE_REASON.test(reason));
+  const url = streamAddress(
+    server,
+    encodesPicture ? `${TranscodingUrl}&allowAudioStreamCopy=false` : TranscodingUrl,
+  );
   const codec = source.MediaStreams?.find(
     (it) => it.Type === 'Audio' && it.Index === audioIndex,
   )?.Codec?.toLowerCase();
@@ -210,11 +230,11 @@ export function planStream(
   return {
     ...common,
     url,
-    isHls: source.TranscodingSubProtocol?.toLowerCase() === 'hls' || /\.m3u8(\?|$)/i.test(url),
+    isHls: true,
     playMethod: 'Transcode',
     burnedSubtitle: params.has('subtitlestreamindex'),
-    target: transcodeTarget(TranscodingUrl),
-    copiedAudio: codec && codecs?.includes(codec) ? codec : null,
+    target,
+    copiedAudio: !encodesPicture && codec && codecs?.includes(codec) ? codec : null,
   };
 }
 

@@ -1,11 +1,13 @@
 import type { BaseItemDto, MediaSourceInfo } from '@jellyfin/sdk/lib/generated-client/models';
 import { getPlaybackInfo } from '@/api/playback';
+import { accountRights } from '@/api/rights';
 import { secondsToTicks } from '@/api/ticks';
 import { switchesFileTracks } from '@/platform/video';
 import { onCellular, type PlayContext } from '@/playback/context';
 import { buildDeviceProfile, mediaCapabilities } from '@/playback/deviceProfile';
 import {
   audioSwitchNeedsStream,
+  isConverted,
   pickSource,
   planStream,
   playbackInfoBody,
@@ -13,6 +15,7 @@ import {
   transcodeTarget,
 } from '@/playback/streamPlan';
 import { bitrateFor, usePlaybackSettings } from '@/settings/playback';
+import { toast } from '@/ui/toast';
 import { playableAudioInstead } from '../audioTracks';
 
 /** How a title is to be played. Track indexes are the server's. */
@@ -32,12 +35,23 @@ export type TitleWish = {
 
 export type PlannedTitle = { plan: StreamPlan; source: MediaSourceInfo; bitrate: number };
 
+/**
+ * Where no sound is flagged as default the server checks none, and the film would be silent. Asked for by its number, the
+ * track is checked.
+ */
+function uncheckedSound(source: MediaSourceInfo, codecs: readonly string[]): number | undefined {
+  const { SupportsDirectPlay, DefaultAudioStreamIndex: index, MediaStreams } = source;
+  const codec = MediaStreams?.find(({ Type, Index }) => Type === 'Audio' && Index === index)?.Codec;
+  return SupportsDirectPlay && codec && !codecs.includes(codec) ? (index ?? undefined) : undefined;
+}
+
 /** Asks the server how it will send the title. Fails with a text for the user. */
 export async function planTitle(
-  { api, scope, server }: PlayContext,
+  context: PlayContext,
   item: BaseItemDto,
   wish: TitleWish,
 ): Promise<PlannedTitle> {
+  const { api, scope, server } = context;
   const itemId = item.Id ?? '';
   const bitrate = wish.bitrateChoice ?? bitrateFor(usePlaybackSettings.getState(), await onCellular());
   const device = mediaCapabilities();
@@ -75,6 +89,15 @@ export async function planTitle(
   let answer = await ask(known);
   if (!known && !answer.source.SupportsDirectPlay && answer.source.Id) answer = await ask(answer.source.Id);
   const sourceId = answer.source.Id ?? known;
+  const unchecked = uncheckedSound(answer.source, device.audioCodecs);
+  if (unchecked !== undefined) answer = await ask(sourceId, unchecked);
+  const { forceStream, burnSubtitle } = wish;
+  if ((forceStream || burnSubtitle) && !answer.source.SupportsDirectPlay && !isConverted(answer.source)) {
+    toast('Your account may only play this video as it is.');
+    const subtitleIndex = burnSubtitle ? null : wish.subtitleIndex;
+    const asItIs = { audioIndex: null, subtitleIndex, forceStream: false, burnSubtitle: false };
+    return planTitle(context, item, { ...wish, ...asItIs });
+  }
 
   if (wish.audioIndex === undefined && !wish.forceStream) {
     if (switchesFileTracks) {
@@ -90,8 +113,18 @@ export async function planTitle(
         plan.playMethod !== 'Transcode' && audioSwitchNeedsStream(plan, plan.audioIndex)
           ? await ask(sourceId, plan.audioIndex, true).catch(() => null)
           : null;
-      if (stream?.source.TranscodingUrl) answer = stream;
+      if (stream && isConverted(stream.source)) answer = stream;
     }
   }
-  return { plan: answer.plan(), source: answer.source, bitrate };
+
+  const plan = answer.plan();
+  const planned = { plan, source: answer.source, bitrate };
+  // To an account that may not have the picture converted the server sends it unchanged, and says nothing.
+  const needsPicture = plan.target?.reasons.includes('VideoCodecNotSupported');
+  if (!needsPicture && !plan.burnedSubtitle) return planned;
+  if ((await accountRights(api, scope)).convertVideo) return planned;
+  if (needsPicture)
+    throw new Error('This device cannot play this video, and your account may not have it converted.');
+  toast('Your account may not have this subtitle drawn into the picture.');
+  return { ...planned, plan: { ...plan, subtitleIndex: null, burnedSubtitle: false } };
 }
