@@ -1,11 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { getApi } from '@/accounts/client';
+import { getApi, setNetworkErrorHandler } from '@/accounts/client';
 import { noteProbe, noteToken } from '@/accounts/wrongServer';
 import { subscribeSocket } from './socket';
 
 class FakeSocket {
   static opened: FakeSocket[] = [];
   onmessage = (_: { data: string }) => {};
+  onclose = (_: { reason?: string }) => {};
   constructor(readonly address: string) {
     FakeSocket.opened.push(this);
   }
@@ -45,4 +46,14 @@ test('a message that makes no sense is passed over', () => {
     socket?.onmessage({ data });
   expect(heard.mock.calls).toEqual([[{ MessageType: 'Play' }]]);
   stop();
+});
+
+test('a server that goes is missed at once, though nothing is asked of it', () => {
+  const missed = vi.fn();
+  setNetworkErrorHandler(missed);
+  const stop = subscribeSocket(getApi(url, 'third'), [], () => {});
+  FakeSocket.opened[0]?.onclose({});
+  expect(missed).toHaveBeenCalledOnce();
+  stop();
+  setNetworkErrorHandler(null);
 });

@@ -1,4 +1,4 @@
-import type { ApiClient } from '@/accounts/client';
+import { type ApiClient, reportLost } from '@/accounts/client';
 import { isOwnServer } from '@/accounts/wrongServer';
 
 const FIRST_RETRY_MS = 1000;
@@ -67,6 +67,8 @@ class ServerSocket {
     socket.onclose = ({ reason }) => {
       if (this.#socket !== socket) return;
       this.#disconnect();
+      // Often the first to hear of it: what shows may be fresh for minutes.
+      reportLost();
       // Android tells why: a token that the server refuses is not worth another try.
       const refused = /\b403\b/.test(reason ?? '');
       if (!refused && this.#listeners.size) this.#connectLater();

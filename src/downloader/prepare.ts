@@ -101,7 +101,11 @@ async function prepareVideo(
     runTimeTicks: item.RunTimeTicks,
     audioIndex: source.DefaultAudioStreamIndex,
   });
-  return { plan, item: { ...item, MediaSources: [source] } };
+  // Of a source that is named the server no longer says which subtitles the user usually sees.
+  const usual = known.find(({ Id }) => Id === source.Id);
+  const { DefaultAudioStreamIndex = null, DefaultSubtitleStreamIndex = -1 } = usual ?? source;
+  const saved = { ...source, DefaultAudioStreamIndex, DefaultSubtitleStreamIndex };
+  return { plan, item: { ...item, MediaSources: [saved] } };
 }
 
 async function prepareSong(context: DownloadContext, item: BaseItemDto): Promise<Found> {

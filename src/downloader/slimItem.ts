@@ -96,7 +96,17 @@ export function slimForDownload(item: BaseItemDto): BaseItemDto {
     Chapters: item.Chapters?.map((it) => pick(it, ['Name', 'StartPositionTicks'])),
     MediaStreams: streams,
     MediaSources: source && [
-      { ...pick(source, ['Id', 'Container', 'Bitrate', 'Size']), MediaStreams: streams },
+      {
+        ...pick(source, [
+          'Id',
+          'Container',
+          'Bitrate',
+          'Size',
+          'DefaultAudioStreamIndex',
+          'DefaultSubtitleStreamIndex',
+        ]),
+        MediaStreams: streams,
+      },
     ],
     UserData: UserData && {
       ...pick(UserData, ['IsFavorite', 'Played', 'PlaybackPositionTicks', 'PlayedPercentage']),

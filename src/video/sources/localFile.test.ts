@@ -147,3 +147,35 @@ test('a download that was watched to its end begins anew, also without its serve
   await videoSession().play({ item: film });
   expect(player().currentTime).toBe(0);
 });
+
+test('a download speaks and shows the languages that its viewer chose at home', async () => {
+  const track = (Index: number, Type: 'Audio' | 'Subtitle') => ({
+    Index,
+    Type,
+    Codec: 'aac',
+    IsDefault: Index === 1,
+  });
+  const item: BaseItemDto = {
+    ...film,
+    MediaSources: [
+      {
+        Id: 'film',
+        DefaultAudioStreamIndex: 2,
+        DefaultSubtitleStreamIndex: 4,
+        MediaStreams: [track(1, 'Audio'), track(2, 'Audio')],
+      },
+    ],
+  };
+  const german = {
+    index: 4,
+    label: 'Deutsch',
+    language: 'de',
+    isDefault: false,
+    isForced: false,
+    file: 'de.vtt',
+  };
+  replaceDownloads({ film: savedRecord(item, { subtitles: [...subtitles, german] }) }, {});
+  await videoSession().play({ item: film });
+  await settle();
+  expect(playerState().now?.plan).toMatchObject({ audioIndex: 2, subtitleIndex: 4 });
+});

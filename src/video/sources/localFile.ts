@@ -1,4 +1,4 @@
-import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import type { BaseItemDto, MediaSourceInfo } from '@jellyfin/sdk/lib/generated-client/models';
 import { useSessionStore } from '@/accounts/session';
 import { getItem } from '@/api/browse';
 import { ticksToSeconds } from '@/api/ticks';
@@ -10,12 +10,19 @@ import { patchRecord } from '@/downloads/store';
 import { isOffline } from '@/net/reachability';
 import { outboxPosition } from '@/outbox/outbox';
 import { isPlayedAt } from '@/outbox/rules';
+import { switchesFileTracks } from '@/platform/video';
 import { chaptersOf } from '@/playback/chapters';
 import { playContext } from '@/playback/context';
 import type { PlayRequest } from '@/playback/players';
 import { isForeignDownload, type ProgressEvent } from '@/playback/reports';
 import { refreshAfterPlayback } from '@/playback/staleLists';
-import { audioOptions, NO_PLAN, type StreamPlan, type SubtitleOption } from '@/playback/streamPlan';
+import {
+  type AudioOption,
+  audioOptions,
+  NO_PLAN,
+  type StreamPlan,
+  type SubtitleOption,
+} from '@/playback/streamPlan';
 import { pickTrickplay } from '@/playback/trickplay';
 import { FileTracks } from '../fileTracks';
 import { videoReports } from '../snapshot';
@@ -78,7 +85,7 @@ export class LocalFile implements VideoSource {
       },
       startSeconds: wish.startSeconds ?? ticksToSeconds(startTicks),
       subtitle: subtitleLine(item),
-      subtitleIndex: plan.subtitles.find(({ isDefault }) => isDefault)?.index,
+      subtitleIndex: usualSubtitle(item, plan),
       loaded: () => {
         if (isForeign(record)) videoReports.beginOffline(record, item);
         else videoReports.begin(playContext(), item, plan);
@@ -147,6 +154,18 @@ export class LocalFile implements VideoSource {
   }
 }
 
+/** What the user saw last time or usually sees, as the server told it; else what the file says. */
+function usualSubtitle({ MediaSources }: BaseItemDto, { subtitles }: StreamPlan): number | undefined {
+  const wanted = MediaSources?.[0]?.DefaultSubtitleStreamIndex;
+  return subtitles.find(({ index, isDefault }) => (wanted == null ? isDefault : index === wanted))?.index;
+}
+
+/** Where the player can't change it, the file's own first one sounds. */
+function usualAudio(source: MediaSourceInfo | undefined, audio: AudioOption[]): AudioOption | undefined {
+  const wanted = switchesFileTracks ? source?.DefaultAudioStreamIndex : null;
+  return audio.find(({ index }) => index === wanted) ?? audio.find(({ isDefault }) => isDefault) ?? audio[0];
+}
+
 function localPlan(record: DownloadRecord, url: string): StreamPlan {
   const [source] = record.item.MediaSources ?? [];
   const audio = source && record.method === 'original' ? audioOptions(source) : [];
@@ -161,7 +180,7 @@ function localPlan(record: DownloadRecord, url: string): StreamPlan {
       url: localExtraUri(record, file),
       isExternal: true,
     })),
-    audioIndex: (audio.find(({ isDefault }) => isDefault) ?? audio[0])?.index ?? null,
+    audioIndex: usualAudio(source, audio)?.index ?? null,
     isLocal: true,
   };
 }
