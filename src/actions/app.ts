@@ -116,7 +116,9 @@ export function itemActionApp({
         hide();
       };
       const doneText = played ? 'Marked as played' : 'Marked as unplayed';
-      return settle(setPlayed(api, userId, Id, played, Type), doneText, undo);
+      const reload = () =>
+        queryClient.invalidateQueries({ queryKey: all, predicate: (query) => !showsMark(query, Type) });
+      return settle(setPlayed(api, userId, Id, played, Type), doneText, undo, reload);
     },
 
     sharePlaylist: isTV
@@ -172,6 +174,13 @@ export function itemActionApp({
       openDownloads: () => openTabRoot('downloads'),
     }),
   };
+}
+
+/** A library that holds the title itself, and neither hides nor sorts by what was played. It may be very long. */
+function showsMark({ queryKey: [, , , kind, query] }: Query, type: BaseItemDto['Type']): boolean {
+  if (kind !== 'library' || !type) return false;
+  const { includeItemTypes, played, sortBy } = query as LibraryQuery;
+  return includeItemTypes.includes(type) && played === 'all' && sortBy !== 'DatePlayed';
 }
 
 /** Pages of items, and the lists that are made of favourites. */

@@ -21,6 +21,7 @@ import {
   type ItemPage,
   itemsIn,
   LIST_OPTIONS,
+  LONG_LIST,
 } from './lists';
 import { withPlainOverview } from './overview';
 
@@ -199,7 +200,8 @@ export function getLibraryPage(
     ...LIST_OPTIONS,
   };
   if (onlyType === 'Playlist') return fetchPlaylists(api, request);
-  return fetchPage(api, '/Items', { ...request, startIndex, limit, enableTotalRecordCount: true });
+  const page = { ...request, startIndex, limit, enableTotalRecordCount: true };
+  return fetchPage(api, '/Items', page, LONG_LIST);
 }
 
 export async function getFilters(

@@ -13,6 +13,7 @@ import type { LibraryQuery } from './browse';
 import { CACHE_BUSTER, CACHE_MAX_AGE, clearQueryCache, inScope, persisterFor, queryClient } from './cache';
 import { useBrowseRows, useChildren, useHasNoTitles, useItem, useLibrary } from './hooks';
 import { nextPage } from './pages';
+import { setPlayed } from './userData';
 
 /** The machine may be busy. */
 configure({ asyncUtilTimeout: 10_000 });
@@ -71,6 +72,23 @@ test('a long list that is loaded anew asks the server once, not page by page', a
   expect((await server.requests(/Items$/)).length).toBe(Math.ceil(before.length / 600));
   expect(await scrollThrough(query)).toEqual(before);
   expect(await server.requests(/Items$/)).toHaveLength(Math.ceil(before.length / 600));
+});
+
+test('no title is missed when others leave the list while it is looked through', async () => {
+  const query: LibraryQuery = {
+    ...films,
+    includeItemTypes: ['Episode'],
+    sortBy: 'SortName',
+    played: 'unplayed',
+  };
+  const { result } = renderHook(() => useLibrary(query), { wrapper });
+  await waitFor(() => expect(result.current.isSuccess).toBe(true));
+  const [first, , , last] = result.current.data?.pages[0]?.items ?? [];
+  for (const item of [first, last]) await setPlayed(family.api, family.userId, item?.Id ?? '', true);
+  while (result.current.hasNextPage) await act(() => result.current.fetchNextPage());
+  const shown = result.current.data?.pages.flatMap(({ items }) => items.map(({ Id }) => Id));
+  clearQueryCache();
+  for (const { Id } of await scrollThrough(query)) expect(shown).toContain(Id);
 });
 
 test('a mixed library lists no finished show as unplayed', async () => {

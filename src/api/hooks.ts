@@ -114,12 +114,13 @@ export function usePrefetchItem(): (item: BaseItemDto) => void {
   };
 }
 
-export function useFilters(parentId: string, includeItemTypes: readonly BaseItemKind[]) {
+export function useFilters(parentId: string, includeItemTypes: readonly BaseItemKind[], enabled = true) {
   const { api, userId, scope } = useApi();
   return useQuery({
     queryKey: queryKeys.filters(scope, parentId),
     queryFn: () => getFilters(api, userId, parentId, includeItemTypes),
     staleTime: 30 * MINUTE,
+    enabled,
   });
 }
 

@@ -22,6 +22,9 @@ export const LIST_OPTIONS = {
   enableUserData: true,
 } satisfies Query;
 
+/** A long playlist takes a small server its time, as does a big library one that still gathers its statistics. */
+export const LONG_LIST = { timeout: 120_000 };
+
 export type ItemPage = { items: BaseItemDto[]; total: number; startIndex: number };
 
 type QueryResult = { Items?: unknown; TotalRecordCount?: number; StartIndex?: number } | null;
@@ -40,8 +43,13 @@ export const fetchItems = async (
   options?: RequestOptions,
 ): Promise<BaseItemDto[]> => itemsIn((await api.get<QueryResult>(path, query, options))?.Items, query);
 
-export async function fetchPage(api: ApiClient, path: string, query: Query): Promise<ItemPage> {
-  const answer = await api.get<QueryResult>(path, query);
+export async function fetchPage(
+  api: ApiClient,
+  path: string,
+  query: Query,
+  options?: RequestOptions,
+): Promise<ItemPage> {
+  const answer = await api.get<QueryResult>(path, query, options);
   const items = itemsIn(answer?.Items, query);
   return { items, total: answer?.TotalRecordCount ?? items.length, startIndex: answer?.StartIndex ?? 0 };
 }

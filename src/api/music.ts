@@ -4,7 +4,15 @@ import { describeError, unreadableError } from '@/accounts/errors';
 import { withCover, withFolders } from './books';
 import { asLiked } from './browse';
 import { isBookOfParts } from './itemTypes';
-import { fetchItems, fetchPage, fetchPlaylists, ITEM_FIELDS, type ItemPage, LIST_OPTIONS } from './lists';
+import {
+  fetchItems,
+  fetchPage,
+  fetchPlaylists,
+  ITEM_FIELDS,
+  type ItemPage,
+  LIST_OPTIONS,
+  LONG_LIST,
+} from './lists';
 
 /** Genres carry no user data, and the request for them takes no such option. */
 const OF_GENRES = { enableUserData: undefined };
@@ -12,9 +20,6 @@ const OF_GENRES = { enableUserData: undefined };
 // Songs to play
 
 const DISC_ORDER = ['ParentIndexNumber', 'IndexNumber', 'SortName'];
-
-/** For each entry the server looks up its files: a long playlist takes a small server its time. */
-export const LONG_LIST = { timeout: 120_000 };
 
 /** `shuffle`: of a genre too big to be had whole, any part instead of its first albums. */
 type SongChoice = { shuffle?: boolean };

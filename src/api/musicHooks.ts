@@ -70,8 +70,9 @@ export function useMusicShelf(
   return useQuery({
     queryKey: queryKeys.musicHome(scope, libraryId ?? '', shelf, limit?.toString()),
     queryFn: () => getMusicShelf(api, userId, libraryId ?? '', shelf, limit),
-    staleTime: shelf === 'genres' ? SIX_HOURS : undefined,
     enabled: enabled && !!libraryId,
+    // An undefined time would put aside the usual one.
+    ...(shelf === 'genres' && { staleTime: SIX_HOURS }),
   });
 }
 

@@ -32,11 +32,15 @@ export async function loadPage(
   ahead.delete(hash);
   if (startIndex > 0 && brought?.startIndex === startIndex) return takePage(hash, brought);
   const pages = client.getQueryData<Pages>(queryKey)?.pages ?? [];
-  const last = pages.length > 1 ? pages.at(-1) : undefined;
-  const known = last ? last.startIndex + last.items.length - startIndex : 0;
+  const last = pages.at(-1);
+  const end = last ? last.startIndex + last.items.length : 0;
+  const known = pages.length > 1 ? end - startIndex : 0;
   const wanted = hurried.has(hash) ? BULK_SIZE : Math.max(known, LIBRARY_PAGE_SIZE);
   const limit = Math.min(wanted, BULK_SIZE);
-  const page = await fetch(startIndex, limit);
+  let page = await fetch(startIndex, limit);
+  // The list got shorter since the page before: as many titles have moved up past this one's start.
+  const gone = last && startIndex === end ? last.total - page.total : 0;
+  if (gone > 0) page = await fetch(Math.max(0, startIndex - gone), limit);
   return limit > LIBRARY_PAGE_SIZE ? takePage(hash, page) : page;
 }
 

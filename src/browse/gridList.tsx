@@ -33,6 +33,8 @@ export type GridListProps<Item> = {
   empty?: ReactElement;
   footer?: ReactElement | null;
   onEndReached?(): void;
+  /** Further items are still to come. */
+  hasMore?: boolean;
   /** How near the end is to count as reached, in screens. */
   endDistance: number;
   /** On a TV the page scrolls by the focus alone. */

@@ -27,6 +27,7 @@ export type ItemGridProps = {
   itemMenu?: boolean;
   onRefresh?(): Promise<unknown>;
   onEndReached?(): void;
+  hasMore?: boolean;
   isFetchingMore?: boolean;
   ListHeaderComponent?: ReactElement;
   ListEmptyComponent?: ReactElement;
@@ -48,6 +49,7 @@ export function ItemGrid({
   itemMenu = true,
   onRefresh,
   onEndReached,
+  hasMore,
   isFetchingMore = false,
   ListHeaderComponent: header,
   ListEmptyComponent,
@@ -89,6 +91,7 @@ export function ItemGrid({
       empty={ListEmptyComponent}
       footer={isFetchingMore ? <ActivityIndicator color={c.text2} style={{ marginVertical: 20 }} /> : null}
       onEndReached={onEndReached}
+      hasMore={hasMore}
       endDistance={0.8}
       driven={focusFirstTile}
       refreshControl={

@@ -27,8 +27,10 @@ export function TvGrid<Item>({
   onEndReached,
   endDistance,
   driven = true,
+  hasMore = false,
 }: GridListProps<Item>) {
-  const rows = Math.ceil(items.length / columns);
+  // A row that is still to be filled would draw the focus to its few tiles.
+  const rows = hasMore ? Math.floor(items.length / columns) : Math.ceil(items.length / columns);
   const scrollView = useRef<ScrollView>(null);
   const glide = useGlide('y');
   const focusPlace = useFocusPlace(items, keyOf);
@@ -83,6 +85,7 @@ export function TvGrid<Item>({
       {rows === 0 && empty}
       <TvFocusGuide
         // At the end of what is mounted the focus waits, rather than leave the grid.
+        trapUp={start > 0}
         trapDown={focused < rows - 1}
         style={{ paddingTop: start * rowHeight, paddingBottom: (rows - end) * rowHeight }}
       >

@@ -134,7 +134,7 @@ function ManySheets({
   open: OpenSheet;
   close(): void;
 }) {
-  const { data, error, refetch } = useFilters(libraryId, itemTypes);
+  const { data, error, refetch } = useFilters(libraryId, itemTypes, open === 'genre' || open === 'year');
   const { genres, years } = useFiltersFor(libraryId);
   const newestFirst = [...(data?.Years ?? [])].sort((a, b) => b - a);
   const standIn = data ? null : error ? (

@@ -63,6 +63,7 @@ function Titles({ libraryId, kind, isKindSettled, title }: TitlesProps) {
           onEndReached={() => {
             if (library.hasNextPage && !library.isFetchingNextPage) void library.fetchNextPage();
           }}
+          hasMore={library.hasNextPage}
           isFetchingMore={library.isFetchingNextPage}
           ListHeaderComponent={<FilterBar libraryId={libraryId} itemTypes={itemTypes} />}
           // The bar stays: what was just chosen there can be taken back, and an open sheet doesn't vanish.
