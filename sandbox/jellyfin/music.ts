@@ -108,17 +108,7 @@ export const musicRoutes = (routes: Routes, state: ServerState) => {
   const mix = (c: Call, seedId: string) => {
     const query = queryOf(c);
     const user = userOf(state, c, query.id('userId'));
-    const seed = findItem(state, user, seedId);
-    const genres = new Set(seed.type === 'MusicGenre' ? [seed.name] : seed.genres);
-    const songs = state.library.ofKind('Audio').filter((song) => song !== seed && sees(user, song));
-    // A seed without genres gives songs of all kinds; a film's genre gives none.
-    const alike = genres.size
-      ? songs.filter((song) => song.genres?.some((genre) => genres.has(genre)))
-      : songs;
-    const mixed =
-      seed.type === 'Genre'
-        ? []
-        : [...(seed.mediaType === 'Audio' && !seed.folder ? [seed] : []), ...shuffled(alike)].slice(0, 200);
+    const mixed = mixOf(state, user, findItem(state, user, seedId));
     return answerPage(c, state, user, pageOf(mixed.slice(0, query.number('limit')), mixed.length));
   };
   for (const kind of ['Songs', 'Albums', 'Artists', 'Playlists', 'Items'])
@@ -133,4 +123,14 @@ export const musicRoutes = (routes: Routes, state: ServerState) => {
       Lyrics: lyricsOf(song),
     });
   });
+};
+
+/** Songs that go with a title. */
+export const mixOf = (state: ServerState, user: User | undefined, seed: Item): Item[] => {
+  if (seed.type === 'Genre') return [];
+  const genres = new Set(seed.type === 'MusicGenre' ? [seed.name] : seed.genres);
+  const songs = state.library.ofKind('Audio').filter((song) => song !== seed && (!user || sees(user, song)));
+  // A seed without genres gives songs of all kinds; a film's genre gives none.
+  const alike = genres.size ? songs.filter((song) => song.genres?.some((genre) => genres.has(genre))) : songs;
+  return [...(seed.mediaType === 'Audio' && !seed.folder ? [seed] : []), ...shuffled(alike)].slice(0, 200);
 };

@@ -1,175 +1,120 @@
-import type { ClientCapabilitiesDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { BaseItemKind } from '@jellyfin/sdk/lib/generated-client/models/base-item-kind';
+import { GeneralCommandType } from '@jellyfin/sdk/lib/generated-client/models/general-command-type';
+import { PlayCommand } from '@jellyfin/sdk/lib/generated-client/models/play-command';
+import { PlaystateCommand } from '@jellyfin/sdk/lib/generated-client/models/playstate-command';
 import { isAdministrator } from './access';
 import { userOf } from './authorization';
-import { EMPTY_ID, type Item } from './model';
-import { ordered, shuffled } from './order';
-import { answer, type Call, done, queryOf, readBody, refuse } from './request';
+import { capabilityRoutes } from './capabilities';
+import { fields, maybe, oneOf, text, whole } from './fields';
+import { EMPTY_ID } from './model';
+import { playedBy } from './remotePlay';
+import { answer, type Call, done, queryOf, refuse } from './request';
 import type { Routes } from './routes';
 import type { Session, Sessions } from './sessions';
 import type { ServerState } from './state';
 
-const COMMANDS = [
-  'Stop',
-  'Pause',
-  'Unpause',
-  'NextTrack',
-  'PreviousTrack',
-  'Seek',
-  'Rewind',
-  'FastForward',
-  'PlayPause',
-];
-const GENERAL =
-  'MoveUp MoveDown MoveLeft MoveRight PageUp PageDown Select Back TakeScreenshot GoHome GoToSettings VolumeUp VolumeDown Mute Unmute ToggleMute SetVolume SetAudioStreamIndex SetSubtitleStreamIndex ToggleFullscreen DisplayContent DisplayMessage SetRepeatMode SetShuffleQueue ChannelUp ChannelDown PlayMediaSource PlayTrailers'.split(
-    ' ',
-  );
-const spelled = (names: readonly string[], name: string | undefined) =>
-  names.find((one) => one.toLowerCase() === name?.toLowerCase()) ?? refuse(400);
+const playCommand = oneOf(...(Object.values(PlayCommand) as [PlayCommand]));
+const playstateCommand = oneOf(...(Object.values(PlaystateCommand) as [PlaystateCommand]));
+const generalCommand = oneOf(...(Object.values(GeneralCommandType) as [GeneralCommandType]));
+const itemKind = oneOf(...(Object.values(BaseItemKind) as [BaseItemKind]));
 
-/** Who can be controlled, and the commands that any signed-in user may send them. */
+/** Who is here, and the commands that any signed-in user may send to any device. */
 export const remoteRoutes = (routes: Routes, state: ServerState, sessions: Sessions) => {
   routes.get('/Sessions', (c) => {
     const { user } = c.get('caller');
     const query = queryOf(c);
     const controller = query.id('controllableByUserId');
     const within = query.number('activeWithinSeconds');
-    const device = query.text('deviceId');
-    const who = controller ? userOf(state, c, controller) : user;
-    const everybody = controller ? who.policy.EnableRemoteControlOfOtherUsers : isAdministrator(user);
+    const device = query.text('deviceId')?.toLowerCase();
+    if (controller && isAdministrator(user) && !state.user(controller)) return answer(c, []);
+    if (controller) userOf(state, c, controller);
+    const { EnableRemoteControlOfOtherUsers, EnableAllDevices, EnabledDevices } = user.policy;
+    const everybody = controller ? EnableRemoteControlOfOtherUsers : isAdministrator(user);
+    const mayUse = ({ client: { deviceId } }: Session) =>
+      EnableAllDevices ||
+      isAdministrator(user) ||
+      EnabledDevices?.some((one) => one.toLowerCase() === deviceId.toLowerCase()) ||
+      !sessions.capabilitiesOf(deviceId).SupportsPersistentIdentifier;
     const found = sessions
       .list()
-      .filter((session) => everybody || !session.userId || session.userId === who.id)
+      .filter((session) => everybody || !session.userId || session.userId === user.id)
       .filter((session) => !within || state.now() - session.lastActivity < within * 1000)
-      .filter((session) => !device || session.client.deviceId === device)
+      .filter((session) => !device || session.client.deviceId.toLowerCase() === device)
+      .filter((session) => !controller || mayUse(session))
       .map((session) => sessions.dto(session, user))
       .filter((session) => !controller || session.SupportsRemoteControl);
     return answer(c, found);
   });
 
-  const capabilities = (c: Call, sent: ClientCapabilitiesDto) => {
-    const { client, user } = c.get('caller');
-    sessions.setCapabilities(sessions.renew(client, user.id), sent);
-    return done(c);
-  };
-  routes.post('/Sessions/Capabilities/Full', async (c) => {
-    const split = (value: unknown) => (typeof value === 'string' ? value.split(',').filter(Boolean) : value);
-    const body = await c.req.json().catch(() => refuse(400));
-    return capabilities(c, {
-      ...body,
-      PlayableMediaTypes: split(body.PlayableMediaTypes),
-      SupportedCommands: split(body.SupportedCommands),
-    });
-  });
-  routes.post('/Sessions/Capabilities', (c) => {
-    const query = queryOf(c);
-    return capabilities(c, {
-      PlayableMediaTypes: query.list('playableMediaTypes') as ClientCapabilitiesDto['PlayableMediaTypes'],
-      SupportedCommands: query.list('supportedCommands') as ClientCapabilitiesDto['SupportedCommands'],
-      SupportsMediaControl: query.flag('supportsMediaControl') ?? false,
-      SupportsPersistentIdentifier: query.flag('supportsPersistentIdentifier') ?? true,
-    });
-  });
+  capabilityRoutes(routes, sessions);
 
-  /** Sending renews the sender's own session. */
-  const target = (c: Call): Session => {
+  /** Sending renews the sender's own session. What the device says it can do is not asked, nor whether it hears. */
+  const send = (c: Call, type: string, message: (to: Session) => object) => {
     const { client, user } = c.get('caller');
     sessions.renew(client, user.id);
-    return sessions.get(c.req.param('id') ?? '') ?? refuse(404);
+    const session = sessions.get(c.req.param('id') ?? '') ?? refuse(404);
+    sessions.send(session, type, { ControllingUserId: user.id, ...message(session) });
+    return done(c);
   };
+  const needed = (c: Call, name: string) => queryOf(c).text(name) ?? refuse(400, 'invalid');
 
   routes.post('/Sessions/:id/Playing', (c) => {
-    const session = target(c);
     const query = queryOf(c);
-    const player = state.user(session.userId);
-    if (player?.policy.EnableMediaPlayback === false) refuse(400);
-    const sent = spelled(
-      ['PlayNow', 'PlayNext', 'PlayLast', 'PlayInstantMix', 'PlayShuffle'],
-      query.text('playCommand'),
-    );
-    let ids = playedBy(state, session, query.ids('itemIds'));
-    if (sent === 'PlayShuffle') ids = shuffled(ids);
-    sessions.send(session, 'Play', {
-      ItemIds: ids,
+    const command = playCommand(needed(c, 'playCommand'));
+    const given = {
       StartPositionTicks: query.number('startPositionTicks'),
-      PlayCommand: sent === 'PlayShuffle' || sent === 'PlayInstantMix' ? 'PlayNow' : sent,
-      ControllingUserId: c.get('caller').user.id,
-      SubtitleStreamIndex: query.number('subtitleStreamIndex'),
-      AudioStreamIndex: query.number('audioStreamIndex'),
-      MediaSourceId: query.text('mediaSourceId'),
       StartIndex: query.number('startIndex'),
-    });
-    return done(c);
+      MediaSourceId: query.text('mediaSourceId'),
+      AudioStreamIndex: query.number('audioStreamIndex'),
+      SubtitleStreamIndex: query.number('subtitleStreamIndex'),
+    };
+    return send(c, 'Play', ({ userId }) => ({
+      ItemIds: playedBy(state, state.user(userId), query.ids('itemIds'), command),
+      PlayCommand: command === 'PlayNext' || command === 'PlayLast' ? command : 'PlayNow',
+      ...given,
+    }));
   });
   routes.post('/Sessions/:id/Playing/:command', (c) => {
-    const session = target(c);
-    sessions.send(session, 'Playstate', {
-      Command: spelled(COMMANDS, c.req.param('command')),
-      SeekPositionTicks: queryOf(c).number('seekPositionTicks'),
-      ControllingUserId: c.get('caller').user.id,
-    });
-    return done(c);
+    const Command = playstateCommand(c.req.param('command'));
+    const SeekPositionTicks = queryOf(c).number('seekPositionTicks');
+    return send(c, 'Playstate', () => ({ Command, SeekPositionTicks }));
   });
 
-  const general = (
-    c: Call,
-    name: string,
-    args: Record<string, unknown>,
-    controller = c.get('caller').user.id,
-  ) => {
-    sessions.send(target(c), 'GeneralCommand', {
-      Name: name,
-      ControllingUserId: controller,
-      Arguments: Object.fromEntries(Object.entries(args).map(([key, value]) => [key, String(value)])),
-    });
-    return done(c);
-  };
+  const general = (c: Call, Name: GeneralCommandType, Arguments: object, more = {}) =>
+    send(c, 'GeneralCommand', () => ({ Name, Arguments, ...more }));
+  for (const kind of ['Command', 'System'])
+    routes.post(`/Sessions/:id/${kind}/:command`, (c) =>
+      general(c, generalCommand(c.req.param('command')), {}),
+    );
   routes.post('/Sessions/:id/Command', async (c) => {
-    const { Name, Arguments } = await readBody<{ Name: string; Arguments: Record<string, unknown> }>(c, [
-      'Name',
-      'Arguments',
-    ]);
-    return general(c, spelled(GENERAL, Name), Arguments ?? {});
+    const sent = await fields(c, { Name: generalCommand, Arguments: texts });
+    return general(c, sent.Name, sent.Arguments);
   });
-  routes.post('/Sessions/:id/Command/:command', (c) =>
-    general(c, spelled(GENERAL, c.req.param('command')), {}),
-  );
-  routes.post('/Sessions/:id/System/:command', (c) =>
-    general(c, spelled(GENERAL, c.req.param('command')), {}),
-  );
+
+  /** Of these two the device doesn't learn who sent them. */
+  const unsigned = { ControllingUserId: EMPTY_ID };
   routes.post('/Sessions/:id/Message', async (c) => {
-    const sent = await readBody<{ Header: string; Text: string; TimeoutMs: number }>(c, [
-      'Header',
-      'Text',
-      'TimeoutMs',
-    ]);
-    if (!sent.Text) refuse(400);
-    return general(c, 'DisplayMessage', { Header: 'Message from Server', ...sent }, EMPTY_ID);
+    const sent = await fields(c, { Header: maybe(text), Text: text, TimeoutMs: maybe(whole) });
+    if (!sent.Text.trim()) refuse(400, 'invalid');
+    const shown = {
+      Header: sent.Header?.trim() ? sent.Header : 'Message from Server',
+      Text: sent.Text,
+      TimeoutMs: sent.TimeoutMs?.toString(),
+    };
+    return general(c, 'DisplayMessage', shown, unsigned);
   });
   routes.post('/Sessions/:id/Viewing', (c) => {
-    const query = queryOf(c);
     const shown = {
-      ItemId: query.text('itemId'),
-      ItemName: query.text('itemName'),
-      ItemType: query.text('itemType'),
+      ItemId: needed(c, 'itemId'),
+      ItemName: needed(c, 'itemName'),
+      ItemType: itemKind(needed(c, 'itemType')),
     };
-    return general(c, 'DisplayContent', shown, EMPTY_ID);
+    return general(c, 'DisplayContent', shown, unsigned);
   });
 };
 
-/** Containers become what can be played in them, by sort name; one episode brings all that follow it. */
-const playedBy = (state: ServerState, session: Session, ids: readonly string[]): string[] => {
-  const user = state.user(session.userId);
-  const items = ids.flatMap((id) => state.library.get(id) ?? []);
-  const [only] = items;
-  if (items.length === 1 && only?.type === 'Episode' && user?.configuration.EnableNextEpisodeAutoPlay) {
-    const all = state.library.playable(state.library.get(only.seriesId) ?? only);
-    return all.slice(all.indexOf(only)).map((episode) => episode.id);
-  }
-  return items.flatMap((item: Item) => {
-    if (!item.folder && !['Genre', 'MusicGenre'].includes(item.type)) return [item.id];
-    const leaves = state.library.playable(item);
-    return (user ? ordered(leaves, [{ name: 'sortname', descending: false }], state, user) : leaves).map(
-      (leaf) => leaf.id,
-    );
-  });
-};
+/** Arguments are text, whatever they were sent as. */
+const texts = (value: unknown): Record<string, string | null> =>
+  Object.fromEntries(
+    Object.entries(value ?? {}).map(([name, one]) => [name, one === null ? null : text(one)]),
+  );

@@ -42,9 +42,7 @@ export const reportRoutes = (
     const item = state.library.get(readId(report.ItemId));
     if (!item) return done(c);
     const now = state.now();
-    session.playing = { report, item, at: now };
-    session.lastCheckIn = now;
-    session.queue = report.NowPlayingQueue ?? [];
+    sessions.plays(session, report, item);
     encodings.touch(report.PlaySessionId);
     state.userData.change(user.id, item.id, {
       playCount: state.userData.of(user.id, item.id).playCount + 1,
@@ -62,9 +60,7 @@ export const reportRoutes = (
     const session = sessions.renew(client, user.id);
     const item = state.library.get(readId(report.ItemId));
     if (!item) return done(c);
-    session.playing = { report, item, at: state.now() };
-    session.lastCheckIn = state.now();
-    session.queue = report.NowPlayingQueue ?? session.queue;
+    sessions.plays(session, report, item);
     encodings.touch(report.PlaySessionId);
     const change: Partial<UserData> =
       report.PositionTicks == null ? {} : afterPosition(item, Number(report.PositionTicks));
@@ -82,6 +78,7 @@ export const reportRoutes = (
     const report = await readReport(c);
     if (Number(report.PositionTicks ?? 0) < 0) refuse(400);
     const session = sessions.renew(client, user.id);
+    session.queue = report.NowPlayingQueue ?? session.queue;
     // Whatever plays by now, it counts as stopped.
     session.playing = undefined;
     encodings.stop(report.PlaySessionId);

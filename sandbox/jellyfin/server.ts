@@ -25,6 +25,8 @@ import { createSocket } from './socket';
 import { type ServerOptions, ServerState } from './state';
 import { openStreamRoutes, streamRoutes } from './streams';
 import { publicSystemRoutes } from './system';
+import { Groups } from './together/groups';
+import { groupRoutes } from './together/routes';
 
 /** The web server's limit for the first line of a request; some 200 ids fill it. */
 const LONGEST_ADDRESS = 8192;
@@ -52,6 +54,7 @@ export const createJellyfin = (options: ServerOptions, address: () => string): J
   const sessions = new Sessions(state);
   const quickConnect = new QuickConnect(state, sessions);
   const encodings = new Encodings(() => state.now());
+  const groups = new Groups(sessions);
   const socket = createSocket(state, sessions);
   const bench = new Workbench();
 
@@ -69,6 +72,7 @@ export const createJellyfin = (options: ServerOptions, address: () => string): J
       quickConnect.reset();
       encodings.reset();
       state.reset();
+      groups.reset();
     },
     advance: (ms) => {
       state.clockOffset += ms;
@@ -82,6 +86,7 @@ export const createJellyfin = (options: ServerOptions, address: () => string): J
   quickConnect.publicRoutes(routes);
   imageRoutes(routes, state);
   openStreamRoutes(routes, state);
+  groupRoutes(new Routes(app), state, sessions, groups);
 
   // Of paths that nobody serves the server tells without a token, too.
   routes.guard = signedIn(state);

@@ -1,8 +1,6 @@
 import type {
   BaseItemDto,
   ClientCapabilitiesDto,
-  GeneralCommandType,
-  MediaType,
   PlaybackProgressInfo,
   QueueItem,
   SessionInfoDto,
@@ -11,6 +9,7 @@ import type { WebSocket } from 'ws';
 import { EVERYTHING, itemDto } from './dto';
 import { dateText, md5, NEVER, randomId } from './ids';
 import { type Client, EMPTY_ID, type Item, TICKS, type User } from './model';
+import { ofNobody, queueDtos } from './nowPlaying';
 import type { ServerState } from './state';
 import { afterPosition, userDataDto } from './userData';
 
@@ -24,11 +23,21 @@ export type Session = {
   /** Open sockets, the one last heard from first. */
   sockets: WebSocket[];
   playing?: Playing;
+  pausedSince?: number;
   queue: QueueItem[];
 };
 
+/** The server sends one member more than the API library knows. */
+type SessionRecord = SessionInfoDto & { NowPlayingQueueFullItems: BaseItemDto[] };
+
 const SILENCE = 5 * 60_000;
 const LIBRARY_DELAY = 1000;
+const UNTOLD: ClientCapabilitiesDto = {
+  PlayableMediaTypes: [],
+  SupportedCommands: [],
+  SupportsMediaControl: false,
+  SupportsPersistentIdentifier: true,
+};
 
 /** Who is here with which device, what they play, and the messages that reach them. */
 export class Sessions {
@@ -38,6 +47,8 @@ export class Sessions {
   #changedLibrary = { added: new Set<string>(), updated: new Set<string>(), removed: new Set<string>() };
   #libraryTimer?: NodeJS.Timeout;
   #sweep: NodeJS.Timeout;
+  /** Hears of each session that is gone: signed out, or without a socket. */
+  onEnd?: (session: Session) => void;
 
   constructor(readonly state: ServerState) {
     this.#sweep = setInterval(() => this.sweep(), 1000);
@@ -77,8 +88,14 @@ export class Sessions {
   }
 
   end(session: Session) {
-    this.#all.delete(session.id);
+    this.#forget(session);
     for (const socket of session.sockets.splice(0)) socket.close(1000, 'System Shutdown');
+  }
+
+  #forget(session: Session) {
+    if (this.#all.get(session.id) !== session) return;
+    this.#all.delete(session.id);
+    this.onEnd?.(session);
   }
 
   /** Sign-outs go by device: another account's session there ends as well. */
@@ -99,12 +116,25 @@ export class Sessions {
     socket.on('close', () => {
       session.sockets = session.sockets.filter((other) => other !== socket);
       // The last socket takes the session with it; the position last reported stays stored.
-      if (!session.sockets.length && this.#all.get(session.id) === session) this.#all.delete(session.id);
+      if (!session.sockets.length) this.#forget(session);
     });
+  }
+
+  /** A report without a list, or with an empty one, leaves the list that was there. */
+  plays(session: Session, report: PlaybackProgressInfo, item: Item) {
+    const now = this.state.now();
+    session.playing = { report, item, at: now };
+    session.lastCheckIn = now;
+    session.pausedSince = report.IsPaused ? (session.pausedSince ?? now) : undefined;
+    if (report.NowPlayingQueue?.length) session.queue = report.NowPlayingQueue;
   }
 
   setCapabilities(session: Session, capabilities: ClientCapabilitiesDto) {
     this.#capabilities.set(session.client.deviceId, capabilities);
+  }
+
+  capabilitiesOf(deviceId: string): ClientCapabilitiesDto {
+    return this.#capabilities.get(deviceId) ?? UNTOLD;
   }
 
   /** The device profile that came with a device's capabilities, for requests that bring none. */
@@ -166,11 +196,12 @@ export class Sessions {
     this.#libraryTimer.unref();
   }
 
-  /** While something plays, the server counts on by itself. */
-  positionOf(playing: Playing): number {
-    const { report, at, item } = playing;
-    const since = report.IsPaused ? 0 : ((this.state.now() - at) / 1000) * TICKS;
-    return Math.min((report.PositionTicks ?? 0) + since, item.runTicks ?? Number.MAX_SAFE_INTEGER);
+  /** While something plays, the server counts on by itself, in whole seconds, and stops before the end. */
+  positionOf({ report, at, item }: Playing): number {
+    const position = Number(report.PositionTicks ?? 0);
+    const passed = report.IsPaused ? 0 : Math.floor((this.state.now() - at) / 1000);
+    const left = Math.ceil(((item.runTicks ?? Number.MAX_SAFE_INTEGER) - position) / TICKS) - 1;
+    return position + Math.max(0, Math.min(passed, left)) * TICKS;
   }
 
   /** A player that fell silent counts as stopped where the server's own count stands. */
@@ -184,16 +215,13 @@ export class Sessions {
     }
   }
 
-  dto(session: Session, viewer: User): SessionInfoDto {
+  dto(session: Session, viewer: User): SessionRecord {
     const { state } = this;
     const user = state.user(session.userId);
-    const capabilities = this.#capabilities.get(session.client.deviceId);
-    const controllable = capabilities?.SupportsMediaControl === true && session.sockets.length > 0;
+    const capabilities = this.capabilitiesOf(session.client.deviceId);
+    const controllable = capabilities.SupportsMediaControl === true && session.sockets.length > 0;
     const { playing } = session;
     const { PositionTicks, PlaySessionId: _secret, ...report } = playing?.report ?? {};
-    const nowPlaying: BaseItemDto | undefined =
-      playing && itemDto(state, user ?? viewer, playing.item, EVERYTHING);
-    if (nowPlaying) nowPlaying.MediaSources = undefined;
     return {
       PlayState: {
         CanSeek: report.CanSeek ?? false,
@@ -204,20 +232,15 @@ export class Sessions {
         VolumeLevel: report.VolumeLevel ?? undefined,
         AudioStreamIndex: report.AudioStreamIndex ?? undefined,
         SubtitleStreamIndex: report.SubtitleStreamIndex ?? undefined,
-        MediaSourceId: report.MediaSourceId ?? undefined,
+        MediaSourceId: report.MediaSourceId ?? playing?.item.id,
         PlayMethod: playing ? (report.PlayMethod ?? 'DirectPlay') : undefined,
         RepeatMode: report.RepeatMode ?? 'RepeatNone',
         PlaybackOrder: report.PlaybackOrder ?? 'Default',
       },
       AdditionalUsers: [],
-      Capabilities: {
-        PlayableMediaTypes: (capabilities?.PlayableMediaTypes as MediaType[]) ?? [],
-        SupportedCommands: (capabilities?.SupportedCommands as GeneralCommandType[]) ?? [],
-        SupportsMediaControl: capabilities?.SupportsMediaControl ?? false,
-        SupportsPersistentIdentifier: capabilities?.SupportsPersistentIdentifier ?? true,
-      },
+      Capabilities: capabilities,
       RemoteEndPoint: '127.0.0.1',
-      PlayableMediaTypes: (capabilities?.PlayableMediaTypes as MediaType[]) ?? [],
+      PlayableMediaTypes: capabilities.PlayableMediaTypes,
       Id: session.id,
       UserId: session.userId ?? EMPTY_ID,
       UserName: user?.name,
@@ -230,11 +253,14 @@ export class Sessions {
       IsActive: session.sockets.length > 0 || state.now() - session.lastActivity < 600_000,
       SupportsMediaControl: controllable,
       SupportsRemoteControl: controllable,
-      NowPlayingItem: nowPlaying,
+      LastPausedDate: session.pausedSince === undefined ? undefined : dateText(session.pausedSince),
+      NowPlayingItem: playing && ofNobody(itemDto(state, user ?? viewer, playing.item, EVERYTHING)),
       NowPlayingQueue: session.queue,
+      NowPlayingQueueFullItems: queueDtos(state, user ?? viewer, session.queue),
+      PlaylistItemId: report.PlaylistItemId ?? undefined,
       HasCustomDeviceName: false,
       ServerId: state.id,
-      SupportedCommands: (capabilities?.SupportedCommands as GeneralCommandType[]) ?? [],
+      SupportedCommands: capabilities.SupportedCommands,
     };
   }
 }

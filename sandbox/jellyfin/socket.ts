@@ -1,11 +1,26 @@
 import type { IncomingMessage } from 'node:http';
 import type { Duplex } from 'node:stream';
+import { SessionMessageType } from '@jellyfin/sdk/lib/generated-client/models/session-message-type';
 import { type WebSocket, WebSocketServer } from 'ws';
 import { accountOf, identify } from './authorization';
 import type { Sessions } from './sessions';
 import type { ServerState } from './state';
 
 const KEEP_ALIVE = 60;
+
+/** Null for what can't be read. A message without a type, or with its members in other letters, asks for nothing. */
+const readMessage = (text: string): { type?: SessionMessageType; data?: string } | null => {
+  let message: { MessageType?: string; Data?: string } | null;
+  try {
+    message = JSON.parse(text);
+  } catch {
+    return null;
+  }
+  if (typeof message !== 'object' || !message || Array.isArray(message)) return null;
+  const name = message.MessageType?.toLowerCase();
+  const type = Object.values(SessionMessageType).find((one) => one.toLowerCase() === name);
+  return type || name === undefined ? { type, data: message.Data?.toString() } : null;
+};
 
 /** The server's socket: any path, a good token, and messages both ways. */
 export const createSocket = (state: ServerState, sessions: Sessions) => {
@@ -37,16 +52,13 @@ export const createSocket = (state: ServerState, sessions: Sessions) => {
     socket.on('close', () => clearInterval(feed));
     socket.on('message', (data) => {
       const text = data.toString();
-      if (!text) return socket.close();
-      let message: { MessageType?: string; Data?: string };
-      try {
-        message = JSON.parse(text);
-      } catch {
-        return;
-      }
-      if (message.MessageType === 'KeepAlive') sessions.send(session, 'KeepAlive');
-      if (message.MessageType === 'SessionsStop') clearInterval(feed);
-      if (message.MessageType === 'SessionsStart') {
+      if (!text) return socket.close(1000);
+      const message = readMessage(text);
+      // What it can't read ends the connection.
+      if (!message) return socket.close(1000, 'System Shutdown');
+      if (message.type === 'KeepAlive') sessions.send(session, 'KeepAlive');
+      if (message.type === 'SessionsStop') clearInterval(feed);
+      if (message.type === 'SessionsStart') {
         clearInterval(feed);
         let last = '';
         feed = setInterval(
@@ -59,7 +71,7 @@ export const createSocket = (state: ServerState, sessions: Sessions) => {
             if (last && now !== last) sessions.send(session, 'Sessions', list);
             last = now;
           },
-          Math.max(250, Number(message.Data?.split(',')[1]) || 1500),
+          Math.max(250, Number(message.data?.split(',')[1]) || 1500),
         );
         feed.unref();
       }
