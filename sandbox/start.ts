@@ -27,16 +27,27 @@ export const startSandbox = async ({
   installation = '',
 }: SandboxOptions = {}): Promise<Sandbox> => {
   let url = '';
+  let taken = port;
   const app =
     name === 'Aerial'
       ? createProvider(size, () => url)
-      : createJellyfin({ name, size, installation }, () => url);
+      : createJellyfin({ name, size, installation }, () => url, {
+          close: () => {
+            for (const { server } of doors) {
+              server.close();
+              server.closeAllConnections();
+            }
+          },
+          open: async () => {
+            for (const { server, host } of doors) await listen(server, taken, host);
+          },
+        });
   const answerCall = getRequestListener(app.fetch);
-  const servers: Server[] = [];
+  const doors: { server: Server; host: string }[] = [];
   const close = async () => {
     app.close();
     await Promise.all(
-      servers.splice(0).map((server) => {
+      doors.splice(0).map(({ server }) => {
         const closed = new Promise((resolve) => server.close(resolve));
         server.closeAllConnections();
         return closed;
@@ -44,13 +55,12 @@ export const startSandbox = async ({
     );
   };
 
-  let taken = port;
   for (const host of HOSTS) {
     const server = createServer(answerCall);
     server.on('upgrade', app.upgrade);
     const failure = await listen(server, taken, host);
     if (!failure) {
-      servers.push(server);
+      doors.push({ server, host });
       taken = (server.address() as AddressInfo).port;
     } else if (failure.code === 'EADDRINUSE') {
       await close();

@@ -1,3 +1,4 @@
+import { withinLimits } from './admin/ratings';
 import type { Item, User } from './model';
 
 export const isAdministrator = (user: User) => user.policy.IsAdministrator === true;
@@ -20,12 +21,20 @@ export const editsPlaylist = (user: User, item: Item) =>
   (item.playlist?.shares.some((share) => share.userId === user.id && share.canEdit) ?? false);
 
 /** Whether an item's place is open to the user. Playlists belong to people, not to a library. */
-export const inReach = (user: User, item: Item) =>
+export const inReach = (user: User, item: Item, inLists = true) =>
   item.type === 'Playlist' ||
   item.collectionType === 'playlists' ||
-  seesLibrary(user, item.type === 'CollectionFolder' ? item.id : item.libraryId);
+  (seesLibrary(user, item.type === 'CollectionFolder' ? item.id : item.libraryId) &&
+    withinLimits(user, item, inLists));
 
 export const sees = (user: User, item: Item) => inReach(user, item) && seesPlaylist(user, item);
+
+/** Asked for by its id, an item comes in a list even from a library that the user may not see. */
+export const comesById = (user: User, item: Item) =>
+  seesPlaylist(user, item) && withinLimits(user, item, true);
+
+/** Whether the item's own page opens; now and then it does though no list shows the item. */
+export const opens = (user: User, item: Item) => inReach(user, item, false) && seesPlaylist(user, item);
 
 export const mayDelete = (user: User, item: Item): boolean => {
   if (item.type === 'CollectionFolder' || item.missing) return false;

@@ -1,7 +1,10 @@
 import type { AuthenticationResult, UserDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { defaultConfiguration, defaultPolicy } from '../seed/accounts';
 import { isAdministrator } from './access';
-import { administrator, identifyCall, outsideHours, userOf } from './authorization';
+import { mayUse } from './admin/devices';
+import { missing } from './admin/forms';
+import { policyRoutes } from './admin/policies';
+import { administrator, identifyCall, isAway, outsideHours } from './authorization';
 import { dateText, md5, randomId } from './ids';
 import type { Client, Token, User } from './model';
 import { answer, type Call, done, pathId, queryOf, readBody, refuse } from './request';
@@ -70,22 +73,39 @@ export const publicAccountRoutes = (routes: Routes, state: ServerState, sessions
     const user = state.users.find((one) => one.name.toLowerCase() === Username.toLowerCase()) ?? refuse(401);
     // A disabled account answers before its password is looked at.
     if (user.policy.IsDisabled) refuse(403);
-    if (user.password !== (Pw ?? '')) refuse(401);
-    if (outsideHours(state, user)) refuse(403);
+    if (user.password !== (Pw ?? '')) {
+      state.admin.activity.refused(user, true);
+      refuse(401);
+    }
+    if (outsideHours(state, user) || (isAway(c) && !user.policy.EnableRemoteAccess)) refuse(403);
+    if (!mayUse(user, client.deviceId)) refuse(403);
     const allowed = user.policy.MaxActiveSessions ?? 0;
     if (allowed > 0 && sessions.list().filter((session) => session.userId === user.id).length >= allowed)
       refuse(403);
-    return answer(c, signIn(state, sessions, user, client));
+    user.policy.InvalidLoginAttemptCount = 0;
+    const result = signIn(state, sessions, user, client);
+    state.admin.activity.signedIn(user);
+    return answer(c, result);
   });
 
   routes.get('/UserImage', (c) => {
     const image = state.user(queryOf(c).id('userId'))?.image;
-    if (!image) return c.json('User does not have an image.', 404);
+    if (!image) return refuse(404, 'problem');
     return c.body(new Uint8Array(image.data), 200, { 'Content-Type': image.type, 'Cache-Control': 'public' });
   });
 };
 
 export const accountRoutes = (routes: Routes, state: ServerState, sessions: Sessions) => {
+  const passwordChanged = ({ id: by, name }: User) =>
+    state.admin.activity.add('UserPasswordChanged', `Password has been changed for user ${name}`, { by });
+  /** The account that a call is to change: the caller's own, if he may, or any for an administrator. */
+  const editable = (c: Call, id: string | undefined, refusal: string): User => {
+    const { user: caller } = c.get('caller');
+    const user = id ? (state.user(id) ?? refuse(404, 'problem')) : caller;
+    const may = isAdministrator(caller) || (user === caller && user.policy.EnableUserPreferenceAccess);
+    return may ? user : refuse(403, { json: refusal });
+  };
+
   routes.get('/Users', (c) => {
     const query = queryOf(c);
     const hidden = query.flag('isHidden');
@@ -104,11 +124,9 @@ export const accountRoutes = (routes: Routes, state: ServerState, sessions: Sess
   routes.post('/Users/New', async (c) => {
     administrator(c);
     const { Name, Password } = await readBody<{ Name: string; Password: string }>(c, ['Name', 'Password']);
-    if (
-      !Name ||
-      !goodName(Name) ||
-      state.users.some((user) => user.name.toLowerCase() === Name.toLowerCase())
-    )
+    if (Name === undefined) return refuse(400, 'invalid');
+    if (!Name.trim()) return missing('Name');
+    if (!goodName(Name) || state.users.some((user) => user.name.toLowerCase() === Name.toLowerCase()))
       return refuse(400);
     const user: User = {
       id: md5(`${state.id} ${Name} ${randomId()}`),
@@ -118,11 +136,13 @@ export const accountRoutes = (routes: Routes, state: ServerState, sessions: Sess
       configuration: defaultConfiguration(),
     };
     state.users.push(user);
+    state.admin.activity.add('UserCreated', `User ${Name} has been created`, { by: user.id });
+    if (Password !== undefined) passwordChanged(user);
     return answer(c, { ...userDto(state, user), HasPassword: false, HasConfiguredPassword: false });
   });
 
   routes.post('/Users/Configuration', async (c) => {
-    const user = userOf(state, c, queryOf(c).id('userId'));
+    const user = editable(c, queryOf(c).id('userId'), 'User configuration update not allowed');
     user.configuration = { ...defaultConfiguration(), ...(await c.req.json()) };
     return done(c);
   });
@@ -130,55 +150,51 @@ export const accountRoutes = (routes: Routes, state: ServerState, sessions: Sess
   routes.post('/Users/Password', async (c) => {
     const { user: caller, token } = c.get('caller');
     const named = queryOf(c).id('userId');
-    const user = userOf(state, c, named);
+    const user = editable(c, named, 'User is not allowed to update the password.');
     const body = await readBody<{ CurrentPw: string; NewPw: string; ResetPassword: boolean }>(c, [
       'CurrentPw',
       'NewPw',
       'ResetPassword',
     ]);
-    if (!user.policy.EnableUserPreferenceAccess && !isAdministrator(caller)) refuse(403);
     if (body.ResetPassword) {
+      if (isAdministrator(user)) refuse(400);
       user.password = '';
+      passwordChanged(user);
       return done(c);
     }
     // An administrator who names himself is asked like anybody else.
     const asked = !isAdministrator(caller) || named === caller.id;
-    if (asked && user.password !== (body.CurrentPw ?? ''))
+    if (asked && user.password !== (body.CurrentPw ?? '')) {
+      state.admin.activity.refused(user, false);
       refuse(403, { json: 'Invalid user or password entered.' });
+    }
     if (!body.NewPw && isAdministrator(user)) refuse(400);
     user.password = body.NewPw ?? '';
+    passwordChanged(user);
     revoke(state, sessions, user, token.token);
     return done(c);
   });
 
-  routes.post('/Users/:id/Policy', async (c) => {
-    administrator(c);
-    const user = state.user(pathId(c)) ?? refuse(404);
-    const policy = await c.req.json();
-    if (!policy.AuthenticationProviderId || !policy.PasswordResetProviderId) refuse(400);
-    const others = state.users.filter((one) => one !== user && isAdministrator(one));
-    if (isAdministrator(user) && (policy.IsDisabled || (!policy.IsAdministrator && !others.length)))
-      refuse(403);
-    user.policy = { ...defaultPolicy(), ...policy };
-    if (user.policy.LoginAttemptsBeforeLockout === 0) user.policy.LoginAttemptsBeforeLockout = 3;
-    if (user.policy.IsDisabled) revoke(state, sessions, user);
-    return done(c);
-  });
+  policyRoutes(routes, state, (user, except) => revoke(state, sessions, user, except));
 
   routes.post('/UserImage', async (c) => {
-    const user = userOf(state, c, queryOf(c).id('userId'));
+    const user = editable(c, queryOf(c).id('userId'), 'User is not allowed to update the image.');
     const data = Buffer.from(await c.req.text(), 'base64');
     user.image = { type: c.req.header('Content-Type') ?? 'image/png', data, tag: randomId() };
     return done(c);
   });
   routes.delete('/UserImage', (c) => {
-    userOf(state, c, queryOf(c).id('userId')).image = undefined;
+    editable(c, queryOf(c).id('userId'), 'User is not allowed to delete the image.').image = undefined;
     return done(c);
   });
 
   const update = async (c: Call, id: string | undefined) => {
-    const user = userOf(state, c, id);
     const body = await c.req.json();
+    const none = ['PasswordResetProviderId', 'AuthenticationProviderId'].filter(
+      (name) => !body.Policy?.[name],
+    );
+    if (none.length) missing(...none.map((name) => `Policy.${name}`));
+    const user = editable(c, id, 'User update not allowed.');
     if (body.Name !== undefined && body.Name !== user.name) {
       // Changing only the letter case is refused, too.
       if (
@@ -194,11 +210,13 @@ export const accountRoutes = (routes: Routes, state: ServerState, sessions: Sess
   };
   routes.post('/Users', (c) => update(c, queryOf(c).id('userId')));
 
-  routes.get('/Users/:id', (c) => answer(c, userDto(state, state.user(pathId(c)) ?? refuse(404))));
+  routes.get('/Users/:id', (c) =>
+    answer(c, userDto(state, state.user(pathId(c)) ?? refuse(404, { json: 'User not found' }))),
+  );
   routes.post('/Users/:id', (c) => update(c, pathId(c)));
   routes.delete('/Users/:id', (c) => {
     administrator(c);
-    const user = state.user(pathId(c)) ?? refuse(404);
+    const user = state.user(pathId(c)) ?? refuse(404, 'problem');
     if (state.users.length === 1) refuse(500);
     revoke(state, sessions, user);
     for (const list of [...state.library.ofKind('Playlist')]) {
@@ -212,6 +230,7 @@ export const accountRoutes = (routes: Routes, state: ServerState, sessions: Sess
     if (isAdministrator(user) && !state.users.some((one) => one !== user && isAdministrator(one)))
       refuse(400);
     state.users = state.users.filter((one) => one !== user);
+    state.admin.activity.add('UserDeleted', `User ${user.name} has been deleted`);
     return done(c);
   });
 

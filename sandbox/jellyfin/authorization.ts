@@ -55,6 +55,12 @@ export const accountOf = (
   return known && user && !user.policy.IsDisabled ? { token: known, user } : null;
 };
 
+/** Stands for an address on the internet; all others are at home. */
+export const isAway = (c: Context) => new URL(c.req.url).hostname === '127.0.0.3';
+
+/** Answered at any hour: one's own record, and what the server says of itself. */
+const ALWAYS_OPEN = /^\/(users\/[0-9a-f-]{32,36}$|system\/info|localization\/)/;
+
 /** Guards every route that is registered after it. */
 export const signedIn =
   (state: ServerState): MiddlewareHandler<Env> =>
@@ -64,7 +70,10 @@ export const signedIn =
     const { token: known, user } = account;
     if (client.device) known.device = client.device;
     if (client.version) known.version = client.version;
-    if (outsideHours(state, user) && !/^\/(users\/|system\/info)/.test(c.req.path)) refuse(403, 'empty');
+    if (isAway(c) && !user.policy.EnableRemoteAccess) refuse(403, 'empty');
+    if (outsideHours(state, user) && !isAdministrator(user) && !ALWAYS_OPEN.test(c.req.path))
+      refuse(403, 'empty');
+    state.admin.devices.touch(known);
     user.lastActivity = state.now();
     c.set('caller', {
       user,
@@ -84,7 +93,7 @@ const DAYS = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 
 /** Whether the user's access hours are over. */
 export const outsideHours = (state: ServerState, user: User): boolean => {
   const schedules = user.policy.AccessSchedules ?? [];
-  if (!schedules.length || isAdministrator(user)) return false;
+  if (!schedules.length) return false;
   const now = new Date(state.now());
   const hour = now.getHours() + now.getMinutes() / 60;
   const day = DAYS[now.getDay()] ?? '';

@@ -51,7 +51,7 @@ export const imageRoutes = (routes: Routes, state: ServerState) => {
     const index = Number(c.req.param('index') ?? 0);
     const item = state.library.get(pathId(c));
     const viewer = accountOf(state, identifyCall(c).token)?.user;
-    if (!item || (viewer && !sees(viewer, item))) return refuse(404);
+    if (!item || (viewer && !sees(viewer, item))) return refuse(404, 'problem');
     const { art } = item;
     const chapter = type === 'Chapter' ? item.chapters?.[index] : undefined;
     if (!art || !(chapter || (art.has.includes(type) && index === 0)))

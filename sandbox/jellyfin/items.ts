@@ -1,5 +1,5 @@
 import type { BaseItemDto, RecommendationDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { isAdministrator, mayDelete, sees } from './access';
+import { mayDelete, opens, sees } from './access';
 import { userOf } from './authorization';
 import { EVERYTHING, itemDto, wantedOf } from './dto';
 import { md5 } from './ids';
@@ -15,7 +15,7 @@ import type { ServerState } from './state';
 /** An item that exists and may be seen. */
 export const findItem = (state: ServerState, user: User, id: string): Item => {
   const item = state.library.get(id);
-  return item && sees(user, item) ? item : refuse(404, 'problem');
+  return item && opens(user, item) ? item : refuse(404, 'problem');
 };
 
 export const itemRoutes = (routes: Routes, state: ServerState, sessions: Sessions) => {
@@ -170,10 +170,6 @@ export const itemRoutes = (routes: Routes, state: ServerState, sessions: Session
     for (const gone of state.library.remove(item.id)) sessions.libraryChanged('removed', gone.id);
     return done(c);
   });
-
-  routes.post('/Items/:id/Refresh', (c) =>
-    isAdministrator(c.get('caller').user) ? done(c) : refuse(403, 'empty'),
-  );
 };
 
 /** Everything of the asked kinds in the asked library. */

@@ -1,5 +1,6 @@
 import type { BaseItemKind } from '@jellyfin/sdk/lib/generated-client/models';
-import { inReach, sees } from './access';
+import { comesById, inReach, opens, sees } from './access';
+import { limitsOf } from './admin/ratings';
 import type { Item, User } from './model';
 import { holds, plain } from './names';
 import { isShared, ordered, orderOf } from './order';
@@ -30,7 +31,7 @@ export const listItems = (state: ServerState, user: User, query: Query): Page =>
   const fields = orderOf(query);
 
   if (query.has('ids') && ids.length) {
-    const found = ids.flatMap((id) => library.get(id) ?? []).filter((item) => sees(user, item));
+    const found = ids.flatMap((id) => library.get(id) ?? []).filter((item) => comesById(user, item));
     const list = fields.length ? ordered(found, fields, state, user) : found;
     const test = filterOf(state, user, query, false);
     return cut(test ? list.filter(test) : list, start, limit, query);
@@ -41,7 +42,7 @@ export const listItems = (state: ServerState, user: User, query: Query): Page =>
   if (!recursive && !parentId) return whole(visibleViews(state, user), start);
 
   const parent = parentId ? (library.get(parentId) ?? refuse(400)) : undefined;
-  if (parent && !sees(user, parent))
+  if (parent && !opens(user, parent))
     refuse(401, { json: `${user.name} is not permitted to access Library ${parent.name}.` });
 
   const onlySeries = kinds.length === 1 && kinds[0] === 'Series';
@@ -94,7 +95,7 @@ const scopeOf = (
 ): { key: string; items: Item[] } => {
   const { library } = state;
   const folders = user.policy.EnableAllFolders ? 'all' : (user.policy.EnabledFolders ?? []).join();
-  const key = `${parent?.id ?? 'root'} ${recursive} ${kinds.join()} ${folders}`;
+  const key = `${parent?.id ?? 'root'} ${recursive} ${kinds.join()} ${folders} ${limitsOf(user)}`;
   const make = () => {
     if (parent && (!recursive || parent.type !== 'CollectionFolder')) {
       const members = recursive ? library.below(parent.id) : library.children(parent.id);
@@ -240,6 +241,7 @@ export const visibleViews = (state: ServerState, user: User, includeHidden = fal
   return library
     .ofKind('CollectionFolder')
     .filter((view) => sees(user, view) && (includeHidden || !hidden.includes(view.id)))
+    .filter((view) => state.admin.libraries.isShown(view))
     .filter(
       (view) =>
         view.collectionType !== 'playlists' || library.children(view.id).some((list) => sees(user, list)),

@@ -104,6 +104,8 @@ export type Item = {
   credits?: Credit[];
   providers?: Record<string, string>;
   rated?: string;
+  /** What counts for limits where it has no rating of its own. */
+  ratedAs?: string;
   score?: number;
   criticScore?: number;
   year?: number;

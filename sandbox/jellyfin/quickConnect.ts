@@ -77,6 +77,7 @@ export class QuickConnect {
       if (request.approved) refuse(500);
       // The waiting device is signed in from this moment on.
       request.approved = signIn(this.state, this.sessions, user, request.client);
+      this.state.admin.activity.signedIn(user, true);
       request.at = this.state.now();
       return answer(c, true);
     });

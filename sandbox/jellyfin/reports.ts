@@ -1,4 +1,5 @@
 import type { PlaybackProgressInfo, PlaybackStopInfo } from '@jellyfin/sdk/lib/generated-client/models';
+import { missing } from './admin/forms';
 import type { Encodings } from './encodings';
 import { readId } from './ids';
 import type { Item, UserData } from './model';
@@ -50,6 +51,7 @@ export const reportRoutes = (
       // A watched film that is only opened is unwatched afterwards.
       played: startsPlayed(item),
     });
+    state.admin.activity.plays(user.id, item, client.device, true);
     sessions.userDataChanged(user, [item]);
     return done(c);
   });
@@ -83,6 +85,7 @@ export const reportRoutes = (
     session.playing = undefined;
     encodings.stop(report.PlaySessionId);
     const item = state.library.get(readId(report.ItemId));
+    if (item) state.admin.activity.plays(user.id, item, client.device, false);
     if (!item || report.Failed) return done(c);
     const known = state.userData.of(user.id, item.id);
     state.userData.change(
@@ -102,7 +105,8 @@ export const reportRoutes = (
   });
   routes.delete('/Videos/ActiveEncodings', (c) => {
     const query = queryOf(c);
-    if (!query.text('deviceId') || !query.text('playSessionId')) refuse(400);
+    const absent = ['deviceId', 'playSessionId'].filter((name) => !query.text(name));
+    if (absent.length) missing(...absent);
     encodings.stop(query.text('playSessionId'));
     return done(c);
   });

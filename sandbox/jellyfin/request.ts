@@ -14,12 +14,19 @@ export class Refusal extends Error {
   constructor(
     readonly status: 400 | 401 | 403 | 404 | 405 | 414 | 415 | 500 | 503,
     readonly body: 'text' | 'problem' | 'invalid' | 'empty' | { json: string } = 'text',
+    /** By the names of the values that can't be read. */
+    readonly errors?: Record<string, string[]>,
   ) {
     super(`refused with ${status}`);
   }
 }
 export const refuse = (status: Refusal['status'], body?: Refusal['body']): never => {
   throw new Refusal(status, body);
+};
+
+/** A value in the address that can't be read. */
+export const unreadable = (name: string, text: string): never => {
+  throw new Refusal(400, 'invalid', { [name]: [`The value '${text}' is not valid.`] });
 };
 
 /** Query parameters as the server reads them: names in any letter case, lists repeated or with commas. */
@@ -53,19 +60,19 @@ export class Query {
 
   id(name: string): string | undefined {
     const text = this.text(name);
-    return text === undefined ? undefined : (readId(text) ?? refuse(400, 'invalid'));
+    return text === undefined ? undefined : (readId(text) ?? unreadable(name, text));
   }
 
   number(name: string): number | undefined {
     const text = this.text(name);
     if (text === undefined) return undefined;
-    return /^-?\d+$/.test(text) ? Number(text) : refuse(400, 'invalid');
+    return /^-?\d+$/.test(text) ? Number(text) : unreadable(name, text);
   }
 
   flag(name: string): boolean | undefined {
     const text = this.text(name)?.toLowerCase();
     if (text === undefined) return undefined;
-    return text === 'true' ? true : text === 'false' ? false : refuse(400, 'invalid');
+    return text === 'true' ? true : text === 'false' ? false : unreadable(name, text);
   }
 
   /** In milliseconds. */
@@ -73,7 +80,7 @@ export class Query {
     const text = this.text(name);
     if (text === undefined) return undefined;
     const date = Date.parse(text);
-    return Number.isNaN(date) ? refuse(400, 'invalid') : date;
+    return Number.isNaN(date) ? unreadable(name, text) : date;
   }
 
   has(name: string) {
@@ -84,21 +91,24 @@ export class Query {
 export const queryOf = (c: Call) => new Query(c.req.url);
 
 /** A path parameter that must be an id; anything else is a bad request. */
-export const pathId = (c: Call, name = 'id'): string => readId(c.req.param(name)) ?? refuse(400, 'invalid');
+export const pathId = (c: Call, name = 'id'): string => {
+  const text = c.req.param(name) ?? '';
+  return readId(text) ?? unreadable(/^\/users\//.test(c.req.path) ? 'userId' : 'itemId', text);
+};
 
 /** A JSON body whose members may come in any letter case; `names` gives them their own. */
 export const readBody = async <T extends object>(
   c: Call,
   names: readonly (keyof T & string)[],
 ): Promise<Partial<T>> => {
-  if (!/json/i.test(c.req.header('Content-Type') ?? '')) refuse(415, 'empty');
+  if (!/json/i.test(c.req.header('Content-Type') ?? '')) refuse(415);
   let body: unknown;
   try {
     body = await c.req.json();
   } catch {
-    refuse(400);
+    refuse(400, 'invalid');
   }
-  if (typeof body !== 'object' || body === null) return refuse(400);
+  if (typeof body !== 'object' || body === null) return refuse(400, 'invalid');
   const known = new Map(names.map((name) => [name.toLowerCase(), name]));
   const read: Record<string, unknown> = {};
   for (const [name, value] of Object.entries(body)) {

@@ -4,6 +4,7 @@ import { Hono } from 'hono';
 import { cors } from 'hono/cors';
 import { Workbench } from '../workbench';
 import { accountRoutes, publicAccountRoutes } from './accounts';
+import { type Doors, Power } from './admin/power';
 import { identify, signedIn } from './authorization';
 import { Encodings } from './encodings';
 import { homeRoutes } from './home';
@@ -36,6 +37,11 @@ const INVALID = {
   title: 'One or more validation errors occurred.',
   status: 400,
 };
+const UNSUPPORTED = {
+  type: 'https://tools.ietf.org/html/rfc9110#section-15.5.16',
+  title: 'Unsupported Media Type',
+  status: 415,
+};
 const NOT_FOUND = {
   type: 'https://tools.ietf.org/html/rfc9110#section-15.5.5',
   title: 'Not Found',
@@ -49,7 +55,11 @@ export type JellyfinServer = {
 };
 
 /** One Jellyfin server: its memory, its routes and its socket. */
-export const createJellyfin = (options: ServerOptions, address: () => string): JellyfinServer => {
+export const createJellyfin = (
+  options: ServerOptions,
+  address: () => string,
+  doors: Doors,
+): JellyfinServer => {
   const state = new ServerState(options);
   const sessions = new Sessions(state);
   const quickConnect = new QuickConnect(state, sessions);
@@ -57,6 +67,12 @@ export const createJellyfin = (options: ServerOptions, address: () => string): J
   const groups = new Groups(sessions);
   const socket = createSocket(state, sessions);
   const bench = new Workbench();
+  const forget = () => {
+    sessions.reset();
+    quickConnect.reset();
+    encodings.reset();
+  };
+  const power = new Power(state, sessions, doors, forget);
 
   const app = new Hono<Env>({ getPath: (request) => pathOf(request.url) });
   app.use(cors());
@@ -68,9 +84,8 @@ export const createJellyfin = (options: ServerOptions, address: () => string): J
   app.use((c, next) => (c.req.url.length > LONGEST_ADDRESS ? refuse(414, 'empty') : next()));
   bench.routes(app as unknown as Hono, {
     reset: () => {
-      sessions.reset();
-      quickConnect.reset();
-      encodings.reset();
+      power.reset();
+      forget();
       state.reset();
       groups.reset();
     },
@@ -82,6 +97,7 @@ export const createJellyfin = (options: ServerOptions, address: () => string): J
 
   const routes = new Routes(app);
   const systemRoutes = publicSystemRoutes(routes, state, address);
+  power.openRoutes(routes);
   publicAccountRoutes(routes, state, sessions);
   quickConnect.publicRoutes(routes);
   imageRoutes(routes, state);
@@ -106,6 +122,7 @@ export const createJellyfin = (options: ServerOptions, address: () => string): J
   trickplayRoutes(routes, state);
   remoteRoutes(routes, state, sessions);
   accountRoutes(routes, state, sessions);
+  state.admin.routes(routes, sessions, power);
 
   app.notFound((c) => c.body(null, 404));
   app.onError((error, c) => {
@@ -114,20 +131,26 @@ export const createJellyfin = (options: ServerOptions, address: () => string): J
       return c.text('Error processing request.', 500);
     }
     const { status, body } = error;
+    if (status === 415) return c.json(UNSUPPORTED, status);
     if (body === 'empty') return c.body(null, status);
     if (body === 'problem') return c.json(NOT_FOUND, status);
-    if (body === 'invalid') return c.json(INVALID, status);
-    return body === 'text' ? c.text('Error processing request.', status) : c.json(body.json, status);
+    if (body === 'invalid') return c.json({ ...INVALID, errors: error.errors }, status);
+    if (body !== 'text') return c.json(body.json, status);
+    state.admin.logs.refused(c.req.method, c.req.path);
+    return c.text('Error processing request.', status);
   });
 
   return {
-    fetch: (request, env) => app.fetch(request, env),
+    fetch: (request, env) => power.answer(request) ?? app.fetch(request, env),
     upgrade: (request, duplex, head) => {
+      if (!power.isOn)
+        return void duplex.end('HTTP/1.1 503 Service Unavailable\r\nConnection: close\r\n\r\n');
       const url = new URL(request.url ?? '/', address()).href;
       const { token } = identify((name) => request.headers[name.toLowerCase()] as string | undefined, url);
       bench.log('GET', url, token, socket.upgrade(request, duplex, head));
     },
     close: () => {
+      power.reset();
       sessions.close();
       socket.close();
     },

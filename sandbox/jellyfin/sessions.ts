@@ -6,6 +6,7 @@ import type {
   SessionInfoDto,
 } from '@jellyfin/sdk/lib/generated-client/models';
 import type { WebSocket } from 'ws';
+import { Attendance } from './admin/attendance';
 import { EVERYTHING, itemDto } from './dto';
 import { dateText, md5, NEVER, randomId } from './ids';
 import { type Client, EMPTY_ID, type Item, TICKS, type User } from './model';
@@ -41,7 +42,7 @@ const UNTOLD: ClientCapabilitiesDto = {
 
 /** Who is here with which device, what they play, and the messages that reach them. */
 export class Sessions {
-  #all = new Map<string, Session>();
+  #all = new Attendance<Session>(() => this.state);
   #capabilities = new Map<string, ClientCapabilitiesDto>();
   #changedData = new Map<string, { items: Set<string>; timer: NodeJS.Timeout }>();
   #changedLibrary = { added: new Set<string>(), updated: new Set<string>(), removed: new Set<string>() };
@@ -212,6 +213,7 @@ export class Sessions {
       session.playing = undefined;
       const position = Math.round(this.positionOf(playing));
       this.state.userData.change(userId, playing.item.id, afterPosition(playing.item, position));
+      this.state.admin.activity.plays(userId, playing.item, session.client.device, false);
     }
   }
 
@@ -247,7 +249,7 @@ export class Sessions {
       Client: session.client.client,
       LastActivityDate: dateText(session.lastActivity),
       LastPlaybackCheckIn: session.lastCheckIn === undefined ? NEVER : dateText(session.lastCheckIn),
-      DeviceName: session.client.device,
+      DeviceName: state.admin.devices.nameOf(session.client.deviceId) ?? session.client.device,
       DeviceId: session.client.deviceId,
       ApplicationVersion: session.client.version,
       IsActive: session.sockets.length > 0 || state.now() - session.lastActivity < 600_000,
@@ -258,7 +260,7 @@ export class Sessions {
       NowPlayingQueue: session.queue,
       NowPlayingQueueFullItems: queueDtos(state, user ?? viewer, session.queue),
       PlaylistItemId: report.PlaylistItemId ?? undefined,
-      HasCustomDeviceName: false,
+      HasCustomDeviceName: state.admin.devices.nameOf(session.client.deviceId) !== undefined,
       ServerId: state.id,
       SupportedCommands: capabilities.SupportedCommands,
     };

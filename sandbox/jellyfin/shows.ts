@@ -1,3 +1,5 @@
+import { inReach } from './access';
+import { withinLimits } from './admin/ratings';
 import { userOf } from './authorization';
 import { findItem } from './items';
 import type { Item, User } from './model';
@@ -7,9 +9,9 @@ import type { Routes } from './routes';
 import type { ServerState } from './state';
 
 export const showRoutes = (routes: Routes, state: ServerState) => {
-  const seriesOf = (c: Call, user: User, body?: { json: string }): Item => {
+  const seriesOf = (c: Call, user: User): Item => {
     const item = findItem(state, user, pathId(c));
-    return item.type === 'Series' ? item : refuse(404, body ?? 'problem');
+    return item.type === 'Series' ? item : refuse(404, 'problem');
   };
 
   routes.get('/Shows/:id/Seasons', (c) => {
@@ -18,7 +20,8 @@ export const showRoutes = (routes: Routes, state: ServerState) => {
     const special = query.flag('isSpecialSeason');
     const seasons = state.library
       .children(seriesOf(c, user).id)
-      .filter((season) => special === undefined || (season.index === 0) === special);
+      .filter((season) => special === undefined || (season.index === 0) === special)
+      .filter((season) => inReach(user, season));
     return answerPage(c, state, user, pageOf(seasons));
   });
 
@@ -32,11 +35,13 @@ export const showRoutes = (routes: Routes, state: ServerState) => {
     // With a season the series in the path is not looked at.
     if (seasonId) episodes = state.library.children((state.library.get(seasonId) ?? refuse(404)).id);
     else {
-      const all = state.library
-        .below(seriesOf(c, user, { json: 'Series not found' }).id)
-        .filter((item) => item.type === 'Episode');
+      const series = state.library.get(pathId(c));
+      if (series?.type !== 'Series') return refuse(404, { json: 'Series not found' });
+      const all = state.library.below(series.id).filter((item) => item.type === 'Episode');
       episodes = number === undefined ? all : all.filter((episode) => episode.parentIndex === number);
     }
+    // Of a show that isn't for the user's age there are none; which library it is in isn't looked at.
+    episodes = episodes.filter((episode) => withinLimits(user, episode, true));
     const missing =
       query.flag('isMissing') ?? (user.configuration.DisplayMissingEpisodes ? undefined : false);
     if (missing !== undefined)

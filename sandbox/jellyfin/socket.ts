@@ -46,6 +46,7 @@ export const createSocket = (state: ServerState, sessions: Sessions) => {
       account.user.id,
     );
     sessions.attach(session, socket);
+    state.admin.listen(socket, account.user);
     sessions.send(session, 'ForceKeepAlive', KEEP_ALIVE);
 
     let feed: NodeJS.Timeout | undefined;

@@ -1,6 +1,7 @@
 import { buildUsers } from '../seed/accounts';
 import { buildLibrary, type Size } from '../seed/build';
 import { buildHistory } from '../seed/history';
+import { Administration } from './admin/administration';
 import { md5 } from './ids';
 import type { Library } from './library';
 import type { Token, User } from './model';
@@ -24,6 +25,7 @@ export class ServerState {
   tokens!: Map<string, Token>;
   preferences!: Map<string, Record<string, unknown>>;
   quickConnect = true;
+  readonly admin = new Administration(this);
 
   constructor(readonly options: ServerOptions) {
     this.id = md5(`server ${this.#key}`);
@@ -45,6 +47,7 @@ export class ServerState {
     this.preferences = new Map();
     this.quickConnect = true;
     this.clockOffset = 0;
+    this.admin.reset();
   }
 
   now() {

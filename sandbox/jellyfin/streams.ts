@@ -250,6 +250,7 @@ export const streamRoutes = (routes: Routes, state: ServerState, encodings: Enco
     const file = fileOf(item, query.text('mediaSourceId'));
     // A running transcode keeps the settings it began with.
     const running = new Query(encodings.start(query.text('playSessionId'), c.req.url));
+    state.admin.logs.converts(item, query.text('playSessionId'));
     const { size, language, burnt } = settingsOf(file, running);
     const cues = burnt === undefined ? null : cuesOf(item, file, burnt);
     const caption = cues

@@ -1,20 +1,23 @@
-import { administrator } from './authorization';
-import { answer, done } from './request';
+import { systemInfo } from './admin/machine';
+import { isAway } from './authorization';
+import { answer } from './request';
 import type { Routes } from './routes';
 import type { ServerState } from './state';
 
 const VERSION = '10.11.11';
 
+export const publicInfo = (state: ServerState, address: string) => ({
+  LocalAddress: address,
+  ServerName: state.options.name,
+  Version: VERSION,
+  ProductName: 'Jellyfin Server',
+  OperatingSystem: '',
+  Id: state.id,
+  StartupWizardCompleted: true,
+});
+
 export const publicSystemRoutes = (routes: Routes, state: ServerState, address: () => string) => {
-  const info = () => ({
-    LocalAddress: address(),
-    ServerName: state.options.name,
-    Version: VERSION,
-    ProductName: 'Jellyfin Server',
-    OperatingSystem: '',
-    Id: state.id,
-    StartupWizardCompleted: true,
-  });
+  const info = () => publicInfo(state, address());
   routes.get('/System/Info/Public', (c) => answer(c, info()));
   routes.get('/System/Ping', (c) => answer(c, 'Jellyfin Server'));
   routes.post('/System/Ping', (c) => answer(c, 'Jellyfin Server'));
@@ -24,23 +27,9 @@ export const publicSystemRoutes = (routes: Routes, state: ServerState, address: 
   });
 
   return (signedIn: Routes) => {
+    signedIn.get('/System/Endpoint', (c) => answer(c, { IsLocal: true, IsInNetwork: !isAway(c) }));
     signedIn.get('/System/Info', (c) =>
-      answer(c, {
-        ...info(),
-        OperatingSystemDisplayName: '',
-        SystemArchitecture: 'X64',
-        HasPendingRestart: false,
-        IsShuttingDown: false,
-        HasUpdateAvailable: false,
-        CanSelfRestart: true,
-        WebPath: '/usr/share/jellyfin/web',
-        ProgramDataPath: '/config',
-        LogPath: '/config/log',
-      }),
+      answer(c, systemInfo({ ...info(), HasPendingRestart: state.admin.restartPending }, address())),
     );
-    signedIn.post('/Library/Refresh', (c) => {
-      administrator(c);
-      return done(c);
-    });
   };
 };

@@ -63,6 +63,7 @@ export const defaultConfiguration = (): UserConfiguration => ({
   RememberAudioSelections: true,
   RememberSubtitleSelections: true,
   EnableNextEpisodeAutoPlay: true,
+  CastReceiverId: 'F007D354',
 });
 
 /** As the administrator has put his libraries. Everybody else has them as they come: by name. */

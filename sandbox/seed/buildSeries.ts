@@ -62,6 +62,7 @@ const addSeason = (shelves: Shelves, series: Item, seed: SeriesSeed, number: num
   const year = seed.years[0] + Math.max(0, number - 1);
   const season = shelves.add(path, {
     type: 'Season',
+    ratedAs: series.rated,
     name: number ? `Season ${number}` : 'Specials',
     sortName: String(number).padStart(10, '0'),
     mediaType: 'Unknown',

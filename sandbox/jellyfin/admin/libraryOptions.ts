@@ -1,0 +1,75 @@
+import type { BaseItemKind, CollectionType, LibraryOptions } from '@jellyfin/sdk/lib/generated-client/models';
+
+/** What a library's settings hold when nobody said otherwise; members left out of an update fall back to these. */
+export const defaultOptions = (): LibraryOptions => ({
+  Enabled: true,
+  EnablePhotos: true,
+  EnableRealtimeMonitor: false,
+  EnableLUFSScan: false,
+  EnableChapterImageExtraction: false,
+  ExtractChapterImagesDuringLibraryScan: false,
+  EnableTrickplayImageExtraction: false,
+  ExtractTrickplayImagesDuringLibraryScan: false,
+  PathInfos: [],
+  SaveLocalMetadata: false,
+  EnableInternetProviders: false,
+  EnableAutomaticSeriesGrouping: true,
+  EnableEmbeddedTitles: false,
+  EnableEmbeddedExtrasTitles: false,
+  EnableEmbeddedEpisodeInfos: false,
+  AutomaticRefreshIntervalDays: 0,
+  PreferredMetadataLanguage: undefined,
+  MetadataCountryCode: undefined,
+  SeasonZeroDisplayName: 'Specials',
+  MetadataSavers: undefined,
+  DisabledLocalMetadataReaders: [],
+  LocalMetadataReaderOrder: undefined,
+  DisabledSubtitleFetchers: [],
+  SubtitleFetcherOrder: [],
+  DisabledMediaSegmentProviders: [],
+  MediaSegmentProviderOrder: [],
+  SkipSubtitlesIfEmbeddedSubtitlesPresent: false,
+  SkipSubtitlesIfAudioTrackMatches: true,
+  SubtitleDownloadLanguages: undefined,
+  RequirePerfectSubtitleMatch: true,
+  SaveSubtitlesWithMedia: true,
+  SaveLyricsWithMedia: false,
+  SaveTrickplayWithMedia: false,
+  DisabledLyricFetchers: [],
+  LyricFetcherOrder: [],
+  PreferNonstandardArtistsTag: false,
+  UseCustomTagDelimiters: false,
+  CustomTagDelimiters: ['/', '|', ';', '\\'],
+  DelimiterWhitelist: [],
+  AutomaticallyAddToCollection: false,
+  AllowEmbeddedSubtitles: 'AllowAll',
+  TypeOptions: [],
+});
+
+const KINDS: Partial<Record<CollectionType, BaseItemKind[]>> = {
+  movies: ['Movie'],
+  tvshows: ['Series', 'Season', 'Episode'],
+  music: ['MusicArtist', 'MusicAlbum', 'Audio'],
+  books: ['AudioBook'],
+  homevideos: ['Video'],
+};
+
+/** The settings of a library that somebody has set up with care. */
+export const seededOptions = (
+  type: CollectionType | undefined,
+  paths: readonly string[],
+): LibraryOptions => ({
+  ...defaultOptions(),
+  EnableRealtimeMonitor: type === 'music',
+  EnableChapterImageExtraction: true,
+  EnableTrickplayImageExtraction: type === 'movies' || type === 'tvshows',
+  PathInfos: paths.map((Path) => ({ Path })),
+  TypeOptions: (KINDS[type ?? 'unknown'] ?? []).map((Type) => ({
+    Type,
+    MetadataFetchers: [],
+    MetadataFetcherOrder: [],
+    ImageFetchers: ['Embedded Image Extractor'],
+    ImageFetcherOrder: [],
+    ImageOptions: [],
+  })),
+});
