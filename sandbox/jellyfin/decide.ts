@@ -8,12 +8,13 @@ import type {
   TranscodingProfile,
 } from '@jellyfin/sdk/lib/generated-client/models';
 
-export type Rights = { convert: boolean; repackage: boolean };
+export type Rights = { convertVideo: boolean; convertAudio: boolean; repackage: boolean };
 export type Ask = {
   profile: DeviceProfile;
   maxBitrate: number;
   directPlay: boolean;
   directStream: boolean;
+  /** Absent where the server doesn't look at the sound. */
   audio?: MediaStream;
   subtitle?: MediaStream;
   rights: Rights;
@@ -24,7 +25,6 @@ export type Decision =
       kind: 'transcode';
       profile: TranscodingProfile;
       reasons: TranscodeReason[];
-      copyVideo: boolean;
       burnSubtitle: boolean;
     }
   | { kind: 'nothing' };
@@ -91,13 +91,18 @@ export const decide = (source: MediaSourceInfo, ask: Ask): Decision => {
     (one) => one.Type === kind && (one.Context ?? 'Streaming') === 'Streaming',
   );
   const target = candidates.find(copies) ?? candidates[0];
-  if (!target) return { kind: 'nothing' };
-  const copyVideo = copies(target);
-  const allowed = rights.convert || (copyVideo && rights.repackage && ask.directStream);
-  return allowed
-    ? { kind: 'transcode', profile: target, reasons, copyVideo, burnSubtitle }
-    : { kind: 'nothing' };
+  if (!target || !mayPrepare(kind, rights)) return { kind: 'nothing' };
+  // What the account may have done to the picture shows only when it streams.
+  const isNamed = kind === 'Audio' || rights.convertVideo || (rights.repackage && ask.directStream);
+  return { kind: 'transcode', profile: isNamed ? target : NO_FORMAT, reasons, burnSubtitle };
 };
+
+/** A video needs any of the rights, whichever it is. */
+export const mayPrepare = (kind: 'Video' | 'Audio', rights: Rights): boolean =>
+  rights.convertAudio || (kind === 'Video' && (rights.convertVideo || rights.repackage));
+
+/** A stream that begins at 0 wherever it is cut, and in which nobody can jump. */
+const NO_FORMAT: TranscodingProfile = { Type: 'Video', Protocol: 'http' };
 
 const weight = (reasons: readonly TranscodeReason[]) =>
   reasons.reduce(

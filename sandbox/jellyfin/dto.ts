@@ -9,7 +9,7 @@ import { aspectOf } from '../art/look';
 import { mayDelete } from './access';
 import { dateText, md5 } from './ids';
 import type { Library } from './library';
-import { extensionOf, mediaSourceDto, mediaStreams } from './mediaSource';
+import { extensionOf, mediaSourceDto, mediaStreams, versionsOf } from './mediaSource';
 import type { Item, User } from './model';
 import type { Query } from './request';
 import type { ServerState } from './state';
@@ -159,7 +159,7 @@ export const itemDto = (state: ServerState, user: User, item: Item, wanted: Want
   if (asked('SpecialFeatureCount') && !item.extra) dto.SpecialFeatureCount = item.featureIds?.length ?? 0;
   if (item.files) {
     if (asked('MediaSources'))
-      dto.MediaSources = item.files.map((one) => ({
+      dto.MediaSources = versionsOf(item).map((one) => ({
         ...withUsualTracks(state, user, item, mediaSourceDto(state, item, one)),
         // Here, unlike in the plan for a device, a format has one name.
         Container: extensionOf(one, item.type),

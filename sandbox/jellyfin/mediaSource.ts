@@ -142,6 +142,10 @@ export const bytesOf = (file: MediaFile) => Math.round((bitrateOf(file) / 8) * (
 export const extensionOf = ({ container, video }: MediaFile, type: Item['type']) =>
   container.includes(',') ? (video ? 'mp4' : type === 'AudioBook' ? 'm4b' : 'm4a') : container;
 
+/** The versions of an item, the sharpest first. */
+export const versionsOf = ({ files = [] }: Item): MediaFile[] =>
+  [...files].sort((a, b) => (b.video?.width ?? 0) - (a.video?.width ?? 0));
+
 /** The source as it is stored, before any device was asked about. */
 export const mediaSourceDto = (_state: ServerState, item: Item, file: MediaFile): MediaSourceInfo => ({
   Protocol: 'File',

@@ -6,10 +6,10 @@ import type {
   PlaybackInfoResponse,
 } from '@jellyfin/sdk/lib/generated-client/models';
 import { userOf } from './authorization';
-import { type Decision, decide, deliveryOf } from './decide';
+import { type Decision, decide, deliveryOf, mayPrepare } from './decide';
 import { dashed, randomId, readId } from './ids';
 import { findItem } from './items';
-import { mediaSourceDto } from './mediaSource';
+import { mediaSourceDto, versionsOf } from './mediaSource';
 import type { Item, User } from './model';
 import { answer, type Call, pathId, queryOf, refuse } from './request';
 import type { Routes } from './routes';
@@ -23,7 +23,7 @@ export const playbackInfoRoutes = (routes: Routes, state: ServerState, sessions:
     const user = userOf(state, c, queryOf(c).id('userId'));
     const item = playable(state, user, pathId(c));
     return answer(c, {
-      MediaSources: item.files?.map((file) => mediaSourceDto(state, item, file)) ?? [],
+      MediaSources: versionsOf(item).map((file) => mediaSourceDto(state, item, file)),
       PlaySessionId: randomId(),
     });
   });
@@ -33,23 +33,18 @@ export const playbackInfoRoutes = (routes: Routes, state: ServerState, sessions:
     const user = userOf(state, c, readId(sent.UserId) ?? undefined);
     const item = playable(state, user, pathId(c));
     const profile = sent.DeviceProfile ?? sessions.profileOf(c.get('caller').client.deviceId);
-    const files = (item.files ?? []).filter((file) => !sent.MediaSourceId || file.id === sent.MediaSourceId);
+    const files = versionsOf(item).filter((file) => !sent.MediaSourceId || file.id === sent.MediaSourceId);
     if (!files.length) return answer(c, { MediaSources: [], ErrorCode: 'NoCompatibleStream' });
     const playSessionId = randomId();
     const sources = files.map((file) => {
       const source = mediaSourceDto(state, item, file);
       return profile ? settle(state, c, user, item, source, profile, sent, playSessionId) : source;
     });
-    // What plays as it is comes first, then the sharper picture.
-    sources.sort(
-      (a, b) => Number(b.SupportsDirectPlay) - Number(a.SupportsDirectPlay) || widthOf(b) - widthOf(a),
-    );
+    // What plays as it is comes first.
+    sources.sort((a, b) => Number(b.SupportsDirectPlay) - Number(a.SupportsDirectPlay));
     return answer(c, { MediaSources: sources, PlaySessionId: playSessionId } satisfies PlaybackInfoResponse);
   });
 };
-
-const widthOf = (source: MediaSourceInfo) =>
-  source.MediaStreams?.find(({ Type }) => Type === 'Video')?.Width ?? 0;
 
 const playable = (state: ServerState, user: User, id: string): Item => {
   const item = findItem(state, user, id);
@@ -88,7 +83,13 @@ const settle = (
 ): MediaSourceInfo => {
   // Track choices count only together with the source they belong to.
   const named = sent.MediaSourceId === source.Id;
-  const audio = chooseAudio(state, user, item, source, named ? sent.AudioStreamIndex : undefined);
+  const { audio, isChecked } = chooseAudio(
+    state,
+    user,
+    item,
+    source,
+    named ? sent.AudioStreamIndex : undefined,
+  );
   const subtitle = chooseSubtitle(
     state,
     user,
@@ -99,19 +100,20 @@ const settle = (
   );
   const limit = sent.MaxStreamingBitrate ?? profile.MaxStreamingBitrate ?? 8_000_000;
   const video = source.MediaStreams?.some((stream) => stream.Type === 'Video') ?? false;
+  const { policy } = user;
+  const rights = {
+    convertVideo: policy.EnableVideoPlaybackTranscoding !== false,
+    convertAudio: policy.EnableAudioPlaybackTranscoding !== false,
+    repackage: policy.EnablePlaybackRemuxing !== false,
+  };
   const decision = decide(source, {
     profile,
     maxBitrate: limit,
     directPlay: sent.EnableDirectPlay !== false,
     directStream: sent.EnableDirectStream !== false,
-    audio,
+    audio: isChecked ? audio : undefined,
     subtitle: source.MediaStreams?.find((stream) => stream.Index === subtitle),
-    rights: {
-      convert:
-        (video ? user.policy.EnableVideoPlaybackTranscoding : user.policy.EnableAudioPlaybackTranscoding) !==
-        false,
-      repackage: user.policy.EnablePlaybackRemuxing !== false,
-    },
+    rights,
   });
   const { token } = c.get('caller');
   const direct = decision.kind === 'direct' || (!video && decision.kind === 'nothing');
@@ -120,8 +122,7 @@ const settle = (
     Container: decision.kind === 'direct' ? decision.container : source.Container,
     SupportsDirectPlay: direct,
     SupportsDirectStream: direct,
-    SupportsTranscoding:
-      decision.kind === 'transcode' || (direct && user.policy.EnableVideoPlaybackTranscoding !== false),
+    SupportsTranscoding: mayPrepare(video ? 'Video' : 'Audio', rights),
     DefaultAudioStreamIndex: video ? audio?.Index : undefined,
     DefaultSubtitleStreamIndex: subtitle,
     MediaStreams: source.MediaStreams?.map((stream) => delivered(stream, source, profile, token.token, item)),
@@ -217,6 +218,6 @@ const transcodingUrl = (
   const query = parts
     .flatMap(([name, value]) => (value === undefined || value === null ? [] : [`${name}=${value}`]))
     .join('&');
-  const path = hls ? 'master.m3u8' : `stream.${profile.Container}`;
+  const path = hls ? 'master.m3u8' : profile.Container ? `stream.${profile.Container}` : 'stream';
   return `/${video ? 'videos' : 'audio'}/${dashed(item.id)}/${path}?&${query}`;
 };

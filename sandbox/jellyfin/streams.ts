@@ -7,8 +7,8 @@ import type { Encodings } from './encodings';
 import { cuesOf, filmOf, sendFile, sizeOf, soundSeed, storedFile } from './files';
 import { readId } from './ids';
 import { findItem } from './items';
-import { bitrateOf, mediaStreams } from './mediaSource';
-import { type Item, type MediaFile, TICKS } from './model';
+import { bitrateOf, mediaStreams, versionsOf } from './mediaSource';
+import { type Item, type MediaFile, TICKS, type User } from './model';
 import { answer, type Call, pathId, Query, queryOf, refuse } from './request';
 import type { Routes } from './routes';
 import type { ServerState } from './state';
@@ -27,10 +27,8 @@ const TYPES: Record<string, string> = {
 };
 
 const fileOf = (item: Item, sourceId: string | undefined): MediaFile => {
-  const files = item.files ?? refuse(404);
-  // Without a source the widest version is served.
-  const widest = [...files].sort((a, b) => (b.video?.width ?? 0) - (a.video?.width ?? 0))[0];
-  return (sourceId ? files.find((file) => file.id === readId(sourceId)) : widest) ?? refuse(400);
+  const files = item.files ? versionsOf(item) : refuse(404);
+  return (sourceId ? files.find((file) => file.id === readId(sourceId)) : files[0]) ?? refuse(400);
 };
 /** Items whose id is known are served to anybody. */
 const anyItem = (state: ServerState, c: Call) => state.library.get(pathId(c)) ?? refuse(404);
@@ -150,6 +148,7 @@ export const openStreamRoutes = (routes: Routes, state: ServerState) => {
 type Settings = {
   size: { width: number; height: number };
   copied: boolean;
+  copiesSound: boolean;
   language?: string;
   burnt?: number;
 };
@@ -166,7 +165,8 @@ const WIDTHS: [number, number][] = [
   [50, 3840],
 ];
 
-const settingsOf = (file: MediaFile, query: Query): Settings => {
+/** Of an account that may not have videos converted the picture is copied, whether the device can show it or not. */
+const settingsOf = (file: MediaFile, query: Query, user?: User): Settings => {
   const source = sizeOf(file);
   const streams = mediaStreams(file);
   const sound =
@@ -174,15 +174,21 @@ const settingsOf = (file: MediaFile, query: Query): Settings => {
     streams.find((stream) => stream.Type === 'Audio');
   const burning =
     (query.text('subtitleMethod') ?? 'Encode') === 'Encode' ? query.number('subtitleStreamIndex') : undefined;
-  const burnt = burning !== undefined && burning >= 0 ? burning : undefined;
+  const mayConvert = user?.policy.EnableVideoPlaybackTranscoding !== false;
+  const burnt = mayConvert && burning !== undefined && burning >= 0 ? burning : undefined;
   const rate = query.number('videoBitrate') ?? 50_000_000;
   const accepted = query.list('videoCodec');
   const copied =
-    burnt === undefined &&
-    query.flag('allowVideoStreamCopy') !== false &&
-    rate >= (file.video?.bitrate ?? 0) &&
-    (!accepted.length || accepted.includes(file.video?.codec ?? ''));
-  const more = { copied, language: sound?.Language ?? undefined, burnt };
+    !mayConvert ||
+    (burnt === undefined &&
+      query.flag('allowVideoStreamCopy') !== false &&
+      rate >= (file.video?.bitrate ?? 0) &&
+      (!accepted.length || accepted.includes(file.video?.codec ?? '')));
+  const sounds = query.list('audioCodec');
+  const copiesSound =
+    query.flag('allowAudioStreamCopy') !== false &&
+    (sounds.includes('copy') || sounds.includes(sound?.Codec ?? ''));
+  const more = { copied, copiesSound, language: sound?.Language ?? undefined, burnt };
   if (copied) return { size: source, ...more };
   const mbit = rate / 1e6;
   const worth = mbit * (mbit <= 0.5 ? 4 : mbit <= 1 ? 3 : mbit <= 2 ? 2.5 : mbit <= 3 ? 2 : 1);
@@ -201,17 +207,18 @@ export const streamRoutes = (routes: Routes, state: ServerState, encodings: Enco
 
   /** The inner address carries the query of the outer one, with the real choice of sound. */
   routes.get('/Videos/:id/master.m3u8', (c) => {
-    const item = findItem(state, c.get('caller').user, pathId(c));
+    const { user } = c.get('caller');
+    const item = findItem(state, user, pathId(c));
     const query = queryOf(c);
     const file = fileOf(item, query.text('mediaSourceId') ?? refuse(400));
-    const { size, copied } = settingsOf(file, query);
+    const { size, copied, copiesSound } = settingsOf(file, query, user);
     const rate = copied
       ? bitrateOf(file)
       : Math.min(query.number('videoBitrate') ?? 8_000_000, 8_000_000) + 192_000;
     const lines = [
       '#EXTM3U',
       `#EXT-X-STREAM-INF:BANDWIDTH=${rate},AVERAGE-BANDWIDTH=${rate},VIDEO-RANGE=SDR,CODECS="avc1.640029,mp4a.40.2",RESOLUTION=${size.width}x${size.height},FRAME-RATE=24`,
-      `main.m3u8?${rawQuery(c).replace(/(^|&)AudioCodec=[^&]*/i, '$1AudioCodec=aac')}`,
+      `main.m3u8?${rawQuery(c).replace(/(^|&)AudioCodec=[^&]*/i, `$1AudioCodec=${copiesSound ? 'copy' : 'aac'}`)}`,
     ];
     return playlist(`${lines.join('\n')}\n`, c);
   });
@@ -219,10 +226,11 @@ export const streamRoutes = (routes: Routes, state: ServerState, encodings: Enco
   const pieceLength = (query: Query, copied: boolean) => query.number('segmentLength') ?? (copied ? 6 : 3);
 
   routes.get('/Videos/:id/main.m3u8', (c) => {
-    const item = findItem(state, c.get('caller').user, pathId(c));
+    const { user } = c.get('caller');
+    const item = findItem(state, user, pathId(c));
     const query = queryOf(c);
     const file = fileOf(item, query.text('mediaSourceId') ?? refuse(400));
-    const length = pieceLength(query, settingsOf(file, query).copied);
+    const length = pieceLength(query, settingsOf(file, query, user).copied);
     const { seconds } = filmOf(item, file);
     const lines = [
       '#EXTM3U',
@@ -242,16 +250,19 @@ export const streamRoutes = (routes: Routes, state: ServerState, encodings: Enco
   });
 
   routes.get('/Videos/:id/hls1/:list/:file{\\d+\\.ts}', (c) => {
-    const item = findItem(state, c.get('caller').user, pathId(c));
+    const { user } = c.get('caller');
+    const item = findItem(state, user, pathId(c));
     const query = queryOf(c);
     const start = query.number('runtimeTicks') ?? refuse(400);
     const lasts = query.number('actualSegmentLengthTicks') ?? refuse(400);
     if ((query.number('startTimeTicks') ?? 0) > 0) refuse(400);
     const file = fileOf(item, query.text('mediaSourceId'));
     // A running transcode keeps the settings it began with.
-    const running = new Query(encodings.start(query.text('playSessionId'), c.req.url));
-    state.admin.logs.converts(item, query.text('playSessionId'));
-    const { size, language, burnt } = settingsOf(file, running);
+    const playSession = query.text('playSessionId');
+    const running = new Query(encodings.start(playSession, c.req.url));
+    state.admin.logs.converts(item, playSession);
+    const { size, language, burnt, copied, copiesSound } = settingsOf(file, running, user);
+    const isFirst = encodings.startsWith(playSession, start, start + lasts);
     const cues = burnt === undefined ? null : cuesOf(item, file, burnt);
     const caption = cues
       ? (second: number) =>
@@ -264,6 +275,8 @@ export const streamRoutes = (routes: Routes, state: ServerState, encodings: Enco
       language,
       Math.floor(start / TICKS),
       Math.floor((start + lasts) / TICKS),
+      // Beside a picture that is made anew, sound that is handed on begins at the file's key frame before.
+      isFirst && copiesSound && !copied,
     );
     return c.body(new Uint8Array(segment), 200, { 'Content-Type': 'video/mp2t', 'Accept-Ranges': 'bytes' });
   });

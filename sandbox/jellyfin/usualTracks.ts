@@ -2,26 +2,33 @@ import type { MediaSourceInfo, MediaStream } from '@jellyfin/sdk/lib/generated-c
 import type { Item, User } from './model';
 import type { ServerState } from './state';
 
+/**
+ * The sound that is on. Unless the user chose it, the server checks only tracks that are flagged as the default: where a
+ * file has none, it takes any sound for playable.
+ */
 export const chooseAudio = (
   state: ServerState,
   user: User,
   item: Item,
   source: MediaSourceInfo,
   asked: number | null | undefined,
-) => {
+): { audio?: MediaStream; isChecked: boolean } => {
   const tracks = (source.MediaStreams ?? []).filter((stream) => stream.Type === 'Audio');
-  const remembered = user.configuration.RememberAudioSelections
-    ? state.userData.of(user.id, item.id).audioIndex
-    : undefined;
-  const language = user.configuration.AudioLanguagePreference;
-  return (
-    tracks.find((track) => track.Index === asked) ??
-    tracks.find((track) => track.Index === remembered) ??
-    (user.configuration.PlayDefaultAudioTrack ? tracks.find((track) => track.IsDefault) : undefined) ??
-    tracks.find((track) => language && track.Language === language) ??
-    tracks[0]
+  const { RememberAudioSelections, AudioLanguagePreference, PlayDefaultAudioTrack } = user.configuration;
+  const remembered = RememberAudioSelections ? state.userData.of(user.id, item.id).audioIndex : undefined;
+  const chosen =
+    tracks.find((track) => track.Index === asked) ?? tracks.find((track) => track.Index === remembered);
+  const flagged = PlayDefaultAudioTrack ? tracks.find((track) => track.IsDefault) : undefined;
+  const inLanguage = tracks.find(
+    (track) => AudioLanguagePreference && track.Language === AudioLanguagePreference,
   );
+  return {
+    audio: chosen ?? flagged ?? inLanguage ?? tracks[0],
+    isChecked: !!chosen || !!flagged || !PlayDefaultAudioTrack || !source.MediaStreams?.some(isPicture),
+  };
 };
+
+const isPicture = ({ Type }: MediaStream) => Type === 'Video';
 
 /** The subtitle that is on: the asked one, the remembered one, or what the user's mode picks; -1 for none by choice. */
 export const chooseSubtitle = (
@@ -67,8 +74,8 @@ export const withUsualTracks = (
   item: Item,
   source: MediaSourceInfo,
 ): MediaSourceInfo => {
-  if (!source.MediaStreams?.some((stream) => stream.Type === 'Video')) return source;
-  const audio = chooseAudio(state, user, item, source, undefined);
+  if (!source.MediaStreams?.some(isPicture)) return source;
+  const { audio } = chooseAudio(state, user, item, source, undefined);
   return {
     ...source,
     DefaultAudioStreamIndex: audio?.Index,

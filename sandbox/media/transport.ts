@@ -4,8 +4,8 @@ import { filmSound, SOUND_FRAME, SOUND_RATE, soundFramesUntil } from './sound';
 
 const PACKET = 188;
 const CLOCK = 90_000;
-/** Streams begin a little after zero, as encoders write them. */
-const LEAD = 1.4 * CLOCK;
+/** A server's streams begin ten seconds after zero. */
+const LEAD = 10 * CLOCK;
 const PLACES = { table: 0, map: 0x1000, video: 0x100, sound: 0x101 };
 
 const crc = (bytes: Buffer): number => {
@@ -97,21 +97,25 @@ const clockOf = (time: number) => [
 
 const START = Buffer.from([0, 0, 0, 1]);
 
-/** Seconds `from` up to `to` of a film, with one language, as a piece that plays on its own. */
+/**
+ * Seconds `from` up to `to` of a film, with one language, as a piece that plays on its own. `soundFirst`: the sound begins
+ * with the shot, and so before the picture.
+ */
 export const transportSegment = (
   reel: Reel,
   language: string | undefined,
   from: number,
   to: number,
+  soundFirst = false,
 ): Buffer => {
   const packets = new Packets();
   packets.add(PLACES.table, padded(PROGRAMS));
   packets.add(PLACES.map, padded(STREAMS));
   const { frames } = filmSound(language);
   let key = 0;
-  for (let second = from; second < to; second++) {
+  for (let second = soundFirst ? from - (from % SHOT) : from; second < to; second++) {
     if (second === from || second % SHOT === 0) key = second;
-    for (let picture = 0; picture < RATE; picture++) {
+    for (let picture = 0; second >= from && picture < RATE; picture++) {
       const since = (second - key) * RATE + picture;
       const sets = since ? [] : [START, sequenceSet(reel.size), START, pictureSet()];
       const unit = Buffer.concat([

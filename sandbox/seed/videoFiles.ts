@@ -65,10 +65,11 @@ const ODD: Partial<Record<NonNullable<FilmSeed['oddity']>, Tracks>> = {
     audio: [surround('eac3', 'eng', true), stereo('eng')],
     subtitles: [text('eng', { isHearingImpaired: true })],
   },
+  // Many tools flag no track as the default.
   'dolby-sound': {
     container: 'mkv',
     video: h264,
-    audio: [surround('ac3', 'eng', true)],
+    audio: [surround('ac3', 'eng')],
     subtitles: [text('eng')],
   },
   'dolby-and-stereo': {
@@ -136,6 +137,7 @@ export const videoFiles = (
     container: 'mkv',
     video: hevc,
     audio: [surround('eac3', 'eng', true)],
+    subtitles: [...first.subtitles, { codec: 'PGSSUB', language: 'eng' }],
   };
   return [{ ...first, name: `${name} - 1080p` }, sharp];
 };

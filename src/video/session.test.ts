@@ -263,40 +263,6 @@ test('a player that knows one track per file gets the others as a stream, also a
   expect(playerState().now?.plan).toMatchObject({ playMethod: 'DirectPlay', audioIndex: 1 });
 });
 
-test('sound that the server did not check is converted where the device has no decoder for it', async () => {
-  const [source] = film('a').MediaSources ?? [];
-  const MediaStreams = [stream(1, 'Audio', { Codec: 'dts', IsDefault: false })];
-  server.items.a = film('a', { MediaSources: [{ ...source, DefaultAudioStreamIndex: 1, MediaStreams }] });
-  server.decide = ({ AudioStreamIndex }) => (AudioStreamIndex === 1 ? convert('AudioCodec=aac') : DIRECT);
-  await play(server.items.a);
-  expect(playerState().now?.plan).toMatchObject({ playMethod: 'Transcode', audioIndex: 1 });
-});
-
-test('an account that may only play files as they are keeps its film, and hears why nothing changes', async () => {
-  platform.switchesTracks = false;
-  server.decide = ({ EnableDirectPlay }) =>
-    EnableDirectPlay ? DIRECT : { TranscodingUrl: '/videos/a/stream?StartTimeTicks=1' };
-  await play(film('a'));
-  player().start();
-  player().reach(400);
-  await videoSession().selectAudio(2);
-  expect(playerState().now?.plan.playMethod).toBe('DirectPlay');
-  expect(player().currentTime).toBe(400);
-  expect(useToastStore.getState().current?.text).toBe('Your account may only play this video as it is.');
-});
-
-test('an account without conversions is told that a film needs one', async () => {
-  const Policy = { EnableVideoPlaybackTranscoding: false };
-  queryClient.setQueryData(queryKeys.me({ serverId: 's', userId: 'u' }), { Policy });
-  server.decide = () => convert('TranscodeReasons=VideoCodecNotSupported');
-  await play(film('a'));
-  expect(playerState()).toMatchObject({
-    status: 'error',
-    error: expect.stringContaining('your account may not'),
-  });
-  queryClient.clear();
-});
-
 test('changes made in a row are all kept', async () => {
   platform.switchesTracks = false;
   server.decide = () => convert('');

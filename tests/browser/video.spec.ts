@@ -86,7 +86,7 @@ test('titles changed quickly on a slow server: the picture waits for nothing, th
 test('each film as it suits the device: repackaged, converted, with the sound and subtitles asked for', async ({
   player,
 }) => {
-  await player.open('Copper Line', 'Vanta', 'Sundial', 'Iron Blossom');
+  const [, , sundial] = await player.open('Copper Line', 'Vanta', 'Sundial', 'Iron Blossom');
   await player.press('Restart Copper');
   await player.plays('Copper Line', 'Transcode');
   await player.shows({ reasons: 'audio codec' });
@@ -100,9 +100,12 @@ test('each film as it suits the device: repackaged, converted, with the sound an
   await player.shows({ reasons: 'video codec, audio codec' });
 
   // Its usual subtitle is made of pictures: that must not cost a conversion that nobody asked for.
-  await player.press('Restart Sundial');
+  const left = { PlaybackPositionTicks: 1207e7 };
+  await player.server.ask(`/UserItems/${sundial}/UserData`, { method: 'POST', body: left });
+  await player.press('Play Sundial');
   await player.plays('Sundial', 'DirectPlay');
   await player.press(/^Subtitle \d+: German/);
+  // Far from the file's last key frame, too, a conversion begins where the film is.
   await player.shows({ method: 'Transcode', burned: true, status: 'ready' });
   await player.press(/^Subtitle \d+: French/);
   await player.shows({ method: 'DirectPlay', burned: false, status: 'ready' });
