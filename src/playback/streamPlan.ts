@@ -268,14 +268,18 @@ function originalVideo(source: MediaSourceInfo): VideoInfo | null {
   };
 }
 
+/** The track that a file sounds in by itself. */
+export const usualAudio = (audio: AudioOption[]): AudioOption | undefined =>
+  audio.find((option) => option.isDefault) ?? audio[0];
+
 /** A player that takes the file's own default track needs another stream for any other one. */
 export function audioSwitchNeedsStream(
   { playMethod, audio }: Pick<StreamPlan, 'playMethod' | 'audio'>,
   audioIndex: number | null,
 ): boolean {
   if (playMethod === 'Transcode') return true;
-  const first = audio.find((option) => option.isDefault) ?? audio[0];
-  return !!first && first.index !== audioIndex;
+  const usual = usualAudio(audio);
+  return !!usual && usual.index !== audioIndex;
 }
 
 /** After such a stream fails, the device may still play it with its Dolby sound converted. */

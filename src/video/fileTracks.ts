@@ -1,6 +1,6 @@
 import { switchesFileTracks } from '@/platform/video';
 import { type EmbeddedTracks, playerState, setPlayerState } from '@/playback/store';
-import type { StreamPlan } from '@/playback/streamPlan';
+import { type StreamPlan, usualAudio } from '@/playback/streamPlan';
 import { engineAudioId, playingAudioIndex } from './audioTracks';
 import { NO_EMBEDDED_TRACKS } from './embeddedTracks';
 import { getEngine } from './engine';
@@ -49,7 +49,7 @@ export class FileTracks implements Tracks {
 
   /** Would the file, played as it is, sound in another track than this one? `forced`: that made the stream. */
   needStream({ audio, playMethod }: StreamPlan, index: number | null, forced: boolean): boolean {
-    const usual = audio.find((option) => option.isDefault) ?? audio[0];
+    const usual = usualAudio(audio);
     if (!usual || index === null || index === usual.index) return false;
     if (!switchesFileTracks || playMethod === 'DirectStream') return true;
     if (playMethod === 'Transcode') return forced;

@@ -1,7 +1,10 @@
+import { secondsToTicks } from '@/api/ticks';
+import { isPlayedAt } from '@/outbox/rules';
 import { controlGate, groupAutoplays } from '@/playback/groupGates';
 import { endPlaysNext, nextUpModeOf, nextUpStartsAt } from '@/playback/nextUp';
 import { playerState, setPlayerState } from '@/playback/store';
 import { usePlaybackSettings } from '@/settings/playback';
+import { toast } from '@/ui/toast';
 import { videoPosition } from './snapshot';
 import type { Stage } from './stage';
 
@@ -33,6 +36,8 @@ export class PlaysOn {
       this.stage.broke('ended');
       return;
     }
+    if (now.item.RunTimeTicks && !isPlayedAt(secondsToTicks(videoPosition()), now.item.RunTimeTicks))
+      toast('This file ends early. It may be incomplete.');
     const mode = nextUpModeOf(now);
     const playsNext = endPlaysNext({
       mode,

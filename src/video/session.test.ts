@@ -632,6 +632,19 @@ test('the end: the next title plays by itself unless that is off; without one th
   usePlaybackSettings.setState({ autoplayNext: true });
 });
 
+test('a file that ends long before its film says so', async () => {
+  const texts = [];
+  for (const place of [600, 1000]) {
+    useToastStore.getState().hide();
+    await play(film('a'));
+    player().start();
+    player().reach(place);
+    player().tell('playToEnd');
+    texts.push(useToastStore.getState().current?.text);
+  }
+  expect(texts).toEqual(['This file ends early. It may be incomplete.', undefined]);
+});
+
 test('an intro is skipped by itself, and comes back when that is undone', async () => {
   const { setSkipMode } = await import('@/settings/skip');
   setSkipMode('jellyfin:intro', 'auto');

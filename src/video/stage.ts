@@ -197,6 +197,8 @@ export class Stage {
   // Trouble
 
   begun(): void {
+    // The player goes on in another stream without a word; until now the server knew neither its conversion nor its tracks.
+    if (!this.hasBegun && playerState().playing) this.source?.tick?.('Unpause');
     this.hasBegun = true;
   }
 

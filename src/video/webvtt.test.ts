@@ -25,8 +25,9 @@ earlier in the file's order\r
   expect(parseVtt('nothing here')).toEqual([]);
 });
 
-test('a brace that begins no style stays', () => {
+test('a brace that begins no style stays, and a sign that begins no tag', () => {
   expect(cleanCueText('{sighs} &lt;3 <b></b>')).toBe('{sighs} <3');
+  expect(cleanCueText('<c.loud>1 < 2</c> <00:01.500>> 0')).toBe('1 < 2 > 0');
 });
 
 test('shows what runs, at most eight at once, in the order of their starts', () => {

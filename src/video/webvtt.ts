@@ -11,7 +11,8 @@ const ENTITIES: Record<string, string> = {
 
 // Neither runs on to where another one begins: a cue of nothing but beginnings would take quadratic time.
 const STYLE = /\{\\[^{}]*\}/g;
-const TAG = /<[^<>]*>/g;
+/** With a name or a time in it; in "1 < 2 > 0" there is none. */
+const TAG = /<(\/|[a-z]|\d+:)[^<>]*>/gi;
 
 /** The plain text of a cue; nothing for one that draws a shape, whose text is made of numbers. */
 export function cleanCueText(text: string): string {

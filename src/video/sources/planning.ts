@@ -13,6 +13,7 @@ import {
   playbackInfoBody,
   type StreamPlan,
   transcodeTarget,
+  usualAudio,
 } from '@/playback/streamPlan';
 import { bitrateFor, usePlaybackSettings } from '@/settings/playback';
 import { toast } from '@/ui/toast';
@@ -83,10 +84,15 @@ export async function planTitle(
     return { source, plan };
   }
 
-  // Only together with a source does the server heed the wish for no subtitle.
+  // Only together with a source does the server heed the wish for no subtitle. Asked for all versions, it would put a small
+  // one first that plays without the subtitle of the best.
   const versions = item.MediaSources ?? [];
-  const known = wish.mediaSourceId ?? (versions.length === 1 ? versions[0]?.Id : undefined) ?? undefined;
+  let known = wish.mediaSourceId ?? versions[0]?.Id ?? undefined;
   let answer = await ask(known);
+  if (!wish.mediaSourceId && versions.length > 1 && !answer.source.SupportsDirectPlay) {
+    known = undefined;
+    answer = await ask(known);
+  }
   if (!known && !answer.source.SupportsDirectPlay && answer.source.Id) answer = await ask(answer.source.Id);
   const sourceId = answer.source.Id ?? known;
   const unchecked = uncheckedSound(answer.source, device.audioCodecs);
@@ -118,6 +124,8 @@ export async function planTitle(
   }
 
   const plan = answer.plan();
+  if (!switchesFileTracks && plan.playMethod !== 'Transcode')
+    plan.audioIndex = usualAudio(plan.audio)?.index ?? null;
   const planned = { plan, source: answer.source, bitrate };
   // To an account that may not have the picture converted the server sends it unchanged, and says nothing.
   const needsPicture = plan.target?.reasons.includes('VideoCodecNotSupported');

@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { useSessionStore } from '@/accounts/session';
 import { getItem } from '@/api/browse';
 import { fetchItems } from '@/api/lists';
+import { reportPlaybackProgress } from '@/api/playback';
 import { getCurrentUser } from '@/api/server';
 import { playerState } from '@/playback/store';
 import { audioOptions } from '@/playback/streamPlan';
@@ -55,6 +56,19 @@ test('sound that the server did not check is converted where the device has no d
   });
 });
 
+test('a subtitle of pictures that the user chose comes again, in the same version of the film', async () => {
+  const best = (await find('Dunes of Paper')).MediaSources?.[0];
+  const pictures = best?.MediaStreams?.findLast(({ Type }) => Type === 'Subtitle')?.Index ?? 0;
+  expect(await play('Dunes of Paper')).toMatchObject({ playMethod: 'DirectPlay', mediaSourceId: best?.Id });
+  await videoSession().selectSubtitle(pictures);
+  player().start();
+  await videoSession().stop();
+  const again = { mediaSourceId: best?.Id, subtitleIndex: pictures, burnedSubtitle: true };
+  expect(await play('Dunes of Paper')).toMatchObject(again);
+  // The one that a file recommends isn't worth a conversion that nobody asked for.
+  expect(await play('Sundial')).toMatchObject({ playMethod: 'DirectPlay', subtitleIndex: null });
+});
+
 test('an account without conversions hears what it may not have', async () => {
   const guest = await server.account('guest', '');
   await play('Fault Lines', guest);
@@ -65,18 +79,21 @@ test('an account without conversions hears what it may not have', async () => {
   expect(toastText()).toBe('Your account may not have this subtitle drawn into the picture.');
 });
 
-test('an account that may only play files as they are keeps its film and its place', async () => {
+test('an account that may only play files as they are keeps its film, its place and the sound that it hears', async () => {
   const family = await server.account('family');
   const { Policy } = await getCurrentUser(family.api);
   const rights = { EnableVideoPlaybackTranscoding: false, EnablePlaybackRemuxing: false };
   await admin.api.post(`/Users/${family.userId}/Policy`, { ...Policy, ...rights });
   platform.switchesTracks = false;
-  const { MediaSources } = await find('The Salt Orchard');
-  const [, other] = audioOptions(MediaSources?.[0] ?? {});
-  await play('The Salt Orchard', family);
+  const { Id: ItemId, MediaSources } = await find('The Salt Orchard');
+  const [usual, other] = audioOptions(MediaSources?.[0] ?? {});
+  // Another app played it in the other language.
+  const heard = { ItemId, PositionTicks: 0, AudioStreamIndex: other?.index };
+  await reportPlaybackProgress(family.api, heard);
+  expect(await play('The Salt Orchard', family)).toMatchObject({ audioIndex: usual?.index });
   player().reach(400);
   await videoSession().selectAudio(other?.index ?? 0);
-  expect(playerState().now?.plan).toMatchObject({ playMethod: 'DirectPlay' });
+  expect(playerState().now?.plan).toMatchObject({ playMethod: 'DirectPlay', audioIndex: usual?.index });
   expect(player().currentTime).toBe(400);
   expect(toastText()).toBe('Your account may only play this video as it is.');
 });

@@ -22,10 +22,17 @@ import { type Still, type Stream, Unplayable, type VideoSource, type Wish } from
 import { artworkUrl, streamErrorText, subtitleLine } from '../titleInfo';
 import { fetchExtras } from './extras';
 import { LocalFile } from './localFile';
-import { type PlannedTitle, planTitle } from './planning';
+import { type PlannedTitle, planTitle, type TitleWish } from './planning';
 
 /** The item whose Dolby sound this device doesn't take out of a stream. */
 let aacAudioItem: string | null = null;
+
+/**
+ * To draw a subtitle of pictures takes a conversion, so one that the file itself recommends stays off. Any other is on only
+ * because the user wants it.
+ */
+const isWishedPicture = ({ isText, isDefault, isForced, isExternal }: SubtitleOption): boolean =>
+  !isText && !isDefault && !isForced && !isExternal;
 
 type Playing = {
   item: BaseItemDto;
@@ -66,19 +73,21 @@ export class ServerTitle implements VideoSource {
     if (!playable?.Id) throw new Error('Nothing to play here yet.');
     const savedPart = still(await this.savedCopy(playable));
     if (savedPart) return savedPart;
-    const { title, planned, startSeconds } = await this.fetch(context, playable.Id, still);
-    const { subtitles, mediaSourceId } = planned.plan;
+    const { title, planned: asItIs, startSeconds } = await this.fetch(context, playable.Id, still);
+    const { subtitles, mediaSourceId } = asItIs.plan;
     const version = title.MediaSources?.find(({ Id }) => Id === mediaSourceId);
-    const usual = subtitles.find(
-      ({ index, isText }) => isText && index === version?.DefaultSubtitleStreamIndex,
-    );
+    const usual = subtitles.find(({ index }) => index === version?.DefaultSubtitleStreamIndex);
+    const wish = { mediaSourceId, subtitleIndex: usual?.index, burnSubtitle: true };
+    const drawn =
+      usual && isWishedPicture(usual) ? still(await this.plan(context, title, wish).catch(() => null)) : null;
+    const planned = drawn?.plan.burnedSubtitle ? drawn : asItIs;
     const stream = this.streamOf({ item: title, context, planned, forced: false }, startSeconds);
     const chapters = chaptersOf(title.Chapters, ticksToSeconds(title.RunTimeTicks));
     const continues = this.continues && queue.length > 0;
     return {
       ...stream,
       facts: { ...stream.facts, queue, next: queue[0] ?? null, chapters, continues },
-      subtitleIndex: usual?.index,
+      subtitleIndex: usual?.isText ? usual.index : undefined,
       extras: (furnish) => void fetchExtras(context, title, planned, queue.length > 0, furnish),
     };
   }
@@ -89,27 +98,31 @@ export class ServerTitle implements VideoSource {
   /** A title whose page was open needs its files only confirmed: both requests then go out at once. */
   private async fetch(context: PlayContext, itemId: string, still: Still) {
     const { api, scope } = context;
-    const startOf = (item: BaseItemDto) =>
-      ticksToSeconds(
-        this.request.startPositionTicks ?? videoReports.placeIn(item) ?? item.UserData?.PlaybackPositionTicks,
-      );
-    const plan = (item: BaseItemDto) =>
-      planTitle(context, item, {
-        startSeconds: startOf(item),
-        bitrateChoice: null,
-        noDolbyHlsAudio: aacAudioItem === itemId,
-      });
     const known = queryClient.getQueryData<BaseItemDto>(queryKeys.item(scope, itemId));
     const early =
       known?.MediaSources &&
-      plan(known).catch((failure) => {
+      this.plan(context, known).catch((failure) => {
         // A server that hangs would only let the viewer wait twice.
         if (isNetworkError(failure)) throw failure;
         return null;
       });
     const [title, confirmed] = still(await Promise.all([getItem(api, scope.userId, itemId), early]));
-    return { title, planned: confirmed || still(await plan(title)), startSeconds: startOf(title) };
+    const planned = confirmed || still(await this.plan(context, title));
+    return { title, planned, startSeconds: this.startOf(title) };
   }
+
+  private startOf = (item: BaseItemDto): number =>
+    ticksToSeconds(
+      this.request.startPositionTicks ?? videoReports.placeIn(item) ?? item.UserData?.PlaybackPositionTicks,
+    );
+
+  private plan = (context: PlayContext, item: BaseItemDto, wish: Partial<TitleWish> = {}) =>
+    planTitle(context, item, {
+      startSeconds: this.startOf(item),
+      bitrateChoice: null,
+      noDolbyHlsAudio: aacAudioItem === item.Id,
+      ...wish,
+    });
 
   // Another stream of the same title
 
