@@ -73,7 +73,9 @@ const SHORT = 20;
 export async function getLatest(api: ApiClient, userId: string, parentId: string): Promise<BaseItemDto[]> {
   return shortList(api, userId, SHORT, async (limit) => {
     const query = { userId, parentId, limit, ...LIST_OPTIONS, fields: [...ITEM_FIELDS, 'ParentId'] };
-    return itemsIn(await api.get('/Items/Latest', query), query);
+    const items = itemsIn(await api.get<BaseItemDto[]>('/Items/Latest', query), query);
+    // Here it counts the new episodes or songs, not what the title holds.
+    return items.map((item) => ({ ...item, ChildCount: undefined }));
   });
 }
 

@@ -11,6 +11,8 @@ const TICK_MS = 10_000;
 const CHECK_EVERY_MS = 120_000;
 const CHECK_EVERY_OFFLINE_MS = 30_000;
 const REPORT_IGNORED_MS = 5000;
+/** After a loss: most are hiccups, over long before the next regular check. */
+const RECHECK_PAUSES_MS = [0, 2000, 4000, 8000];
 
 type OnlineState = {
   /** Whether the session's server answered last; null before the first check of this account. */
@@ -45,12 +47,19 @@ export async function checkServer(): Promise<boolean> {
   if (sessionServer() !== serverId) return reachable;
   const isLost = !reachable && !isOffline();
   note(reachable);
-  if (isLost) void recheckSlow(serverId);
+  if (isLost) void recheckSoon(serverId);
   return reachable;
 }
 
-async function recheckSlow(serverId: string): Promise<void> {
-  if ((await isOnlySlow(serverId)) && sessionServer() === serverId && isOffline()) await checkServer();
+async function recheckSoon(serverId: string): Promise<void> {
+  const { offlineCount } = useOnlineStore.getState();
+  const isSameLoss = () =>
+    sessionServer() === serverId && isOffline() && useOnlineStore.getState().offlineCount === offlineCount;
+  for (const pause of RECHECK_PAUSES_MS) {
+    await new Promise((resolve) => setTimeout(resolve, pause));
+    if (!isSameLoss()) return;
+    if ((await isOnlySlow(serverId)) && isSameLoss()) return void (await checkServer());
+  }
 }
 
 /** An answer to the account's own request says more than any probe. */

@@ -26,6 +26,9 @@ export function NameRow({ initial = '', button, busy, onSubmit }: NameRowProps) 
           autoFocus
           selectTextOnFocus={!!initial}
           returnKeyType="done"
+          // The sheet closes by itself; where the server refuses, a remote goes on from here.
+          submitBehavior="submit"
+          blurOnSubmit={false}
           onSubmitEditing={submit}
         />
       </View>
