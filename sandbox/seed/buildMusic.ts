@@ -149,7 +149,7 @@ export const buildBooks = (shelves: Shelves, view: Item) => {
         ...more,
       });
 
-    const { files } = book;
+    const { files, discs } = book;
     if (!files) {
       const count = Math.max(2, Math.round(book.hours * 3));
       const chapters = Array.from({ length: count }, (_, n) => ({
@@ -160,18 +160,22 @@ export const buildBooks = (shelves: Shelves, view: Item) => {
       return;
     }
     // The book itself is nothing to the server, only a folder with files that name the same album.
-    const folder = shelves.add(`folder ${path}`, {
-      type: 'Folder',
-      name: book.name,
-      mediaType: 'Unknown',
-      folder: true,
-      added,
-      parentId: view.id,
-      libraryId: view.id,
-    });
+    const addFolder = (name: string, parentId: string) =>
+      shelves.add(`folder ${path} ${name}`, {
+        type: 'Folder',
+        name,
+        mediaType: 'Unknown',
+        folder: true,
+        added,
+        parentId,
+        libraryId: view.id,
+      }).id;
+    const folder = addFolder(book.name, view.id);
+    const folders = discs ? Array.from({ length: discs }, (_, at) => addFolder(`CD${at + 1}`, folder)) : [];
     for (let part = 1; part <= files; part++) {
-      const name = `Part ${part}`;
-      const place = { parentId: folder.id, index: part };
+      const name = `${discs ? 'Track' : 'Part'} ${part}`;
+      const disc = discs && Math.ceil((part * discs) / files);
+      const place = { parentId: folders[(disc ?? 1) - 1] ?? folder, parentIndex: disc, index: part };
       const sortName = numberedSortName(undefined, part, name);
       addFile(shelves.id(`${path} ${part}`), { ...place, name, sortName }, Math.floor(runTicks / files));
     }

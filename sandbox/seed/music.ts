@@ -177,13 +177,14 @@ export const TRACKS =
     ';',
   );
 
-/** `files`: how many the book lies in. */
+/** `files`: how many the book lies in; `discs`: in how many folders within its own. */
 export type BookSeed = {
   name: string;
   author: string;
   reader: string;
   hours: number;
   files?: number;
+  discs?: number;
   year: number;
   look: Look;
   about: string;
@@ -213,6 +214,8 @@ export const BOOKS: BookSeed[] = [
     author: 'Dov Anselm',
     reader: 'Dov Anselm',
     hours: 6.1,
+    files: 4,
+    discs: 2,
     year: 2016,
     look: 'jungle day',
     about: 'Essays on water, patience and being wrong out loud.',

@@ -56,6 +56,19 @@ test('a book of several files is one thing wherever it shows', async () => {
   expect((await filesOf('Part')).every(({ UserData }) => UserData?.Played)).toBe(true);
 });
 
+test('a book whose discs lie in folders of their own is one thing, too', async () => {
+  const { api, userId } = user;
+  const { items } = await getMusicPage(api, userId, library, 'audiobooks', 0, 60);
+  const listed = wholeBooks(items).filter(({ Album, Name }) => /River/.test(`${Album} ${Name}`));
+  expect(listed).toEqual([expect.objectContaining({ Type: 'AudioBook', IsFolder: true })]);
+  const last = items.findLast(({ Album }) => /River/.test(Album ?? ''));
+  const book = await getItem(api, userId, last?.ParentId ?? '');
+  expect(book.Id).toBe(listed[0]?.Id);
+  expect((await search(api, userId, 'argue with')).map(({ Id }) => Id)).toEqual([book.Id]);
+  const files = await getChildren(api, userId, book.Id ?? '', 'tracks');
+  expect(files.map(({ Name }) => Name)).toEqual(['Track 1', 'Track 2', 'Track 3', 'Track 4']);
+});
+
 test('a book in one file has the chapters that stand in it, and little of it is read for them', async () => {
   const [book] = await filesOf('Salt, Sail, Silence');
   await server.forget();
@@ -74,7 +87,7 @@ test('two books in one folder each stand by their first file', () => {
     Type: 'AudioBook' as const,
     ParentId: 'shelf',
     Album: Name.slice(0, -2),
-    folder: { Id: 'shelf', ChildCount: 4 },
+    folder: { Id: 'shelf', RecursiveItemCount: 4 },
   }));
   expect(wholeBooks(files).map(({ Id, Name }) => [Id, Name])).toEqual([
     ['Fog 1', 'Fog'],

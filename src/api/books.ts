@@ -8,12 +8,17 @@ import { fetchItems, getItemsByIds, ITEM_FIELDS, LIST_OPTIONS } from './lists';
 
 type Files = readonly BaseItemDto[];
 
+const DISC = '(cd|dis[ck])\\W*\\d+';
+/** Each disc of a book may have a folder of its own, and its files may name it behind the book's title. */
+const isDisc = ({ Name }: BaseItemDto) => new RegExp(`^${DISC}$`, 'i').test(Name ?? '');
+export const titleOf = ({ Album }: BaseItemDto) => Album?.replace(new RegExp(`\\W+${DISC}\\W*$`, 'i'), '');
+
 const sum = (files: Files, ticksOf: (file: BaseItemDto) => number | null | undefined) =>
   files.reduce((ticks, file) => ticks + (ticksOf(file) ?? 0), 0);
 
 function bookOf(folder: BaseItemDto, files: Files): BaseItemDto {
-  const { Id, ImageTags, Album, AlbumArtist, AlbumArtists, Genres, Overview, ProductionYear } =
-    files[0] ?? {};
+  const first = files[0] ?? {};
+  const { Id, ImageTags, AlbumArtist, AlbumArtists, Genres, Overview, ProductionYear } = first;
   const length = sum(files, ({ RunTimeTicks }) => RunTimeTicks);
   const heard = sum(files, ({ RunTimeTicks, UserData }) =>
     UserData?.Played ? RunTimeTicks : UserData?.PlaybackPositionTicks,
@@ -22,7 +27,7 @@ function bookOf(folder: BaseItemDto, files: Files): BaseItemDto {
     ...folder,
     Type: 'AudioBook',
     MediaType: 'Audio',
-    Name: Album,
+    Name: titleOf(first),
     AlbumArtist,
     AlbumArtists,
     Genres,
@@ -44,63 +49,91 @@ export async function bookIn(
   userId: string,
   folder: BaseItemDto,
 ): Promise<BaseItemDto | null> {
-  const files = await fetchItems(api, '/Items', {
+  if (isDisc(folder)) return null;
+  const query = {
     userId,
     parentId: folder.Id,
-    includeItemTypes: ['AudioBook'],
     sortBy: ['ParentIndexNumber', 'IndexNumber', 'SortName'],
     ...LIST_OPTIONS,
     fields: [...ITEM_FIELDS, 'Genres', 'Overview'],
-  });
-  const isBook = files.length > 1 && files.every(({ Album }) => !!Album && Album === files[0]?.Album);
-  return isBook ? bookOf(folder, files) : null;
+  };
+  const inside = await fetchItems(api, '/Items', { ...query, includeItemTypes: ['AudioBook', 'Folder'] });
+  const files = inside.some(isDisc)
+    ? await fetchItems(api, '/Items', { ...query, includeItemTypes: ['AudioBook'], recursive: true })
+    : inside.filter(({ Type }) => Type === 'AudioBook');
+  const [title] = files.map(titleOf);
+  return title && files.length > 1 && files.every((file) => titleOf(file) === title)
+    ? bookOf(folder, files)
+    : null;
 }
 
 /** Adds what the server doesn't know: that a folder is a book, and the chapters of a file. */
 export async function wholeBook(api: ApiClient, userId: string, item: BaseItemDto): Promise<BaseItemDto> {
-  if (item.Type === 'Folder') return (await bookIn(api, userId, item)) ?? item;
+  if (item.Type === 'Folder') {
+    const [above] = isDisc(item) ? await foldersAt(api, userId, [item]) : [item];
+    return (above && (await bookIn(api, userId, above))) ?? item;
+  }
   if (item.Type !== 'AudioBook' || item.Chapters?.length) return item;
   return { ...item, Chapters: await readChapters(api, item.Id ?? '').catch(() => []) };
 }
 
-/** The files of a book, which may have its picture alone. */
+/** The files of a book, which may have its picture alone, numbered through all its discs. */
 export const withCover = ({ Id, ImageTags }: BaseItemDto, files: Files): BaseItemDto[] =>
-  files.map((file) => ({ ...file, AlbumId: Id, AlbumPrimaryImageTag: ImageTags?.Primary }));
+  files.map((file, at) => ({
+    ...file,
+    IndexNumber: at + 1,
+    AlbumId: Id,
+    AlbumPrimaryImageTag: ImageTags?.Primary,
+  }));
 
 /** In place of files the books that they are of. */
 export async function booksWith(api: ApiClient, userId: string, files: Files): Promise<BaseItemDto[]> {
-  const folders = await getItemsByIds(api, userId, folderIds(files));
-  const books = await Promise.all(folders.map((folder) => bookIn(api, userId, folder)));
-  const found = files.map((file) => books.find((book) => book?.Id === file.ParentId) ?? file);
+  const placed = await withFolders(api, userId, files);
+  const folders = new Set(placed.flatMap(({ folder }) => folder ?? []));
+  const books = await Promise.all([...folders].map((folder) => bookIn(api, userId, folder)));
+  const found = files.map((file, at) => books.find((book) => book?.Id === placed[at]?.folder?.Id) ?? file);
   return [...new Set(found)];
 }
 
-const folderIds = (files: Files) => [
-  ...new Set(files.flatMap(({ Type, ParentId }) => (Type === 'AudioBook' && ParentId) || [])),
-];
+const foldersAt = (api: ApiClient, userId: string, items: Files) =>
+  getItemsByIds(
+    api,
+    userId,
+    [...new Set(items.flatMap(({ ParentId }) => ParentId ?? []))],
+    [...ITEM_FIELDS, 'ParentId', 'RecursiveItemCount'],
+  );
 
 type BookFile = BaseItemDto & { folder?: BaseItemDto };
 
 /** A file tells only the id of its folder. */
 export async function withFolders(api: ApiClient, userId: string, files: Files): Promise<BookFile[]> {
-  const folders = await getItemsByIds(api, userId, folderIds(files));
-  return files.map((file) => ({ ...file, folder: folders.find(({ Id }) => Id === file.ParentId) }));
+  const near = await foldersAt(
+    api,
+    userId,
+    files.filter(({ Type }) => Type === 'AudioBook'),
+  );
+  const above = await foldersAt(api, userId, near.filter(isDisc));
+  return files.map((file) => {
+    const folder = near.find(({ Id }) => Id === file.ParentId);
+    return { ...file, folder: above.find(({ Id }) => Id === folder?.ParentId) ?? folder };
+  });
 }
 
 /** A long list of such files with each book in it once. */
 export function wholeBooks(files: readonly BookFile[]): BaseItemDto[] {
   const books = new Map<string, BookFile[]>();
   for (const file of files) {
-    const key = file.folder && file.Album ? `${file.ParentId} ${file.Album}` : `${file.Id}`;
+    const title = titleOf(file);
+    const key = file.folder && title ? `${file.folder.Id} ${title}` : `${file.Id}`;
     books.set(key, [...(books.get(key) ?? []), file]);
   }
   return [...books.values()].flatMap((parts) => {
     const [first] = parts;
     if (!first?.folder || parts.length === 1) return parts;
     // While the folder may hold something else as well, the book's first file stands for it.
-    return first.folder.ChildCount === parts.length
+    return first.folder.RecursiveItemCount === parts.length
       ? bookOf(first.folder, parts)
-      : { ...first, Name: first.Album };
+      : { ...first, Name: titleOf(first) };
   });
 }
 

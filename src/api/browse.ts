@@ -264,7 +264,12 @@ const NEWEST_ALBUMS = {
 } satisfies Query;
 
 const CHILDREN: Record<Exclude<ChildrenKind, 'playlist'>, (parentId: string) => Query> = {
-  tracks: (parentId) => ({ parentId, sortBy: ['ParentIndexNumber', 'IndexNumber', 'SortName'] }),
+  tracks: (parentId) => ({
+    parentId,
+    mediaTypes: ['Audio'],
+    recursive: true,
+    sortBy: ['ParentIndexNumber', 'IndexNumber', 'SortName'],
+  }),
   artistAlbums: (id) => ({ albumArtistIds: [id], ...NEWEST_ALBUMS }),
   artistAppearsOn: (id) => ({ contributingArtistIds: [id], ...NEWEST_ALBUMS, limit: 50 }),
   artistSongs: (id) => ({

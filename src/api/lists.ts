@@ -76,9 +76,9 @@ export async function getItemsByIds(
   api: ApiClient,
   userId: string,
   ids: readonly string[],
+  fields = ITEM_FIELDS,
 ): Promise<BaseItemDto[]> {
-  const requests = idBatches(ids).map((batch) =>
-    fetchItems(api, '/Items', { userId, ids: batch, enableTotalRecordCount: false, ...LIST_OPTIONS }),
-  );
+  const query = { userId, enableTotalRecordCount: false, ...LIST_OPTIONS, fields };
+  const requests = idBatches(ids).map((batch) => fetchItems(api, '/Items', { ...query, ids: batch }));
   return (await Promise.all(requests)).flat();
 }

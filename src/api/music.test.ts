@@ -143,6 +143,10 @@ test('a shuffled genre is more than its first albums, and a book all its files',
   });
   const later = await getLaterBookParts(user.api, user.userId, file);
   expect(later.map(({ Name }) => Name)).toEqual(['Part 11', 'Part 12']);
+  // In a folder for each disc.
+  const track = await find('AudioBook', { searchTerm: 'Track 2', fields: ['ParentId'] });
+  const onDisc2 = await getLaterBookParts(user.api, user.userId, track);
+  expect(onDisc2.map(({ Name }) => Name)).toEqual(['Track 3', 'Track 4']);
 });
 
 test('an author’s books are found as an artist’s songs are', async () => {

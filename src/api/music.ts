@@ -1,7 +1,7 @@
 import type { BaseItemDto, ItemSortBy, LyricDto, SortOrder } from '@jellyfin/sdk/lib/generated-client/models';
 import { type ApiClient, pathId, type Query } from '@/accounts/client';
 import { describeError, unreadableError } from '@/accounts/errors';
-import { withCover, withFolders } from './books';
+import { titleOf, withCover, withFolders } from './books';
 import { asLiked } from './browse';
 import { isBookOfParts } from './itemTypes';
 import {
@@ -74,15 +74,19 @@ export async function getAudioTracks(
 export async function getLaterBookParts(
   api: ApiClient,
   userId: string,
-  { Id, ParentId, Album }: BaseItemDto,
+  part: BaseItemDto,
 ): Promise<BaseItemDto[]> {
-  if (!ParentId || !Album) return [];
+  const { Id, ParentId } = part;
+  if (!ParentId || !part.Album) return [];
+  const [placed] = await withFolders(api, userId, [part]);
+  const parentId = placed?.folder?.Id ?? ParentId;
   const files = await fetchItems(
     api,
     '/Items',
     {
       userId,
-      parentId: ParentId,
+      parentId,
+      recursive: parentId !== ParentId,
       includeItemTypes: ['AudioBook'],
       sortBy: DISC_ORDER,
       ...LIST_OPTIONS,
@@ -90,7 +94,7 @@ export async function getLaterBookParts(
     },
     LONG_LIST,
   );
-  const parts = files.filter((file) => file.Album === Album);
+  const parts = files.filter((file) => titleOf(file) === titleOf(part));
   return parts.slice(parts.findIndex((file) => file.Id === Id) + 1);
 }
 

@@ -31,9 +31,14 @@ export function BookDetail({ item, onRefresh }: DetailViewProps) {
   const folder = useItem(mayBePart ? (item.ParentId ?? undefined) : undefined).data;
   const book = folder && isBookOfParts(folder) ? folder : item;
   const hasParts = isBookOfParts(book);
-  const parts = useChildren(hasParts ? book.Id : undefined, 'tracks');
+  const parts = useChildren(hasParts ? book.Id : folder?.Id, 'tracks');
+  // A folder of several books is none of them.
+  const files = hasParts
+    ? withCover(book, parts.data ?? [])
+    : (parts.data ?? []).filter(({ Album }) => Album === item.Album);
+  const hasFiles = files.length > 1;
   const chapters = chaptersOf(book.Chapters, ticksToSeconds(book.RunTimeTicks));
-  const rows = hasParts ? withCover(book, parts.data ?? []) : chapters.map(asRow);
+  const rows = hasFiles ? files : chapters.map(asRow);
   const author = book.AlbumArtists?.[0];
   return (
     <DetailScaffold
@@ -62,12 +67,12 @@ export function BookDetail({ item, onRefresh }: DetailViewProps) {
           last={index === rows.length - 1}
           onPress={() =>
             player.play(
-              hasParts
-                ? { item: row, list: rows, index, context: book }
+              hasFiles
+                ? { item: row, list: rows, index, context: hasParts ? book : undefined }
                 : { item: book, startPositionTicks: secondsToTicks(chapters[index]?.start ?? 0) },
             )
           }
-          onLongPress={hasParts ? openItemMenu : undefined}
+          onLongPress={hasFiles ? openItemMenu : undefined}
         />
       )}
       footer={<CastAndSimilar item={book} similar={!hasParts} />}
