@@ -12,6 +12,11 @@ const UNREADABLE = 'ERR_UNREADABLE';
 export const unreadableError = (): Error =>
   Object.assign(new Error('The answer could not be read.'), { code: UNREADABLE });
 
+const SHUT_OUT = 'ERR_SHUT_OUT';
+
+/** For a refusal by a server that refuses this account everything, as it does outside of allowed hours. */
+export const shutOutError = (refusal: Error): Error => Object.assign(refusal, { code: SHUT_OUT });
+
 function facts(failure: unknown) {
   const value = (typeof failure === 'object' && failure !== null ? failure : {}) as {
     response?: { status?: unknown } | null;
@@ -50,7 +55,10 @@ export function describeError(failure: unknown): ErrorInfo {
       kind: 'forbidden',
       status,
       title: 'No access',
-      message: 'This account does not have access to this item.',
+      message:
+        code === SHUT_OUT
+          ? 'The server does not let this account in at this time, or not from here.'
+          : 'This account does not have access to this item.',
     };
   if (status === 401)
     return {

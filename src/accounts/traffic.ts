@@ -2,7 +2,7 @@ import axios, { type AxiosInstance, type AxiosResponse, isAxiosError } from 'axi
 import { isUnder } from './addresses';
 import { isFromElsewhere, isProxysNotFound, isReadable, isRedirected } from './answers';
 import { hearTime } from './clock';
-import { offlineError, unreadableError } from './errors';
+import { offlineError, shutOutError, unreadableError } from './errors';
 import { buildAuthHeader, clientIdentity } from './identity';
 import { isSilent, provenServer } from './wrongServer';
 
@@ -32,6 +32,14 @@ export type Traffic = {
   /** Further requests go there. Those under way at an address that fell silent end as if the network were lost. */
   moveTo(baseUrl: string): void;
 };
+
+/** Asked outside the API client, whose own answer to a refusal would be the next question. */
+export const askWhoIAm = (baseUrl: string, token: string): Promise<AxiosResponse> =>
+  axios.get(`${baseUrl}/Users/Me`, {
+    headers: { Authorization: buildAuthHeader(clientIdentity(), token) },
+    timeout: 10_000,
+    validateStatus: () => true,
+  });
 
 export function createTraffic(firstUrl: string, token: string | null, events: TrafficEvents): Traffic {
   const http = axios.create({
@@ -91,13 +99,17 @@ export function createTraffic(firstUrl: string, token: string | null, events: Tr
       hearTime(answer.headers?.date);
       return answer.status === 204 ? { ...answer, data: null } : answer;
     },
-    (failure: unknown) => {
+    async (failure: unknown) => {
       const sent = isAxiosError(failure) && take(failure.config);
       if (!sent) throw failure;
       if (sent.isLeft) throw offlineError();
       const { response, code = '' } = failure;
       if (response && isMisled(response, sent)) return lost(offlineError());
       if (response?.status === 401) events.unauthorized(sent.baseUrl);
+      if (response?.status === 403 && token) {
+        const self = await askWhoIAm(sent.baseUrl, token).catch(() => null);
+        if (self?.status === 403) throw shutOutError(failure);
+      }
       if (response ? GONE.includes(response.status) : NO_ANSWER.includes(code)) events.lost();
       throw failure;
     },

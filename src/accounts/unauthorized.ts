@@ -1,12 +1,11 @@
-import axios from 'axios';
 import { sameServerId } from './addresses';
 import { isFromElsewhere } from './answers';
 import { findServer } from './book';
 import { type RejectedToken, reportLost } from './client';
-import { buildAuthHeader, clientIdentity } from './identity';
 import { type ProbeFetch, probeOne } from './probing';
 import { probeSystemInfo } from './publicInfo';
 import { type Session, useSessionStore } from './session';
+import { askWhoIAm } from './traffic';
 import { noteProbe } from './wrongServer';
 
 const TIMEOUT_MS = 10_000;
@@ -75,12 +74,9 @@ export async function endDeadSession(
   return ended;
 }
 
-/** Asked outside the API client, whose own 401 would start the next check. */
 async function isRefused(baseUrl: string, token: string): Promise<boolean> {
-  const headers = { Authorization: buildAuthHeader(clientIdentity(), token) };
   try {
-    const options = { headers, timeout: TIMEOUT_MS, validateStatus: () => true };
-    const answer = await axios.get(`${baseUrl}/Users/Me`, options);
+    const answer = await askWhoIAm(baseUrl, token);
     return answer.status === 401 && !isFromElsewhere(answer, baseUrl);
   } catch {
     return false;

@@ -1,4 +1,9 @@
-import type { BaseItemDto, BaseItemKind } from '@jellyfin/sdk/lib/generated-client/models';
+import type {
+  AccessSchedule,
+  BaseItemDto,
+  BaseItemKind,
+  UserDto,
+} from '@jellyfin/sdk/lib/generated-client/models';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { describeError } from '@/accounts/errors';
 import { type Account, startServer } from '../../tests/unit/server';
@@ -9,6 +14,7 @@ import {
   getMovieRecommendations,
   getNextUp,
   getVideoGenres,
+  getViews,
   type LibraryQuery,
 } from './browse';
 import { getItemsByIds } from './lists';
@@ -194,4 +200,15 @@ test('a search finds artists, titles and people, and with a genre only its films
   const ratings = dramas.map(({ CommunityRating }) => CommunityRating ?? 0);
   expect(ratings).toEqual([...ratings].sort((a, b) => b - a));
   expect(new Set(dramas.map(({ Type }) => Type))).toEqual(new Set(['Movie', 'Series']));
+});
+
+test('outside of the allowed hours the account is refused, not the item', async () => {
+  const { api, userId } = family;
+  const { Policy } = await admin.api.get<UserDto>(`/Users/${userId}`);
+  const allow = (AccessSchedules: AccessSchedule[]) =>
+    admin.api.post(`/Users/${userId}/Policy`, { ...Policy, AccessSchedules });
+  await allow([{ DayOfWeek: 'Everyday', StartHour: 24, EndHour: 24 }]);
+  const refusal = describeError(await getViews(api, userId).catch((failure) => failure));
+  expect(refusal).toMatchObject({ kind: 'forbidden', message: expect.stringContaining('at this time') });
+  await allow([]);
 });

@@ -2,7 +2,7 @@ import { router } from 'expo-router';
 import { create } from 'zustand';
 import { type AccountScope, findServer, findUser, type SavedServer, startUrl } from '@/accounts/book';
 import { dropApi, getApi } from '@/accounts/client';
-import { tokenFor, useSessionStore } from '@/accounts/session';
+import { type Session, tokenFor, useSessionStore } from '@/accounts/session';
 import { beginTokenChange } from '@/accounts/unauthorized';
 import { confirmDestructive } from '@/actions/confirm';
 import { logout } from '@/api/server';
@@ -45,8 +45,14 @@ function openLogin(serverId: string): void {
   const url = server && addressOf(server);
   if (!url) return;
   const { id, name, version } = server;
-  openSignIn({ url, serverId: id, serverName: name, version }, true);
+  openSignIn({ url, serverId: id, serverName: name, version }, store().session !== null);
 }
+
+/** For somebody whose session ended without their doing. */
+export const tellSessionEnded = ({ serverId, serverName }: Session): void =>
+  toast(`Your session on ${serverName} ended. Sign in again.`, {
+    action: { label: 'Sign in', onPress: () => openLogin(serverId) },
+  });
 
 export const openAddServer = (): void => router.push('/add-account');
 export const openAddUser = openLogin;

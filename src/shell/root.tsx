@@ -19,11 +19,11 @@ import { useNoAccountStore } from '@/navigation/offlineMode';
 import { TV_PAGE_BG } from '@/navigation/screenOptions';
 import { keepFirstPage } from '@/platform/history';
 import { hosts, useEntries } from '@/registry/faces';
+import { tellSessionEnded } from '@/servers/accountFlows';
 import { isTV } from '@/theme/flags';
 import { useTheme } from '@/theme/theme';
 import { mediaColors } from '@/theme/tokens';
 import { boundaryLayout, PageBoundary } from '@/ui/pageBoundary';
-import { toast } from '@/ui/toast';
 import { ToastHost } from '@/ui/toastHost';
 import { NOBODY, useSettledAccount } from './accountChange';
 import { followIncomingLink } from './links';
@@ -45,7 +45,7 @@ export function RootLayout() {
   useEffect(() => {
     setUnauthorizedHandler(async (rejected) => {
       const ended = await endDeadSession(rejected);
-      if (ended) toast(`Your session on ${ended.serverName} ended. Sign in again.`);
+      if (ended) tellSessionEnded(ended);
     });
     return () => setUnauthorizedHandler(null);
   }, []);

@@ -152,6 +152,7 @@ function Login({ target }: { target: SignInTarget }) {
             onPress={submit}
             loading={loading}
             disabled={!userName.trim()}
+            preferredFocus={isTV && !!trouble.text}
           />
           {offered && (
             <Button

@@ -53,6 +53,9 @@ test('a session that its server ended leaves the others alone', async ({ page, s
   await fetch(`${servers.Barn}/sandbox/reset`, { method: 'POST' });
   await page.reload();
   await page.getByText('Your session on Barn ended. Sign in again.').waitFor();
+  await button(page, 'Sign in').click();
+  await page.getByText('Barn · Jellyfin').waitFor();
+  await page.goBack();
   await button(page, 'Profile menu').click();
   await button(page, /^family on Den, /).click();
   await expect(page.getByRole('radio')).toHaveCount(1);

@@ -49,6 +49,11 @@ for (const form of ['tv', 'tv-classic'] as const) {
       await press(page, 'ArrowDown', den);
       await page.keyboard.press('Enter');
       await expect(field(page, 'Username')).toBeFocused();
+      for (const text of ['family', 'wrong']) {
+        await page.keyboard.type(text);
+        await page.keyboard.press('Enter');
+      }
+      await expect(button(page, 'Sign in')).toBeFocused();
       await press(page, 'ArrowDown', button(page, 'Use Quick Connect'));
       await page.keyboard.press('Enter');
       const code = (await page.getByLabel(/^Code \d/).textContent()) ?? '';
