@@ -167,8 +167,8 @@ export function itemActionApp({
     ...(downloadsSupported && {
       downloadStatus: () => download,
       download(item) {
-        if (download.state === 'none' && asksDownloadQuality(item)) openDownloadQuality(item);
-        else return downloads.download(item);
+        const asks = download.state === 'none' && asksDownloadQuality(item);
+        return asks ? openDownloadQuality(item) : downloads.download(item);
       },
       removeDownload,
       openDownloads: () => openTabRoot('downloads'),
@@ -203,13 +203,16 @@ function alsoGone(type: BaseItemDto['Type']): string {
 async function removeDownload({ Id = '', Name }: BaseItemDto): Promise<void> {
   const { records, collections } = downloadsState();
   const collection = collections[Id];
-  const size = (collection?.itemIds ?? [Id]).reduce((sum, id) => sum + (records[id]?.bytesDone ?? 0), 0);
+  // A film may have several files.
+  const files = Object.values(records).filter(({ group }) => group.id === Id);
+  const ids = collection?.itemIds ?? (files.length ? files.map(({ itemId }) => itemId) : [Id]);
+  const size = ids.reduce((sum, id) => sum + (records[id]?.bytesDone ?? 0), 0);
   const confirmed = await confirmDestructive(
     `Remove the download of ${Name || 'this item'}?`,
     `This frees ${formatBytes(size)} on this device. Nothing changes on the server.`,
     'Remove',
   );
   if (!confirmed) return;
-  await (collection ? downloads.removeGroup(Id) : downloads.remove(Id));
+  await (collection || files.length ? downloads.removeGroup(Id) : downloads.remove(Id));
   done('Download removed');
 }

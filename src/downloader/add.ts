@@ -42,10 +42,14 @@ export async function addDownload(item: BaseItemDto, quality?: number): Promise<
     if (!wanted.length) return warn('Nothing to download here.');
     if (height > 0 && !rights.convertVideo && wanted.some((it) => mediaKindOf(it) === 'video'))
       return warn(ONLY_ORIGINALS);
-    const files = await withAllParts(wanted, context);
+    const files = (await Promise.all(wanted.map((it) => filesOf(it, context)))).flat();
     enqueue(files, context, height, albumGroup(item));
     if (!isContainer(item)) return tell(`Downloading ${item.Name || 'item'}`);
-    addCollection(item, files, context);
+    addCollection(
+      item,
+      files.map((file) => file.item),
+      context,
+    );
     tell(`Downloading ${countOf(wanted)}`);
   } catch (error) {
     warn(describeError(error).title);
@@ -66,31 +70,27 @@ const albumGroup = (item: BaseItemDto): DownloadGroup | null =>
     ? { id: item.Id ?? '', name: item.Name || 'Album', type: 'MusicAlbum' }
     : null;
 
-/** A film in several files is one item, whose file is the first of them. */
-async function withAllParts(
-  items: readonly BaseItemDto[],
-  { api, userId }: DownloadContext,
-): Promise<BaseItemDto[]> {
-  const all = items.map(async (item) =>
-    (item.PartCount ?? 0) > 1 && item.Id
-      ? [item, ...(await getAdditionalParts(api, userId, item.Id))]
-      : [item],
-  );
-  return (await Promise.all(all)).flat();
+type Wanted = { item: BaseItemDto; group: DownloadGroup; sort: number };
+
+/** A film in several files is one item, whose file is the first of them. They stand together, in their order. */
+async function filesOf(item: BaseItemDto, { api, userId }: DownloadContext): Promise<Wanted[]> {
+  const parts = (item.PartCount ?? 0) > 1 && item.Id ? await getAdditionalParts(api, userId, item.Id) : [];
+  const [group, sort] = [groupFor(item), sortFor(item)];
+  return [item, ...parts].map((file, at) => ({ item: file, group, sort: sort + at }));
 }
 
 /** What is there already goes on; nothing is ever downloaded twice. */
 function enqueue(
-  items: readonly BaseItemDto[],
+  files: readonly Wanted[],
   context: DownloadContext,
   quality: number,
-  group: DownloadGroup | null,
+  album: DownloadGroup | null,
 ): void {
   const { serverId, userId } = context;
   const { records } = downloadsState();
   let order = Math.max(-1, ...Object.values(records).map((record) => record.order));
   const queued = new Map<string, DownloadRecord>();
-  for (const item of items) {
+  for (const { item, group, sort } of files) {
     const { Id: itemId = '' } = item;
     const [kind, dir] = [mediaKindOf(item), folderOf(itemId)];
     if (!kind || !dir || queued.has(itemId)) continue;
@@ -111,8 +111,8 @@ function enqueue(
       userId,
       kind,
       item: slimForDownload(item),
-      group: group ?? groupFor(item),
-      sort: sortFor(item),
+      group: album ?? group,
+      sort,
       state: 'queued',
       bytesTotal: null,
       bytesDone: 0,

@@ -156,6 +156,37 @@ test.each([
   expect([...phone.disk].find(([path]) => /media/.test(path))?.[1]).toEqual(FILE);
 });
 
+test('what fails as the server comes back has failed for the first time', async () => {
+  let answer: Served = {
+    ...serveFile({ id: '', url: '', headers: {} }),
+    bytes: new Uint8Array(),
+    breaks: true,
+  };
+  const phone = new Phone(() => answer);
+  const app = await phone.start(account);
+  await app.downloads.download(await itemNamed('Driftwood'));
+  await untilAll(app, 'failed');
+  const [record] = records(app) as [DownloadRecord];
+  app.putRecord({ ...record, attempts: 3 });
+  answer = { status: 500 };
+  const { useOnlineStore } = await import('@/net/reachability');
+  for (const reachable of [false, true]) useOnlineStore.setState({ reachable });
+  const error = 'Server error (HTTP 500)';
+  await vi.waitFor(() => expect(records(app)[0]).toMatchObject({ error, attempts: 1 }));
+});
+
+test('a film in two files is one thing, with the files in their order', async () => {
+  const app = await new Phone(serveFile).start(account);
+  const film = await itemNamed('Zero Gravity Waltz');
+  await app.downloads.download(film);
+  await untilAll(app, 'completed');
+  const { groupsOf } = await import('@/downloads/lists');
+  const groups = groupsOf(app.downloadsState().records, {});
+  expect(groups.map(({ name, records: files }) => [name, files[0]?.itemId, files.length])).toEqual([
+    [film.Name, film.Id, 2],
+  ]);
+});
+
 test('a full disk keeps what is there, and says so', async () => {
   const phone = new Phone(serveFile);
   const app = await phone.start(account);

@@ -108,9 +108,9 @@ export abstract class DownloadRunner {
     void this.late.ask(now);
   }
 
-  /** What waits for its next try has waited for the server. */
+  /** What waits for its next try has waited for the server: that it was gone is no failure of theirs. */
   private retryAll(): void {
-    applyToAll(({ retryAt }) => (retryAt === null ? null : { kind: 'autoRetry', now: retryAt }));
+    applyToAll(({ retryAt }) => (retryAt === null ? null : { kind: 'retry' }));
     this.tick();
   }
 

@@ -183,10 +183,9 @@ const LOOK_AGAIN_MS = 10_000;
 export function useDiskSpace(): { free: number; total: number } | null {
   const [space, setSpace] = useState<{ free: number; total: number } | null>(null);
   const appBytes = useDownloadsStore(({ records }) => splitOf(records).bytes);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: whatever was downloaded or removed changes the answer
   useEffect(() => {
     if (!downloadsSupported) return;
-    const look = () => void diskSpace().then(setSpace, () => {});
+    const look = () => void diskSpace(appBytes).then(setSpace, () => {});
     look();
     const timer = setInterval(look, LOOK_AGAIN_MS);
     return () => clearInterval(timer);

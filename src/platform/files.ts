@@ -115,8 +115,8 @@ export async function* readPieces(path: string): AsyncGenerator<Uint8Array> {
   yield* piecesOf(fileAt(path));
 }
 
-/** In bytes; null when nobody knows. */
-export async function diskSpace(): Promise<{ free: number; total: number } | null> {
+/** In bytes; null when nobody knows. A browser has to be told what the downloads take. */
+export async function diskSpace(_own: number): Promise<{ free: number; total: number } | null> {
   const [free, total] = [Paths.availableDiskSpace, Paths.totalDiskSpace];
   return total > 0 ? { free, total } : null;
 }

@@ -100,7 +100,8 @@ export async function* readPieces(path: string): AsyncGenerator<Uint8Array> {
   }
 }
 
-export async function diskSpace(): Promise<{ free: number; total: number } | null> {
-  const { quota, usage = 0 } = await navigator.storage.estimate();
-  return quota ? { free: quota - usage, total: quota } : null;
+/** Of what is used the browser counts too little or, after a transfer that was cut, far too much. */
+export async function diskSpace(own: number): Promise<{ free: number; total: number } | null> {
+  const { quota } = await navigator.storage.estimate();
+  return quota ? { free: Math.max(0, quota - own), total: Math.max(quota, own) } : null;
 }

@@ -2,7 +2,6 @@ import { isBookOfParts } from '@/api/itemTypes';
 import { placeInBook } from '@/audio/places';
 import type { DownloadedGroup } from '@/downloads/lists';
 import type { PlayRequest } from '@/playback/players';
-import { isSingle } from './texts';
 
 /** An album goes through its songs from the chosen one on. */
 function songsFrom({ item: context, records }: DownloadedGroup, index: number): PlayRequest {
@@ -13,7 +12,8 @@ function songsFrom({ item: context, records }: DownloadedGroup, index: number): 
 /** The whole group, from its beginning; a book from where it was left. */
 export function groupRequest(group: DownloadedGroup): PlayRequest {
   const [first, ...others] = group.records;
-  if (isSingle(group) || !first) return { item: first?.item ?? group.item };
+  // A film goes on through its files by itself.
+  if (group.type === 'Single' || !first) return { item: first?.item ?? group.item };
   const items = group.records.map(({ item }) => item);
   if (first.kind === 'audio') return songsFrom(group, isBookOfParts(group.item) ? placeInBook(items) : 0);
   return { item: first.item, queue: others.map(({ item }) => item) };

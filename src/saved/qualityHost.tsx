@@ -1,8 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { useEffect, useState } from 'react';
 import { Text, View } from 'react-native';
-import { useApi } from '@/accounts/session';
-import { accountRights } from '@/api/rights';
 import { downloads } from '@/downloader/downloads';
 import { downloadQualityChoices } from '@/downloader/quality';
 import { closeDownloadQuality, useQualitySheet } from '@/downloader/qualitySheet';
@@ -31,34 +28,22 @@ function pick(quality: number): void {
   if (item) void downloads.download(item, { quality });
 }
 
-/** Some servers convert nothing for some accounts. */
-function useMayConvert(): boolean {
-  const { api, scope } = useApi();
-  const [mayConvert, setMayConvert] = useState(true);
-  useEffect(() => {
-    void accountRights(api, scope).then(({ convertVideo }) => setMayConvert(convertVideo));
-  }, [api, scope]);
-  return mayConvert;
-}
-
 function Choices({ item }: { item: BaseItemDto }) {
   const { c } = useTheme();
   const sheetStyles = useStyles(makeSheetStyles);
   const styles = useStyles(makeStyles);
   const preferred = usePlaybackSettings(({ downloadQuality }) => downloadQuality);
-  const mayConvert = useMayConvert();
-  const { choices, selected } = downloadQualityChoices(item, mayConvert ? preferred : 0);
-  const offered = choices.filter(({ value }) => mayConvert || value === 0);
+  const { choices, selected } = downloadQualityChoices(item, preferred);
   return (
     <TvScrollView style={styles.list}>
       <View style={sheetStyles.group}>
-        {offered.map(({ value, label, detail }, at) => {
+        {choices.map(({ value, label, detail }, at) => {
           const checked = value === selected;
           return (
             <SheetRow
               key={value}
               accessibilityLabel={detail ? `${label}, ${detail}` : label}
-              last={at === offered.length - 1}
+              last={at === choices.length - 1}
               onPress={() => pick(value)}
             >
               <View style={styles.texts}>

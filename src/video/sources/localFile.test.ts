@@ -179,3 +179,13 @@ test('a download speaks and shows the languages that its viewer chose at home', 
   await settle();
   expect(playerState().now?.plan).toMatchObject({ audioIndex: 2, subtitleIndex: 4 });
 });
+
+test('a film in two files goes on with the second, on whatever page it was begun', async () => {
+  const second = { ...film, Id: 'second' };
+  const [first] = [savedRecord(film)];
+  replaceDownloads({ second: savedRecord(second, { group: first.group, sort: 1 }), film: first }, {});
+  useOnlineStore.setState({ reachable: false });
+  await videoSession().play({ item: film, startPositionTicks: 0 });
+  await settle();
+  expect(playerState().now).toMatchObject({ next: second, continues: true });
+});

@@ -4,7 +4,13 @@ import { getItem } from '@/api/browse';
 import { ticksToSeconds } from '@/api/ticks';
 import { checkDownloadedFiles } from '@/downloader/downloads';
 import { savedPreviews } from '@/downloader/previews';
-import { findDownload, localExtraUri, localFileFor, readLocalText } from '@/downloads/lookups';
+import {
+  downloadedChildren,
+  findDownload,
+  localExtraUri,
+  localFileFor,
+  readLocalText,
+} from '@/downloads/lookups';
 import type { DownloadRecord } from '@/downloads/records';
 import { patchRecord } from '@/downloads/store';
 import { isOffline } from '@/net/reachability';
@@ -65,7 +71,7 @@ export class LocalFile implements VideoSource {
 
   async open(wish: Wish, still: Still): Promise<Stream> {
     const { record, request } = this;
-    const { queue = [], startPositionTicks } = request;
+    const { queue = otherFiles(record), startPositionTicks } = request;
     const fresh = still(await this.askServer());
     const item = fresh ? { ...record.item, ...fresh } : record.item;
     if (fresh) this.keepPlace(fresh.UserData?.PlaybackPositionTicks);
@@ -80,6 +86,7 @@ export class LocalFile implements VideoSource {
         plan,
         queue,
         next: queue[0] ?? null,
+        continues: record.group.type === 'Single' && findDownload(queue[0]?.Id)?.group.id === record.group.id,
         chapters: chaptersOf(item.Chapters, ticksToSeconds(item.RunTimeTicks)),
         trickplay: previews ?? (fresh ? pickTrickplay(item.Trickplay, plan.mediaSourceId) : null),
       },
@@ -153,6 +160,10 @@ export class LocalFile implements VideoSource {
     refreshAfterPlayback('Video', item);
   }
 }
+
+/** Of a film in several files, which follow each other. */
+const otherFiles = ({ group, itemId }: DownloadRecord): BaseItemDto[] =>
+  (group.id === itemId && downloadedChildren(itemId)?.slice(1)) || [];
 
 /** What the user saw last time or usually sees, as the server told it; else what the file says. */
 function usualSubtitle({ MediaSources }: BaseItemDto, { subtitles }: StreamPlan): number | undefined {
