@@ -39,7 +39,6 @@ export async function getResume(
     userId,
     mediaTypes: [mediaType],
     limit: 20,
-    enableTotalRecordCount: false,
     ...LIST_OPTIONS,
     fields: [...ITEM_FIELDS, 'ParentId'],
   });
@@ -52,7 +51,6 @@ export async function getNextUp(api: ApiClient, userId: string, seriesId?: strin
     userId,
     seriesId,
     limit: 20,
-    enableTotalRecordCount: false,
     enableResumable: seriesId !== undefined,
     ...LIST_OPTIONS,
   });
@@ -63,7 +61,6 @@ export async function getNextUp(api: ApiClient, userId: string, seriesId?: strin
     parentId: seriesId,
     mediaTypes: ['Video'],
     limit: 1,
-    enableTotalRecordCount: false,
     ...LIST_OPTIONS,
   });
 }
@@ -113,7 +110,6 @@ export const getShortMoviePool = (api: ApiClient, userId: string, limit: number)
     filters: ['IsUnplayed'],
     ...BEST_FIRST,
     limit,
-    enableTotalRecordCount: false,
     ...LIST_OPTIONS,
   });
 
@@ -124,7 +120,6 @@ export async function getVideoGenres(api: ApiClient, userId: string): Promise<Ba
     includeItemTypes: ['Movie', 'Series'],
     fields: ['ItemCounts'],
     enableImages: false,
-    enableTotalRecordCount: false,
   });
   const [first, ...others] = genres;
   const alike = others.every(
@@ -150,7 +145,6 @@ export const getGenreVideos = (
     recursive: true,
     ...BEST_FIRST,
     limit,
-    enableTotalRecordCount: false,
     ...LIST_OPTIONS,
   });
 

@@ -36,12 +36,16 @@ export function itemsIn(list: unknown, { userId }: Query): BaseItemDto[] {
   return withNewestPlaces(String(userId), list.map(withPlainOverview));
 }
 
-export const fetchItems = async (
+/** Nobody reads how many there are in all, and to count them takes the server as long as to find them. */
+export async function fetchItems(
   api: ApiClient,
   path: string,
   query: Query,
   options?: RequestOptions,
-): Promise<BaseItemDto[]> => itemsIn((await api.get<QueryResult>(path, query, options))?.Items, query);
+): Promise<BaseItemDto[]> {
+  const answer = await api.get<QueryResult>(path, { ...query, enableTotalRecordCount: false }, options);
+  return itemsIn(answer?.Items, query);
+}
 
 export async function fetchPage(
   api: ApiClient,
@@ -78,7 +82,7 @@ export async function getItemsByIds(
   ids: readonly string[],
   fields = ITEM_FIELDS,
 ): Promise<BaseItemDto[]> {
-  const query = { userId, enableTotalRecordCount: false, ...LIST_OPTIONS, fields };
+  const query = { userId, ...LIST_OPTIONS, fields };
   const requests = idBatches(ids).map((batch) => fetchItems(api, '/Items', { ...query, ids: batch }));
   return (await Promise.all(requests)).flat();
 }

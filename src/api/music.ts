@@ -243,7 +243,6 @@ export const getPlayedSongs = (
     sortBy: order === 'recent' ? ['DatePlayed', 'SortName'] : ['PlayCount', 'DatePlayed'],
     sortOrder: ['Descending', 'Descending'],
     limit: 20,
-    enableTotalRecordCount: false,
     ...LIST_OPTIONS,
   });
 
@@ -257,7 +256,7 @@ export async function getMusicShelf(
   shelf: MusicShelf,
   limit = 24,
 ): Promise<BaseItemDto[]> {
-  const row = { userId, parentId, enableTotalRecordCount: false, limit, ...LIST_OPTIONS };
+  const row = { userId, parentId, limit, ...LIST_OPTIONS };
   switch (shelf) {
     case 'playPool':
       return fetchItems(api, '/Items', {

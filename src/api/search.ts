@@ -163,7 +163,6 @@ export const getPickerItems = (api: ApiClient, userId: string, kind: string): Pr
     recursive: true,
     sortOrder: ['Descending'],
     limit: 20,
-    enableTotalRecordCount: false,
     ...LIST_OPTIONS,
   });
 
