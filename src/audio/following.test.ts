@@ -191,6 +191,20 @@ test('before the queue runs out, songs of the same kind follow', async () => {
   expect(names()).toHaveLength(4);
 });
 
+test('what was chosen is repeated without the songs that followed it', async () => {
+  usePlaybackSettings.setState({ autoplaySimilar: true });
+  await start(left.slice(0, 2));
+  await vi.waitFor(() => expect(names()).toHaveLength(12));
+  session.cycleRepeat();
+  expect(names()).toHaveLength(2);
+  for (const mode of ['one', 'off']) {
+    session.cycleRepeat();
+    expect(audioState().queue.repeat).toBe(mode);
+  }
+  session.next();
+  await vi.waitFor(() => expect(names()).toHaveLength(12));
+});
+
 test('of a song without a genre the artist plays on, not the whole library', async () => {
   usePlaybackSettings.setState({ autoplaySimilar: true });
   await server.fail({ path: '/Items/\\w+$', json: { Id: 'x', Type: 'Audio' } });
@@ -198,6 +212,8 @@ test('of a song without a genre the artist plays on, not the whole library', asy
   await vi.waitFor(() => expect(names()).toHaveLength(11));
   const { entries } = audioState().queue;
   expect(entries.every(({ item }) => item.Artists?.includes('DJ Parallax'))).toBe(true);
+  await session.instantMix({ ...left[0], Genres: undefined });
+  expect(audioState().queue.entries.every(({ item }) => item.Artists?.includes('DJ Parallax'))).toBe(true);
   expect(await mixes()).toEqual([]);
 });
 

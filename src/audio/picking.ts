@@ -12,6 +12,7 @@ import { playContext } from '@/playback/context';
 import { logText, shortId } from '@/playback/diag';
 import { queueGate } from '@/playback/groupGates';
 import type { PlayRequest } from '@/playback/players';
+import { shuffled } from '@/playback/shuffled';
 import { initialPlayerState, leavePlayer, playerState, setPlayerState } from '@/playback/store';
 import { toast } from '@/ui/toast';
 import { log } from './following';
@@ -160,12 +161,21 @@ export abstract class AudioPicking extends AudioTransport {
     return this.startCurrent({ autoplay: true, startSeconds });
   }
 
+  /** Of a song without genres the server makes a mix of all its libraries: its artist's own songs fit better. */
+  private async mixOf(seed: BaseItemDto): Promise<BaseItemDto[]> {
+    const { api, scope } = playContext();
+    const artist = seed.AlbumArtists?.[0] ?? seed.ArtistItems?.[0];
+    const isKnown = seed.Type !== 'Audio' || !artist || !!seed.Genres?.length;
+    if (isKnown || (await getItem(api, scope.userId, seed.Id ?? '')).Genres?.length)
+      return getInstantMix(api, scope.userId, seed);
+    return shuffled(await getAudioTracks(api, scope.userId, { Id: artist.Id, Type: 'MusicArtist' }));
+  }
+
   async instantMix(seed: BaseItemDto): Promise<void> {
     if (this.isLocked()) return;
     const pick = this.picks.begin();
     try {
-      const { api, scope } = playContext();
-      const songs = await getInstantMix(api, scope.userId, seed);
+      const songs = await this.mixOf(seed);
       if (!this.picks.current(pick)) return;
       const source = { name: `${seed.Name || 'Instant'} mix`, id: null, type: 'InstantMix' };
       if (songs.length) await this.playList(songs, { source, longForm: false });

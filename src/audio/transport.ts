@@ -10,6 +10,7 @@ import {
   advance,
   back,
   currentEntry,
+  dropAutoplay,
   jumpTo,
   nextRepeat,
   type QueueEntry,
@@ -46,7 +47,12 @@ export abstract class AudioTransport extends AudioPlaying {
       previous: (autoplay = true) => this.goBack(autoplay),
       jump: (key, autoplay = true) => this.goTo(key, autoplay),
       shuffle: (on) => this.changeQueue(setShuffle(audioState().queue, on)),
-      repeat: (mode) => this.changeQueue(setRepeat(audioState().queue, mode)),
+      repeat: (mode) => {
+        const { queue } = audioState();
+        // What radio added would come round as well.
+        this.changeQueue(setRepeat(mode === 'all' ? dropAutoplay(queue) : queue, mode));
+        this.radio.tryAgain();
+      },
       get position() {
         return position();
       },

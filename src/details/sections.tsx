@@ -4,6 +4,7 @@ import { Text, View } from 'react-native';
 import { useSimilar } from '@/api/hooks';
 import { ItemRow, RowHeader } from '@/browse/itemRow';
 import { personToItem } from '@/browse/people';
+import { isTV } from '@/theme/flags';
 import { useLayout } from '@/theme/layout';
 import { font } from '@/theme/text';
 import { useTheme } from '@/theme/theme';
@@ -11,8 +12,10 @@ import { radius, type } from '@/theme/tokens';
 import { shapeForList } from '@/ui/imageRules';
 import { ItemImage } from '@/ui/itemImage';
 import { ErrorState } from '@/ui/states';
+import { Touchable } from '@/ui/touchable';
 import { heroLayout } from './heroLayout';
 import { PartialItem } from './page';
+import { TvHeroFrame } from './tvHeroParts';
 
 export function Block({ children }: { children: ReactNode }) {
   const { sectionGap } = useLayout();
@@ -45,23 +48,32 @@ export function SectionMessage({ text }: { text: string }) {
   return <Text style={[font(type.subheadline), { color: c.text2, marginHorizontal: gutter }]}>{text}</Text>;
 }
 
-/** A photo as it was taken; the top of its page shows a part. */
+/** A photo as it was taken; the top of its page shows a part. On a TV the focus leads to it. */
 export function WholePicture({ item }: { item: BaseItemDto }) {
   const { contentWidth, height, gutter } = useLayout();
   const aspectRatio = item.PrimaryImageAspectRatio || 1.5;
   const width = Math.min(contentWidth - 2 * gutter, Math.round(0.85 * height * aspectRatio));
+  const picture = (
+    <ItemImage
+      item={item}
+      variant="poster"
+      width={width}
+      aspectRatio={aspectRatio}
+      rounded={radius.md}
+      hideArtTitle
+    />
+  );
   return (
     <Block>
-      <View style={{ alignItems: 'center' }}>
-        <ItemImage
-          item={item}
-          variant="poster"
-          width={width}
-          aspectRatio={aspectRatio}
-          rounded={radius.md}
-          hideArtTitle
-        />
-      </View>
+      <TvHeroFrame style={{ alignItems: 'center' }}>
+        {isTV ? (
+          <Touchable radius={radius.md} accessibilityLabel={item.Name ?? 'Photo'}>
+            {picture}
+          </Touchable>
+        ) : (
+          picture
+        )}
+      </TvHeroFrame>
     </Block>
   );
 }

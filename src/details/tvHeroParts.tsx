@@ -17,7 +17,7 @@ export type TvHeroProps = {
   actions: readonly HeroAction[];
 };
 
-/** The top of a TV page: with the focus in it, the page is at its start. */
+/** The top of a TV page, or what else needs the screen for itself: with the focus in it, the page scrolls to it. */
 export function TvHeroFrame({ children, ...view }: ViewProps & { children: ReactNode }) {
   const page = use(TvRowScroll);
   const frame = useRef<View>(null);

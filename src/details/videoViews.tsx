@@ -31,7 +31,7 @@ export function MovieDetail({ item, onRefresh }: DetailViewProps) {
       meta={filmFacts(item)}
       playable={!isPhoto && item.MediaType !== 'Book'}
       extraActions={trailer.actions}
-      footer={isPhoto ? !isTV && <WholePicture item={item} /> : <CastAndSimilar item={item} />}
+      footer={isPhoto ? <WholePicture item={item} /> : <CastAndSimilar item={item} />}
       sheets={trailer.sheet}
       onRefresh={onRefresh}
     />

@@ -135,6 +135,7 @@ const makeStyles = createStyles(({ c }) => ({
     alignItems: 'center',
     gap: isTV ? u(28) : spacing.md,
     padding: isTV ? u(12) : spacing.xs,
+    ...(isTV && { paddingRight: u(28) }),
     borderRadius: radius.md,
   },
   texts: { flexShrink: 1, gap: 2 },

@@ -88,8 +88,8 @@ export const ItemImage = memo(function ItemImage(props: ItemImageProps) {
           source={imageSource(picture.uri, server)}
           style={{ width: width * columns, height: height * rows }}
           contentFit="cover"
-          // The first tile of a sheet, also where the box has another shape.
-          contentPosition={picture.crop ? 'top left' : 'center'}
+          // The first tile of a sheet, also where the box has another shape. A portrait's face is in its upper part.
+          contentPosition={picture.crop ? 'top left' : circle ? 'top' : 'center'}
           placeholder={picture.blurhash ? { blurhash: picture.blurhash, width: 8, height: 8 } : null}
           placeholderContentFit="cover"
           transition={motion.duration.fast}
