@@ -114,6 +114,24 @@ test.each([
   expect(asked).toEqual(takes ? ['home'] : []);
 });
 
+test.each([
+  ['stays there once a key is told', 'left', []],
+  ['comes back when none is told', null, ['home']],
+] as const)('the focus that left a control for the menu %s', (_, key, expected) => {
+  const home = openScreen('home');
+  focusControl(home.page, 'play');
+  vi.advanceTimersByTime(60);
+  asked = [];
+  engine.noteControlFocus(home.page, false);
+  engine.setMenuFocused(true);
+  engine.noteControlMounted(home.page);
+  vi.advanceTimersByTime(100);
+  expect(asked).toEqual([]);
+  if (key) engine.noteRemoteKey(key);
+  vi.advanceTimersByTime(1000);
+  expect(asked).toEqual(expected);
+});
+
 test('the focus that fell into the menu as its control went comes back with the next controls', () => {
   const home = openScreen('home');
   const { control } = focusControl(home.page, 'refresh');

@@ -63,6 +63,8 @@ export const tvPages = createPageRegistry();
 // State
 
 const CLAIM_DELAY_MS = 60;
+/** After this a key that went down has been told: a short press as it is let go, a long one as it begins (ms). */
+const KEY_TOLD_MS = 600;
 
 let contentControl: View | null = null;
 let contentGuide: View | null = null;
@@ -106,6 +108,14 @@ export function setMenuFocused(focused: boolean): void {
 /** A key that brings the focus into the menu is told afterwards. Without one it fell there, as what had it went away. */
 const isViewerInMenu = () => menuFocused && lastKey.at >= menuFocusedAt;
 
+/** The focus went to the menu from a control that is still there: the key that took it may not have been let go yet. */
+const mayKeyBeDown = (page: TvPageHandle) =>
+  menuFocused &&
+  !isViewerInMenu() &&
+  focusPage === page &&
+  !hasLostFocus() &&
+  now() - menuFocusedAt < KEY_TOLD_MS;
+
 export function isMenuFocused(): boolean {
   return menuFocused;
 }
@@ -146,6 +156,11 @@ export function claimFocus(
     if (tvPages.active() !== page) return;
     // The viewer may have moved on since, with a key that is told only when it is let go.
     if (reason === 'firstFocusMounted' && page.isServed.current) return;
+    const isOpening = reason === 'open' || reason === 'return';
+    if (!isOpening && mayKeyBeDown(page)) {
+      claimFocus(page, reason, KEY_TOLD_MS);
+      return;
+    }
     const textFocused = textFieldFocused();
     const viewerInMenu = isViewerInMenu();
     const focusOnPage = controlFocused && focusPage === page;

@@ -97,6 +97,8 @@ export type TouchableProps = Omit<PressableProps, 'style' | 'children'> & {
   ref?: Ref<View>;
 };
 
+const NEVER = Number.NEGATIVE_INFINITY;
+
 const LOOK = isTV ? tvLook : null;
 const PRESS = { duration: motion.duration.press, easing: easing.standard };
 const HOVER = { duration: motion.duration.fast, easing: easing.standard };
@@ -148,19 +150,29 @@ export function Touchable({
   const [hovered, setHovered] = useState(false);
   const [focused, setFocused] = useState(false);
   const hasFocus = useRef(false);
-  const lastPress = useRef(Number.NEGATIVE_INFINITY);
+  const lastPress = useRef(NEVER);
 
   const resting = (isHovered = hovered) =>
     reduceMotion
       ? 1
       : restingScale(kind, LOOK, { hovered: isHovered, focused: hasFocus.current, focusScale });
 
+  /** Who comes back to the page and presses again means it. */
+  const forgetPressOnLeaving = () => {
+    const stop = navigation?.addListener('blur', () => {
+      lastPress.current = NEVER;
+      stop?.();
+    });
+  };
   const press = (event: GestureResponderEvent) => {
     if (navigation && !navigation.isFocused()) return;
     if (!isAbovePage && arePageKeysHeld()) return;
     const now = performance.now();
-    if (single && isDoublePress(lastPress.current, now)) return;
-    lastPress.current = now;
+    if (single) {
+      if (isDoublePress(lastPress.current, now)) return;
+      if (lastPress.current === NEVER) forgetPressOnLeaving();
+      lastPress.current = now;
+    }
     // A device moves the focus without waiting for what the press does. A sheet that it opens goes on holding the keys.
     const releaseKeys = holdPageKeys();
     onPress?.(event);

@@ -7,10 +7,12 @@ const focused = (page: Page) => page.locator(':focus');
 
 /** No thumb is faster (ms). A key in the very moment in which the focus moves would still count for the old place. */
 const THUMB_MS = 100;
+/** And it holds a key down for a moment, in which the focus has moved but the app knows of no key. */
+const HELD_MS = 80;
 
 async function press(page: Page, key: string, label: string | RegExp) {
   await page.waitForTimeout(THUMB_MS);
-  await page.keyboard.press(key);
+  await page.keyboard.press(key, { delay: HELD_MS });
   await expect(focused(page)).toHaveAccessibleName(label, { timeout: 30_000 });
 }
 
@@ -141,7 +143,8 @@ for (const look of ['tv', 'tv-classic'] as const)
         await held;
         await route.continue();
       });
-      await page.getByRole('menuitem', { name: 'Music' }).focus();
+      await press(page, 'ArrowLeft', 'Home');
+      for (const entry of ['Search', 'Library', 'Music']) await press(page, 'ArrowDown', entry);
       await press(page, 'Enter', 'Home');
       await expect(focused(page)).toHaveRole('tab');
       const later = page.getByRole('heading', { name: 'Recently added', exact: true });

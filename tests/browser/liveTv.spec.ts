@@ -178,6 +178,8 @@ test.describe('by remote', () => {
     await tv.plays();
     // A choice shows first, and Back drops it.
     await expect(tv.focused).toContainText('Northlight Two');
+    // For a quarter of a second the card takes no key: it might be the one that brought the focus.
+    await page.waitForTimeout(300);
     await press(page, 'ArrowUp');
     await tv.shows('OK to watch now');
     await press(page, 'Escape');
