@@ -9,7 +9,7 @@ import { player } from '@/playback/player';
 import type { ItemAction } from '@/registry/itemActions';
 import { useTheme } from '@/theme/theme';
 import { isTvModern } from '@/theme/tvLook';
-import { useTogetherEntry } from '@/together/port';
+import { useTogetherEntry } from '@/together/entry';
 import { downloadButtonView } from './downloadButton';
 import type { HeroAction } from './heroLayout';
 

@@ -1,7 +1,7 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { createContext, type ReactNode, use } from 'react';
 import { player } from '@/playback/player';
-import { usePlayForEveryone } from '@/together/port';
+import { usePlayForEveryone } from '@/together/labels';
 import type { IconName } from '@/ui/icon';
 import { useHeroActions } from './heroActions';
 import { type HeroAction, type HeroKind, heroLayout } from './heroLayout';

@@ -6,7 +6,7 @@ import { useLayout } from '@/theme/layout';
 import { font, scaled } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
 import { iconSize, radius, spacing, type } from '@/theme/tokens';
-import { openTogetherSheet } from '@/together/port';
+import { openTogetherSheet } from '@/together/store';
 import { TvButtonRow } from '@/tvfocus/page';
 import { Button } from '@/ui/button';
 import { Icon } from '@/ui/icon';

@@ -3,7 +3,7 @@ import { useSession } from '@/accounts/session';
 import type { DownloadRecord } from '@/downloads/records';
 import { useDownloadsStore } from '@/downloads/store';
 import { useOnlineStore } from '@/net/reachability';
-import { nearbySupported } from '@/together/port';
+import { nearbySupported } from '@/together/support';
 
 // Downloads and nearby rooms need no server: how they are reached without an account, and while the server is away.
 

@@ -1,7 +1,7 @@
 import { usePlayerStore } from '@/playback/store';
 import { isTV } from '@/theme/flags';
 import { spacing } from '@/theme/tokens';
-import { useRoomLabel } from '@/together/port';
+import { useRoomLabel } from '@/together/labels';
 
 // What stands at the bottom of the tabs on a phone, and how far a page must scroll clear of it.
 

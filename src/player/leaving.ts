@@ -3,7 +3,8 @@ import { useEffect } from 'react';
 import { useSessionStore } from '@/accounts/session';
 import { goBack } from '@/playback/goBack';
 import { isPlayerTaken, playerState, setPlayerState, usePlayerStore } from '@/playback/store';
-import { nearby, togetherState } from '@/together/port';
+import { nearby } from '@/together/controllers';
+import { togetherState } from '@/together/store';
 import { videoSession } from '@/video/session';
 import { forgetScreen, hideControls } from './screenState';
 

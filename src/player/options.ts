@@ -1,7 +1,8 @@
 import { useSessionStore } from '@/accounts/session';
 import { usePlayerStore } from '@/playback/store';
 import { features, isTV } from '@/theme/flags';
-import { nearbySupported, openTogetherSheet, syncPlaySupported } from '@/together/port';
+import { openTogetherSheet } from '@/together/store';
+import { nearbySupported, syncPlaySupported } from '@/together/support';
 import type { IconName } from '@/ui/icon';
 import { hasTrackChoice } from '@/video/embeddedTracks';
 import { videoSession } from '@/video/session';

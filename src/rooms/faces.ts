@@ -1,6 +1,7 @@
 import { profileRows } from '@/registry/faces';
 import { roomPeople } from '@/together/people';
-import { homeTogether, openTogetherSheet, useTogetherStore } from '@/together/port';
+import { openTogetherSheet, useTogetherStore } from '@/together/store';
+import { homeTogether } from '@/together/support';
 import { counted } from '@/ui/format';
 
 function detailFor(people: number | null): string | null {

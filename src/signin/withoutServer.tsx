@@ -2,7 +2,7 @@ import { router } from 'expo-router';
 import { Text } from 'react-native';
 import { useOfflineEntries } from '@/navigation/offlineMode';
 import { useStyles } from '@/theme/theme';
-import { openTogetherSheet } from '@/together/port';
+import { openTogetherSheet } from '@/together/store';
 import { Button } from '@/ui/button';
 import { makeFormStyles, WIDE } from './formPage';
 

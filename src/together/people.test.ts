@@ -1,15 +1,23 @@
 import { expect, test } from 'vitest';
 import { roomPeople } from './people';
-import { togetherState } from './port';
+import type { NearbyPhase } from './phase';
+import { initialTogether } from './store';
 
 test('a room counts this device, and as a guest its host', () => {
-  const nearby = (name: 'hosting' | 'joined' | 'syncing' | 'browsing', others: number) =>
-    roomPeople({ ...togetherState(), mode: 'nearby', phase: { name }, members: Array(others).fill(0) });
+  const nearby = (name: NearbyPhase['name'], others: number) =>
+    roomPeople({
+      ...initialTogether,
+      mode: 'nearby',
+      phase: { name } as NearbyPhase,
+      members: Array(others).fill({}),
+    });
   expect([nearby('hosting', 2), nearby('joined', 0), nearby('syncing', 4), nearby('browsing', 0)]).toEqual([
     3,
     2,
     0,
     null,
   ]);
-  expect(roomPeople({ ...togetherState(), mode: 'syncplay', syncplay: { group: { people: null } } })).toBe(0);
+  const group = { id: 'g', name: 'Ana', state: 'Idle', participants: [] };
+  const syncplay = { ...initialTogether.syncplay, group };
+  expect(roomPeople({ ...initialTogether, mode: 'syncplay', syncplay })).toBe(0);
 });

@@ -1,8 +1,9 @@
-import type { TogetherState } from './port';
+import { groupCount } from './serverGroups';
+import type { TogetherState } from './store';
 
 /** How many take part in the shared session: null outside one, 0 when nobody knows. */
 export function roomPeople({ mode, phase, members, syncplay }: TogetherState): number | null {
-  if (syncplay.group) return syncplay.group.people ?? 0;
+  if (syncplay.group) return groupCount(syncplay.group) ?? 0;
   if (mode !== 'nearby') return null;
   switch (phase.name) {
     case 'hosting':
@@ -17,3 +18,9 @@ export function roomPeople({ mode, phase, members, syncplay }: TogetherState): n
       return null;
   }
 }
+
+export const peopleText = (count: number): string => (count === 1 ? '1 person' : `${count} people`);
+
+/** Of "Ana · Pixel 9" the name. */
+export const shortName = (name: string | null | undefined): string =>
+  name?.split(' · ')[0]?.trim() || 'the host';

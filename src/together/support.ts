@@ -1,0 +1,16 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { isAudioItem, VIDEO_TYPES } from '@/api/itemTypes';
+import { isTV } from '@/platform/device';
+
+/** The whole feature: a TV shows none of it. */
+const watchTogether = !isTV;
+
+/** Rooms on the local network don't exist yet, and groups of the server have no screens. */
+export const nearbySupported: boolean = false;
+export const syncPlaySupported: boolean = false;
+
+/** Home offers ways into a shared session. */
+export const homeTogether: boolean = watchTogether && (nearbySupported || syncPlaySupported);
+
+export const canSyncPlay = (item: BaseItemDto | null | undefined): boolean =>
+  syncPlaySupported && !!item && (VIDEO_TYPES.includes(item.Type) || isAudioItem(item));
