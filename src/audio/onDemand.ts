@@ -1,6 +1,7 @@
 import { createGate } from '@/net/gates';
 import { type AudioPlayback, installPlayer } from '@/playback/players';
 import { leavePlayer } from '@/playback/store';
+import type { AudioControls } from './controls';
 import { lastPlace } from './lastPlace';
 
 const BRING_BACK_AFTER_MS = 500;
@@ -8,11 +9,17 @@ const PREFETCH_AFTER_MS = 4000;
 
 const nothing = () => {};
 
+let bring: () => Promise<AudioControls> = () => Promise.reject(new Error('No music player was installed.'));
+
+/** The whole player, for what steers it from outside, such as a group. It comes if it isn't there yet. */
+export const bringAudioSession = (): Promise<AudioControls> => bring();
+
 /**
  * The first screen loads no music player. It comes soon after, or with the first song, and then takes this one's place.
  * `load`: fetches it, with all that is to come in the same piece.
  */
-export function playOnDemand(load: () => Promise<AudioPlayback>): void {
+export function playOnDemand(load: () => Promise<AudioControls>): void {
+  bring = load;
   const picks = createGate();
   const start = async (play: (session: AudioPlayback) => Promise<void>) => {
     const pick = picks.begin();

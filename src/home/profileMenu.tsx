@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
-import { type ProfileRow, profileRows, useShown } from '@/registry/faces';
+import { type ProfileRow, profileRows } from '@/registry/faces';
+import { useShown } from '@/registry/shown';
 import { font, scaled } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
 import { iconSize, spacing, type } from '@/theme/tokens';
@@ -41,9 +42,10 @@ function Menu({ run, close }: { run: RunAfterMenu; close(): void }) {
 }
 
 function MenuRows({ run }: { run: RunAfterMenu }) {
-  const rows = useShown(profileRows);
+  const { shown: rows, late } = useShown(profileRows);
   return (
     <View style={useStyles(makeSheetStyles).group}>
+      {late}
       {rows.map((row) => (
         <Row key={row.label} {...row} last={row === rows.at(-1)} onPress={() => run(row.onPress)} />
       ))}

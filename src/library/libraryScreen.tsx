@@ -3,7 +3,8 @@ import { useViews } from '@/api/hooks';
 import { ItemGrid } from '@/browse/itemGrid';
 import { useRootScreenOptions } from '@/navigation/screenOptions';
 import { useTabRootPlace } from '@/navigation/tabRoots';
-import { libraryTiles, useShown } from '@/registry/faces';
+import { libraryTiles } from '@/registry/faces';
+import { useShown } from '@/registry/shown';
 import { useLayout } from '@/theme/layout';
 import { isTvModern } from '@/theme/tvLook';
 import { GridSkeleton } from '@/ui/skeletons';
@@ -25,29 +26,32 @@ export function LibraryScreen() {
 
 function Libraries() {
   const views = useViews();
-  const tiles = useShown(libraryTiles);
+  const { shown: tiles, late } = useShown(libraryTiles);
   const { height } = useLayout();
   if (views.isPending) return <GridSkeleton shape="thumb" />;
   if (!views.data) return <ErrorState error={views.error} onRetry={views.refetch} />;
   return (
-    <ItemGrid
-      items={[
-        ...views.data.filter(isSupportedView),
-        ...tiles.map(({ id, name }) => ({ Id: id, Name: name, Type: 'UserView' as const })),
-      ]}
-      renderTile={({ Id }, place) => tiles.find(({ id }) => id === Id)?.draw(place) ?? null}
-      shape="thumb"
-      itemMenu={false}
-      artOnly={isTvModern}
-      onRefresh={views.refetch}
-      ListEmptyComponent={
-        <EmptyState
-          icon="square.stack"
-          title="No libraries"
-          message="This account has no libraries yet."
-          style={{ minHeight: height * 0.6 }}
-        />
-      }
-    />
+    <>
+      {late}
+      <ItemGrid
+        items={[
+          ...views.data.filter(isSupportedView),
+          ...tiles.map(({ id, name }) => ({ Id: id, Name: name, Type: 'UserView' as const })),
+        ]}
+        renderTile={({ Id }, place) => tiles.find(({ id }) => id === Id)?.draw(place) ?? null}
+        shape="thumb"
+        itemMenu={false}
+        artOnly={isTvModern}
+        onRefresh={views.refetch}
+        ListEmptyComponent={
+          <EmptyState
+            icon="square.stack"
+            title="No libraries"
+            message="This account has no libraries yet."
+            style={{ minHeight: height * 0.6 }}
+          />
+        }
+      />
+    </>
   );
 }

@@ -46,7 +46,6 @@ import { TouchLayer } from './touchLayer';
 import { BusySign } from './transport';
 import { useTurnFade } from './turnFade';
 
-// One way in to all that plays: what two parts loaded on demand share would be loaded at the start.
 export { videoSession } from '@/video/session';
 
 /** The full-screen player of everything that has a picture. */

@@ -1,9 +1,10 @@
 import { lazy, Suspense } from 'react';
 import { View } from 'react-native';
 import { mediaColors } from '@/theme/tokens';
+import { loadPlayer } from './load';
 
 /** The screen and all that plays come with the first title. */
-const PlayerScreen = lazy(async () => ({ default: (await import('./playerScreen')).PlayerScreen }));
+const PlayerScreen = lazy(async () => ({ default: (await loadPlayer()).PlayerScreen }));
 
 export function PlayerRoute() {
   return (

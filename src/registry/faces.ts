@@ -1,11 +1,5 @@
 import type { Href } from 'expo-router';
-import {
-  type ComponentType,
-  type EffectCallback,
-  type ReactElement,
-  useState,
-  useSyncExternalStore,
-} from 'react';
+import { type ComponentType, type EffectCallback, type ReactElement, useSyncExternalStore } from 'react';
 import type { TabGroup } from '@/navigation/tabs';
 import type { IconName } from '@/ui/icon';
 import { createRegistry, type Entry, type Registry } from './registry';
@@ -44,8 +38,8 @@ export const searchResults = createRegistry<Drawn<SearchWish>>();
 /** Begins with the app and anew after each change of account, or with each account that signs in. */
 export const services = createRegistry<Entry & { signedIn: boolean; start: EffectCallback }>();
 
-/** An entry whose hook tells what shows now: nothing, one thing or several. */
-type Told<T> = Entry & { useShown(): T | readonly T[] | null };
+/** An entry whose hook tells what shows now: nothing, one thing or several. `useShown` gathers them. */
+export type Told<T> = Entry & { useShown(): T | readonly T[] | null };
 
 export type ProfileRow = {
   icon: IconName;
@@ -87,15 +81,3 @@ export type TilePlace = { width: number; preferredFocus: boolean };
 export type LibraryTile = { id: string; name: string; draw(place: TilePlace): ReactElement };
 /** Behind the server's libraries. */
 export const libraryTiles = createRegistry<Told<LibraryTile>>();
-
-/** What shows of a registry now. Its entries are taken once, since their hooks must always be the same ones. */
-export function useShown<T extends object>(registry: Registry<Told<T>>): T[] {
-  const [entries] = useState(registry.list);
-  const shown: T[] = [];
-  for (const entry of entries) {
-    // biome-ignore lint/correctness/useHookAtTopLevel: see above
-    const told = entry.useShown();
-    if (told) shown.push(...(Array.isArray(told) ? told : [told]));
-  }
-  return shown;
-}

@@ -17,8 +17,16 @@ const PLAYS_ELSEWHERE: readonly (string | undefined)[] = [
 ];
 export const canPlayRemotely = ({ Id, Type }: BaseItemDto): boolean => !!Id && PLAYS_ELSEWHERE.includes(Type);
 
-/** Asks on which of the account's other players the item is to play. */
-export const openPlayOn = (_item: BaseItemDto): void => {};
-
-/** Opens the controls of another player, or the choice of one. */
-export const openRemote = (_sessionId?: string): void => {};
+/** The pages for it stand above and come in from there, as the app starts. */
+export type RemoteHands = {
+  /** Asks on which of the account's other players the item is to play. */
+  openPlayOn(item: BaseItemDto): void;
+  /** Opens the controls of another player, or the choice of one. */
+  openRemote(sessionId?: string): void;
+};
+let hands: RemoteHands = { openPlayOn() {}, openRemote() {} };
+export const installRemote = (given: RemoteHands): void => {
+  hands = given;
+};
+export const openPlayOn: RemoteHands['openPlayOn'] = (item) => hands.openPlayOn(item);
+export const openRemote: RemoteHands['openRemote'] = (sessionId) => hands.openRemote(sessionId);

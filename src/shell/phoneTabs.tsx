@@ -5,9 +5,11 @@ import { TabBar } from './tabBar';
 import { usePhoneTabs } from './tabList';
 
 export function PhoneTabsLayout() {
+  const { tabs, late } = usePhoneTabs();
   return (
     <View style={styles.fill}>
-      <TabBar tabs={usePhoneTabs()} />
+      {late}
+      <TabBar tabs={tabs} />
       <FloatingMiniPlayer above={TAB_BAR_HEIGHT} />
     </View>
   );

@@ -3,14 +3,16 @@ import { storage } from '@/accounts/stores';
 import { applyLiteQueryCache } from '@/api/cache';
 import { setNoAccountOpen } from '@/navigation/offlineMode';
 import { startDiagLog } from '@/playback/diag';
+import { loadPlayer } from '@/player/load';
 import { services } from '@/registry/faces';
 import { useLite } from '@/settings/lite';
+import { playVideoOnDemand } from '@/video/onDemand';
 import { startOfflineServices } from './offlineServices';
 import { renewAccount } from './renewAccount';
-import { playVideoOnDemand, prefetchVideo } from './videoOnDemand';
 
-playVideoOnDemand();
+playVideoOnDemand(async () => (await loadPlayer()).videoSession());
 
+/** The first title then starts at once. */
 const PREFETCH_AFTER_MS = 4000;
 
 /** Starts the services of the app, or those of an account. Returns what ends them. */
@@ -41,7 +43,7 @@ export function useStartup(signedIn: boolean): void {
     startOfflineServices();
     void renewAccount();
     const stop = begin(true);
-    const prefetch = setTimeout(prefetchVideo, PREFETCH_AFTER_MS);
+    const prefetch = setTimeout(() => void loadPlayer().catch(() => {}), PREFETCH_AFTER_MS);
     return () => {
       stop();
       clearTimeout(prefetch);

@@ -15,7 +15,7 @@ test('a phone has its tabs in their order, without the one whose place a page ha
   const page = { group: '(ext)', href: '/ext-tab', label: 'Page', icon: 'circle' } as const;
   phoneTabs.register({ id: 'page', order: 40, useShown: () => ({ ...page, hidden: !replaced }) });
   const { result, rerender } = renderHook(usePhoneTabs);
-  const shown = () => result.current.flatMap(({ label, hidden }) => (hidden ? [] : label)).join(' ');
+  const shown = () => result.current.tabs.flatMap(({ label, hidden }) => (hidden ? [] : label)).join(' ');
   expect(shown()).toBe('Home Library Music Search');
   replaced = '(music)';
   rerender();

@@ -1,8 +1,11 @@
+import type { ReactNode } from 'react';
 import { useReplacedTab } from '@/navigation/placement';
-import { type PhoneTab, phoneTabs, useShown } from '@/registry/faces';
+import { type PhoneTab, phoneTabs } from '@/registry/faces';
+import { useShown } from '@/registry/shown';
 
-/** The tabs of a phone or tablet, in their order. */
-export function usePhoneTabs(): PhoneTab[] {
+/** The tabs of a phone or tablet, in their order; `late` as `useShown` tells. */
+export function usePhoneTabs(): { tabs: PhoneTab[]; late: ReactNode } {
   const replaced = useReplacedTab();
-  return useShown(phoneTabs).map((tab) => ({ ...tab, hidden: tab.hidden || tab.group === replaced }));
+  const { shown, late } = useShown(phoneTabs);
+  return { tabs: shown.map((tab) => ({ ...tab, hidden: tab.hidden || tab.group === replaced })), late };
 }

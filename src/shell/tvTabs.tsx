@@ -5,7 +5,8 @@ import { StyleSheet, type View } from 'react-native';
 import { Screen } from 'react-native-screens';
 import { clearImageMemory } from '@/platform/imageCache';
 import { FloatingMiniPlayer } from '@/player/miniPlayer';
-import { tvMenu, useShown } from '@/registry/faces';
+import { tvMenu } from '@/registry/faces';
+import { useShown } from '@/registry/shown';
 import { useLite } from '@/settings/lite';
 import { useLayout } from '@/theme/layout';
 import { isTvModern } from '@/theme/tvLook';
@@ -19,13 +20,14 @@ import { TabLinks } from './tabLinks';
 
 export function TvTabsLayout() {
   const content = useRef<View>(null);
-  const destinations = useShown(tvMenu);
+  const { shown: destinations, late } = useShown(tvMenu);
   useTvRemote(true, (event) => {
     const pressed = tvKeyFromEvent(event);
     if (pressed) noteRemoteKey(pressed.key);
   });
   return (
     <TabLinks>
+      {late}
       <Tabs style={styles.fill}>
         <TvContent content={content} />
         <FloatingMiniPlayer />

@@ -22,7 +22,7 @@ import type { VideoSource } from './source';
 import { ExternalTitle } from './sources/externalTitle';
 import { LiveChannel } from './sources/liveChannel';
 import { ServerTitle } from './sources/serverTitle';
-import { Stage } from './stage';
+import { type Entrance, Stage } from './stage';
 
 /** A seek never lands on the very end, where the title would be over. */
 const END_GAP_S = 0.5;
@@ -64,8 +64,8 @@ class VideoSession implements VideoPlayback {
 
   // Starting: each kind of title has its source, and a new kind needs no more than to be started
 
-  start(source: VideoSource): Promise<void> {
-    return this.stage.start(source);
+  start(source: VideoSource, entrance?: Entrance): Promise<void> {
+    return this.stage.start(source, entrance);
   }
   play(request: PlayRequest): Promise<void> {
     return this.stage.start(new ServerTitle(request), { autoplay: request.autoplay });

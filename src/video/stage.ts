@@ -22,7 +22,7 @@ import { type Facts, type Stream, type Trouble, Unplayable, type VideoSource, ty
 import { loadErrorText } from './titleInfo';
 
 /** How a title comes to play. */
-type Entrance = {
+export type Entrance = {
   /** The length of the title that is left, when it counts as watched to its end. */
   watchedTicks?: number | null;
   /** How the player shows; a small one stays small from one title to the next. */
