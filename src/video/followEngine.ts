@@ -20,6 +20,7 @@ export function followEngine(stage: Stage, on: { time(position: number): void; e
         return;
       case 'time':
         setPlayerState({ position: event.position, buffered: event.buffered });
+        stage.trials.at(event.position);
         on.time(event.position);
         return;
       case 'duration':

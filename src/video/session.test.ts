@@ -312,6 +312,13 @@ test('a subtitle that the server must first read out of the film is waited for, 
   vi.useRealTimers();
 });
 
+test('a subtitle that the server does not have is no longer the chosen one', async () => {
+  server.text = () => Promise.reject(Object.assign(new Error(), { response: { status: 404 } }));
+  await play(film('a'));
+  expect(playerState()).toMatchObject({ cues: null, now: { plan: { subtitleIndex: null } } });
+  expect(useToastStore.getState().current?.text).toBe('The subtitle could not be loaded.');
+});
+
 test('subtitles of the film before that come late stay out of the next one', async () => {
   let answer = (_text: string) => {};
   const late = new Promise<string>((resolve) => {
@@ -382,7 +389,9 @@ test('a stream that breaks: a moved server, then Dolby sound, then the error wit
     server.asked.map(({ DeviceProfile }) => DeviceProfile?.TranscodingProfiles?.[0]?.AudioCodec);
   expect(sound()).toEqual(['aac,mp3,eac3', 'aac,mp3,eac3', 'aac,mp3']);
   player().start();
+  server.isThere = true;
   player().fail('PipelineStatus::DEMUXER_ERROR');
+  await settle();
   expect(playerState()).toMatchObject({
     status: 'error',
     error: 'The video could not be played.',
@@ -436,13 +445,14 @@ test('a server that hangs is waited for once, and the log says why nothing plays
     });
   });
   server.decide = asked;
+  server.isThere = true;
   queryClient.setQueryData(queryKeys.item({ serverId: 's', userId: 'u' }, 'a'), film('a'));
   await play(film('a'));
   queryClient.clear();
   expect(playerState()).toMatchObject({ status: 'error', error: 'The server is slow to answer' });
   expect(asked).toHaveBeenCalledTimes(1);
-  const { event, data } = diagEntries().at(-1) ?? {};
-  expect([event, data]).toEqual(['failed', expect.objectContaining({ step: 'play', kind: 'timeout' })]);
+  const { data } = diagEntries().findLast(({ event }) => event === 'failed') ?? {};
+  expect(data).toMatchObject({ step: 'play', kind: 'timeout' });
   expect(JSON.stringify(data)).not.toMatch(/SECRET|nas/);
 });
 
@@ -515,19 +525,42 @@ test('a title that breaks right after the server was found well goes on once it 
   expect(playerState().status).toBe('loading');
 });
 
-test('a film that breaks off although the server is there goes on by itself, but not again and again', async () => {
-  await play(film('a'));
-  player().start();
-  player().reach(500);
+test('a film that breaks off although the server is there goes on by itself, however often, if it plays in between', async () => {
+  vi.useFakeTimers();
   server.isThere = true;
-  player().fail('lost');
+  await play(film('a'));
+  const playOn = (from: number, to: number) => {
+    player().start();
+    player().reach(from);
+    player().reach(to);
+  };
+  const breakOff = async (ms = 0) => {
+    player().fail('lost');
+    await vi.advanceTimersByTimeAsync(ms);
+  };
+  for (let from = 300; from < 900; from += 100) {
+    playOn(from, from + 100);
+    await breakOff();
+    expect(playerState()).toMatchObject({ status: 'loading', position: from + 100 });
+    expect(player().currentTime).toBe(from + 100);
+  }
+  // Nobody hears of the first tries, and the word stays while others follow.
+  for (const pause of [1000, 2000, 4000]) {
+    await breakOff(pause - 1);
+    expect(playerState().status).toBe('loading');
+    await vi.advanceTimersByTimeAsync(1);
+  }
+  await breakOff(14_999);
+  expect(playerState()).toMatchObject({ status: 'error', error: 'The video could not be played.' });
+  const asked = server.asked.length;
+  await vi.advanceTimersByTimeAsync(1);
+  expect(server.asked).toHaveLength(asked + 1);
+  await breakOff(30_000);
+  await breakOff(45_000);
+  await breakOff(600_000);
   expect(playerState().status).toBe('error');
-  await settle();
-  expect(playerState()).toMatchObject({ status: 'loading', position: 500 });
-  player().start();
-  player().fail('lost');
-  await settle();
-  expect(playerState().status).toBe('error');
+  expect(server.asked).toHaveLength(asked + 3);
+  vi.useRealTimers();
 });
 
 test('a film that is paused while it is looked for waits for its viewer', async () => {

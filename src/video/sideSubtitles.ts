@@ -1,5 +1,6 @@
 import { describeError } from '@/accounts/errors';
 import { playerState, setPlayerState } from '@/playback/store';
+import { toast } from '@/ui/toast';
 import { getEngine } from './engine';
 import { changePlan } from './fileTracks';
 import type { Stage } from './stage';
@@ -21,13 +22,15 @@ export class SideSubtitles {
     if (!option?.url) setPlayerState({ cues: null });
     if (plan.burnedSubtitle || (option && !option.url))
       await this.stage.reload({ subtitleIndex: option?.index ?? null });
-    else {
-      changePlan({ subtitleIndex: option?.index ?? null });
-      this.stage.source?.tick?.('SubtitleTrackChange');
-    }
+    else this.choose(option?.index ?? null);
     if (!option?.url) return;
     this.endEmbedded();
     await this.load(option.index);
+  }
+
+  private choose(subtitleIndex: number | null): void {
+    changePlan({ subtitleIndex });
+    this.stage.source?.tick?.('SubtitleTrackChange');
   }
 
   /** One subtitle is enough. */
@@ -59,7 +62,11 @@ export class SideSubtitles {
           await wait(AGAIN_MS);
           continue;
         }
-        if (wanted()) setPlayerState({ cues: null });
+        if (wanted()) {
+          setPlayerState({ cues: null });
+          this.choose(null);
+          toast('The subtitle could not be loaded.');
+        }
         console.warn(`[player] subtitles failed: ${title}`);
         return;
       }

@@ -51,11 +51,12 @@ export type Trouble = {
   began: boolean;
 };
 
-/** Why nothing can play, for the user. `reason` may still come with a better text. */
+/** Why nothing can play, for the user. `reason` may still come with a better text; `isFinal`: to ask again is no use. */
 export class Unplayable extends Error {
   constructor(
     text: string,
     readonly reason: Promise<string | null> = Promise.resolve(null),
+    readonly isFinal = false,
   ) {
     super(text);
   }

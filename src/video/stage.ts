@@ -1,9 +1,9 @@
-import { describeError } from '@/accounts/errors';
+import { describeError, offlineError } from '@/accounts/errors';
 import { secondsToTicks, ticksToSeconds } from '@/api/ticks';
 import { createGate } from '@/net/gates';
-import { checkServer, isNetworkError } from '@/net/reachability';
+import { checkServer, isOffline } from '@/net/reachability';
 import { diag, logText, shortId } from '@/playback/diag';
-import { GOES_ON_WITHIN_MS } from '@/playback/keepGoing';
+import { causeOf, SILENT_PAUSE_MS } from '@/playback/judge';
 import {
   initialPlayerState,
   isLive,
@@ -14,6 +14,7 @@ import {
   setPlayerState,
 } from '@/playback/store';
 import { NO_PLAN } from '@/playback/streamPlan';
+import { Trials } from '@/playback/trials';
 import { usePlaybackSettings } from '@/settings/playback';
 import { getEngine } from './engine';
 import { SideSubtitles } from './sideSubtitles';
@@ -52,27 +53,26 @@ export class Stage {
   /** Each load takes a number. What an older one still waits for has no effect any more. */
   private readonly loads = createGate();
   /** As it was picked, before another source took its place. */
-  private picked: { source: VideoSource; entrance: Entrance } | null = null;
+  private picked: { source: VideoSource; autoplay: boolean } | null = null;
   /** What reloads under way are to change: a newer one must not lose it. */
   private wish: Wish = {};
   /** What loads is to play. */
   private willPlay = false;
   /** The stream has played, or could. */
   private hasBegun = false;
-  /** When a title that was to play last broke, in milliseconds since 1970. */
-  private failedAt = 0;
-  private triedAgainAt = 0;
+  readonly trials = new Trials();
 
   async start(source: VideoSource, entrance: Entrance = {}): Promise<void> {
+    this.trials.begin();
     const load = this.loads.begin();
-    const { watchedTicks, presentation = 'full', autoplay } = entrance;
+    const { watchedTicks, presentation = 'full', autoplay = true } = entrance;
     const { picked, early, keepsRate } = source;
     diag('video', 'play', { id: load, item: shortId(picked.Id), type: picked.Type ?? null });
     void this.leave(watchedTicks);
     this.source = source;
-    this.picked = { source, entrance: { presentation, autoplay } };
+    this.picked = { source, autoplay };
     this.wish = {};
-    this.willPlay = autoplay !== false;
+    this.willPlay = autoplay;
     setPlayerState({
       ...initialPlayerState,
       owner: 'video',
@@ -82,12 +82,18 @@ export class Stage {
       now: early ? nowPlaying(null, early) : null,
       ...(keepsRate && { rate: playerState().rate }),
     });
+    await this.bring();
+  }
+
+  /** The title's first stream. */
+  private async bring(): Promise<void> {
+    const load = this.loads.begin();
     try {
       const stream = await this.open(load, {});
       this.put(stream, stream.startSeconds);
       this.furnish(stream);
     } catch (failure) {
-      if (this.loads.current(load)) this.fail('play', failure);
+      if (this.loads.current(load)) void this.fail('play', failure);
     }
   }
 
@@ -112,6 +118,7 @@ export class Stage {
     setPlayerState({ now, status: 'loading', error: null, position: startSeconds, duration, video: null });
     this.source?.tracks.reset();
     this.hasBegun = false;
+    this.trials.rest();
     const autoplay = this.willPlay || this.engine.wantsPlay;
     this.willPlay = false;
     this.engine.load({
@@ -149,30 +156,37 @@ export class Stage {
     const { now, status } = playerState();
     const hasFailed = status === 'error';
     if (!now || !this.source || (this.source.fixed && !hasFailed)) return;
-    const load = this.loads.begin();
     this.wish = { ...this.wish, ...change };
     if (hasFailed) {
       this.willPlay = true;
       setPlayerState({ status: 'loading', error: null });
     }
+    await this.bringAnew();
+  }
+
+  private async bringAnew(): Promise<void> {
+    const load = this.loads.begin();
     try {
       const stream = await this.open(load, this.wish);
-      const startSeconds = isLive(now) ? 0 : (this.wish.startSeconds ?? videoPosition());
+      const startSeconds = isLive(playerState().now) ? 0 : (this.wish.startSeconds ?? videoPosition());
       this.wish = {};
       this.put(stream, startSeconds);
     } catch (failure) {
       if (!this.loads.current(load)) return;
       this.wish = {};
-      this.fail('reload', failure);
+      void this.fail('reload', failure);
     }
   }
 
   retry(): void {
-    if (playerState().now?.plan.url) void this.reload();
-    else if (this.picked) {
-      const { source, entrance } = this.picked;
-      void this.start(source, { ...entrance, presentation: playerState().presentation });
-    }
+    this.trials.begin();
+    this.goOn();
+  }
+
+  private goOn(): void {
+    this.willPlay = !!playerState().now?.plan.url || !!this.picked?.autoplay;
+    setPlayerState({ status: 'loading', error: null });
+    void this.askAgain();
   }
 
   /** The player would ask for more at the old address: what is astray counts as broken, and comes anew. */
@@ -182,14 +196,12 @@ export class Stage {
       return;
     }
     this.willPlay = true;
-    this.failedAt = Date.now();
     setPlayerState({ status: 'loading' });
     void this.reload();
   }
 
   /** Also a title that broke, or loads again, now waits for the viewer. */
   pause(): void {
-    this.failedAt = 0;
     this.willPlay = false;
     this.engine.pause();
   }
@@ -206,35 +218,52 @@ export class Stage {
     diag('video', 'error', { kind, message: message ? logText(message) : '' });
     const answer = this.source?.recover({ kind, message, began: this.hasBegun });
     if (answer === 'again') void this.reload();
-    else if (answer instanceof Unplayable) this.fail('stream', answer);
+    else if (answer instanceof Unplayable) void this.fail('stream', answer);
     else if (answer) this.put(answer, videoPosition());
   }
 
-  private fail(step: 'play' | 'reload' | 'stream', failure: unknown): void {
+  /** Nobody knows yet whether the title, its server or the line is to blame: that is asked before anything is said. */
+  private async fail(step: 'play' | 'reload' | 'stream', failure: unknown): Promise<void> {
     const { kind, status = null } = describeError(failure);
     console.warn(`[player] ${step} failed`);
     diag('video', 'failed', { step, kind, status, message: logText(failure) });
-    const position = videoPosition();
-    if (this.engine.wantsPlay || (this.willPlay && !playerState().now)) this.failedAt = Date.now();
+    const load = this.loads.begin();
+    const { trials, source } = this;
+    trials.broke(source?.picked.Id);
+    this.willPlay ||= this.engine.wantsPlay;
     this.engine.pause();
-    const error = failure instanceof Unplayable ? failure.message : loadErrorText(failure);
-    setPlayerState({ status: 'error', error, playing: false });
-    void this.source?.ended?.(secondsToTicks(position));
-    const isCutOff = failure instanceof Unplayable ? this.hasBegun : isNetworkError(failure);
-    if (this.source?.hasMoved) void this.lookForServer(isCutOff);
-    if (failure instanceof Unplayable) void this.explain(failure);
+    const isOwn = !!source?.hasMoved;
+    const isFinal = source?.fixed || (failure instanceof Unplayable && failure.isFinal);
+    const cause = isFinal ? 'refused' : failure instanceof Unplayable ? 'title' : causeOf(failure);
+    const isClear = !this.willPlay || cause === 'refused' || cause === 'slow' || (isOwn && isOffline());
+    if (isClear) this.say(failure);
+    else if (playerState().status !== 'error') setPlayerState({ status: 'loading', playing: false });
+    const answers = !isOwn || (await checkServer()) || cause === 'refused';
+    if (!this.loads.current(load)) return;
+    const verdict = trials.decide({ cause, answers, mayPass: false });
+    diag('video', 'verdict', verdict);
+    if (verdict.does !== 'again' || verdict.afterMs > SILENT_PAUSE_MS)
+      this.say(answers ? failure : offlineError());
+    if (verdict.does !== 'again') return;
+    await new Promise((resolve) => setTimeout(resolve, verdict.afterMs));
+    // Behind the word that says why nothing plays, which stays until there is a stream.
+    if (this.loads.current(load) && (this.willPlay || playerState().status !== 'error'))
+      await this.askAgain();
   }
 
-  /**
-   * It may have moved: the session then takes its new address, and the title goes on from there. If it answers where it
-   * was, the line was only lost for a moment, or the server has started anew: that is worth one more try.
-   */
-  private async lookForServer(isCutOff: boolean): Promise<void> {
-    const isThere = await checkServer();
-    const isNew = Date.now() - this.triedAgainAt > GOES_ON_WITHIN_MS;
-    if (!isThere || !isCutOff || !isNew || playerState().status !== 'error') return;
-    this.triedAgainAt = Date.now();
-    this.followServer();
+  private askAgain(): Promise<void> {
+    if (playerState().now?.plan.url) return this.bringAnew();
+    this.source = this.picked?.source ?? null;
+    return this.bring();
+  }
+
+  private say(failure: unknown): void {
+    const isNews = playerState().status !== 'error';
+    const position = videoPosition();
+    const error = failure instanceof Unplayable ? failure.message : loadErrorText(failure);
+    setPlayerState({ status: 'error', error, playing: false });
+    if (isNews) void this.source?.ended?.(secondsToTicks(position));
+    if (failure instanceof Unplayable) void this.explain(failure);
   }
 
   private async explain({ message, reason }: Unplayable): Promise<void> {
@@ -246,11 +275,12 @@ export class Stage {
   /** The server answers again, or at another address. What plays well goes on; what stands still is asked for anew. */
   followServer(): void {
     const { now, status } = playerState();
-    if (!this.source?.hasMoved) return;
     if (status === 'error') {
-      if (Date.now() - this.failedAt < GOES_ON_WITHIN_MS) this.retry();
-    } else if (now && (status === 'loading' || status === 'buffering')) this.moveAlong();
-    else if (status === 'loading') this.retry();
+      // Also what a provider sends comes by this line.
+      if (this.willPlay && this.trials.isFresh) this.goOn();
+    } else if (!this.source?.hasMoved) return;
+    else if (now && (status === 'loading' || status === 'buffering')) this.moveAlong();
+    else if (status === 'loading') void this.askAgain();
   }
 
   /** The address that the stream comes from may lead nowhere by now: then a load would never end. */
@@ -275,6 +305,7 @@ export class Stage {
     const stop = this.loads.begin();
     const left = this.leave();
     this.engine.unload();
+    this.trials.end();
     this.source = null;
     this.picked = null;
     leavePlayer('video');

@@ -172,7 +172,8 @@ export class ExternalTitle implements VideoSource {
 
   private failure(error?: string): Unplayable {
     const unsupported = this.stream?.unsupported ?? null;
-    return new Unplayable(externalFailureText({ played: this.hasPlayed, unsupported, error }));
+    const text = externalFailureText({ played: this.hasPlayed, unsupported, error });
+    return new Unplayable(text, undefined, unsupported !== null);
   }
 
   // The next title

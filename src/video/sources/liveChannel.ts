@@ -91,8 +91,8 @@ export class LiveChannel implements VideoSource {
   private failure(message?: string): Unplayable {
     const { unsupported } = this.choice;
     const text = unsupported ?? speakable(message) ?? 'The channel could not be played.';
-    const { source } = this.live;
-    return new Unplayable(text, unsupported ? undefined : source.explainFailure?.(this.channel.id));
+    if (unsupported) return new Unplayable(text, undefined, true);
+    return new Unplayable(text, this.live.source.explainFailure?.(this.channel.id));
   }
 
   next = () => this.step(1);

@@ -105,6 +105,43 @@ test('a channel that stands still or ends is started anew, a few times; paused i
   expect(playerState().error).toBe('The channel stopped sending.');
 });
 
+/** The provider lets nobody in for so long. */
+async function refuse(ms: number, isIn = () => playerState().status !== 'error') {
+  const until = Date.now() + ms;
+  while (Date.now() < until && isIn()) {
+    player().fail('403');
+    await vi.advanceTimersByTimeAsync(500);
+  }
+}
+const watch = () => {
+  player().start();
+  player().reach(0);
+  player().reach(60);
+};
+
+test('a provider that still counts the last connection is asked again; a dead channel fails at once', async () => {
+  const { request } = live((id) => stream(`http://tv/${id}`));
+  await videoSession().playLive(request);
+  player().fail('404');
+  await settle();
+  expect(playerState().status).toBe('error');
+  await videoSession().playLive({ ...request, index: 0 });
+  watch();
+  videoSession().next();
+  await settle();
+  await refuse(1500);
+  expect(playerState()).toMatchObject({ status: 'loading', now: { item: { Name: 'two' } } });
+  await vi.advanceTimersByTimeAsync(2000);
+  watch();
+  expect(playerState().status).toBe('ready');
+  // A line that is gone for half a minute needs a word, but no press.
+  await refuse(12_000);
+  expect(playerState().status).toBe('error');
+  await vi.advanceTimersByTimeAsync(20_000);
+  watch();
+  expect(playerState()).toMatchObject({ status: 'ready', error: null });
+});
+
 test('starts anew: three within five minutes, for one channel', () => {
   const minute = 60_000;
   const times = [0, 1, 2].map((at) => at * minute);

@@ -1,0 +1,60 @@
+import { describeError } from '@/accounts/errors';
+
+// What becomes of a title that doesn't play: the same rules for films, channels and songs.
+
+export type Trouble = {
+  /**
+   * `title`: the stream broke, and it may be the title's fault. `line`: the request for it was lost. `slow`: nobody
+   * answered in time. `refused`: the answer is no, and stays so.
+   */
+  cause: 'title' | 'line' | 'slow' | 'refused';
+  /** Whoever sends the title answers, asked after it broke. */
+  answers: boolean;
+  /** It has played well, or takes the place of one that did. */
+  wasWell: boolean;
+  /** How often it was asked for again since then. */
+  tries: number;
+  /** How many titles in a row have been passed over; null where the next one is no help. */
+  passedOver: number | null;
+};
+
+export type Verdict =
+  | { does: 'again'; afterMs: number; tries: number }
+  /** Until the line is back. */
+  | { does: 'wait' }
+  | { does: 'next' }
+  | { does: 'stop' };
+
+/**
+ * A line is back after a moment, and a provider may count a connection for some seconds after it was closed. Together
+ * they stay below the time after which nobody waits any more.
+ */
+const PAUSES_MS = [0, 1000, 2000, 4000, 15_000, 30_000, 45_000];
+/** Whoever has waited for a slow answer isn't kept waiting for another one: it comes behind the word that says so. */
+const FIRST_OF_SLOW = 4;
+/** Where something else can play, few tries are enough. */
+const MOST_BEFORE_NEXT = 2;
+/** If none of so many plays, it isn't them. */
+const MOST_PASSED_OVER = 3;
+
+/** A longer pause needs a word. */
+export const SILENT_PAUSE_MS = 4000;
+
+export function judge({ cause, answers, wasWell, tries, passedOver }: Trouble): Verdict {
+  if (!answers) return { does: 'wait' };
+  const mayPass = passedOver !== null && passedOver < MOST_PASSED_OVER;
+  const isWorthIt = cause === 'line' || cause === 'slow' || (cause === 'title' && wasWell);
+  const at = cause === 'slow' ? Math.max(tries, FIRST_OF_SLOW) : tries;
+  const afterMs = mayPass && at >= MOST_BEFORE_NEXT ? undefined : PAUSES_MS[at];
+  if (isWorthIt && afterMs !== undefined) return { does: 'again', afterMs, tries: at + 1 };
+  return { does: mayPass ? 'next' : 'stop' };
+}
+
+/** Of a request for a title's stream that failed. */
+export function causeOf(failure: unknown): Trouble['cause'] {
+  const { kind, status = 0 } = describeError(failure);
+  if (kind === 'timeout') return 'slow';
+  // A proxy answers for a server that starts anew.
+  if (kind === 'offline' || kind === 'unreadable' || [502, 503, 504].includes(status)) return 'line';
+  return kind === 'server' ? 'title' : 'refused';
+}
