@@ -43,7 +43,6 @@ export const EMPTY_ACCOUNTS: AccountBook = {
   active: null,
 };
 
-export const tokenKey = (serverId: string, userId: string): string => `token.${serverId}.${userId}`;
 export const cacheStorageKey = (scope: AccountScope): string => `rq.${scope.serverId}.${scope.userId}`;
 /** Where versions with a single account kept their request cache. */
 export const LEGACY_CACHE_KEY = 'QUORVANE_QUERY_CACHE';

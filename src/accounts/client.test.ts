@@ -10,9 +10,9 @@ import {
   setUnauthorizedHandler,
 } from './client';
 import { describeError } from './errors';
-import { withApiKey } from './identity';
+import { doubtHomes, isAstray, noteProbe, streamUrl } from './gatekeeper';
+import { keyOf } from './keys';
 import type { ProbeResult } from './probing';
-import { doubtHomes, mayBeAnothers, noteProbe, noteToken } from './wrongServer';
 
 const HOME = 'http://192.168.1.10:8096';
 const AWAY = 'https://den.example.org/media';
@@ -41,13 +41,13 @@ function answer(api: ApiClient, outcome: number | string = 200): ApiClient {
 }
 
 test('a token keeps its client while the address changes, and shows itself there only', async () => {
-  noteToken('moving', 'mobile');
+  const key = keyOf('moving', 'mobile');
   noteProbe('mobile', { url: HOME, ok: true, ms: 5 });
-  const api = answer(getApi(HOME, 'moving'));
+  const api = answer(getApi(HOME, key));
   await api.get('/Items', { ids: ['a', 'b'], userId: null, recursive: true });
   moveServer('mobile', AWAY);
   // As somebody does who waited while the server was found elsewhere.
-  expect(getApi(HOME, 'moving')).toBe(api);
+  expect(getApi(HOME, key)).toBe(api);
   await api.get('/Items');
   for (const url of [`${AWAY}?x=1`, `${HOME}/Items`, `${AWAY}2/Items`, 'https://other.example.org/']) {
     await api.http.get(url, { headers: { Authorization: 'left over' } });
@@ -61,14 +61,14 @@ test('a token keeps its client while the address changes, and shows itself there
     ['https://other.example.org/', false],
   ]);
   expect(sent.slice(3).map(({ auth }) => auth ?? null)).toEqual([null, null, null]);
-  dropApi(AWAY, 'moving');
-  expect(getApi(AWAY, 'moving')).not.toBe(api);
+  dropApi(api);
+  expect(getApi(AWAY, key)).not.toBe(api);
 });
 
 test('a refusal names the token that was refused, and only one that was sent', async () => {
-  const api = answer(getApi(HOME, 'dead'), 401);
+  const api = answer(getApi(HOME, keyOf('dead')), 401);
   await expect(api.get('/Items')).rejects.toMatchObject({ response: { status: 401 } });
-  expect(unauthorized.mock.calls).toEqual([[{ token: 'dead', baseUrl: HOME }]]);
+  expect(unauthorized.mock.calls).toEqual([[{ key: keyOf('dead'), baseUrl: HOME }]]);
   await expect(api.http.get('https://subtitles.example.org/a.srt')).rejects.toThrow();
   await expect(answer(getApi(HOME, null), 401).post('/Users/AuthenticateByName', {})).rejects.toThrow();
   expect(sent[2]?.auth).toMatch(/^MediaBrowser Client="Quorvane", .*Version="[^"]*"$/);
@@ -80,14 +80,14 @@ test.each([
   ['ECONNABORTED', 1],
   ['ERR_CANCELED', 0],
 ])('%s reaches the network handler %i times', async (code, times) => {
-  await expect(answer(getApi(HOME, 'offline'), code).get('/Items')).rejects.toMatchObject({ code });
+  await expect(answer(getApi(HOME, keyOf('offline')), code).get('/Items')).rejects.toMatchObject({ code });
   expect(networkError).toHaveBeenCalledTimes(times);
 });
 
 test("no token goes to a stranger's server at a known address", async () => {
-  noteToken('mine', 'den');
-  const api = answer(getApi(HOME, 'mine'));
-  const guest = answer(getApi(HOME, 'theirs'));
+  const key = keyOf('mine', 'den');
+  const api = answer(getApi(HOME, key));
+  const guest = answer(getApi(HOME, keyOf('theirs')));
   noteProbe('den', { url: HOME, ok: false, reason: 'wrong-server' });
   noteProbe('den', { url: HOME, ok: false, reason: 'timeout' });
   const failure = await api.get('/Items').catch((it: unknown) => it);
@@ -100,10 +100,10 @@ test("no token goes to a stranger's server at a known address", async () => {
 });
 
 test("below a path of a stranger's host, the own server is no stranger", async () => {
-  noteToken('tenant', 'loft');
+  const key = keyOf('tenant', 'loft');
   noteProbe('loft', { url: 'http://house.lan', ok: false, reason: 'wrong-server' });
   noteProbe('loft', { url: 'http://house.lan/loft', ok: true, ms: 5 });
-  await answer(getApi('http://house.lan/loft', 'tenant')).get('/Items');
+  await answer(getApi('http://house.lan/loft', key)).get('/Items');
   expect(sent).toHaveLength(1);
 });
 
@@ -114,10 +114,10 @@ test('at home, the first request of a run waits until the server has said who it
     ['attic', 'second', 1, 1],
   ] as const) {
     const baseUrl = `http://${token}.lan:8096`;
-    noteToken(token, 'attic');
-    expect(withApiKey(`${baseUrl}/Images`, token)).toBe(`${baseUrl}/Images`);
+    const key = keyOf(token, 'attic');
+    expect(streamUrl(`${baseUrl}/Images`, key)).toBe(`${baseUrl}/Images`);
     whoIs.mockResolvedValue({ data: { Id } });
-    await Promise.allSettled([1, 2].map(() => answer(getApi(baseUrl, token)).get('/Items')));
+    await Promise.allSettled([1, 2].map(() => answer(getApi(baseUrl, key)).get('/Items')));
     expect(sent.splice(0)).toHaveLength(2 * requests);
     expect(whoIs.mock.calls.splice(0)).toHaveLength(calls);
   }
@@ -131,18 +131,18 @@ test.each([
   ['another server', { ok: false, reason: 'wrong-server' }, true],
 ])('a device that woke up finds %s where a stream came from', (_, found, isAnothers) => {
   const url = 'http://nas.lan';
-  noteToken('woken', 'cellar');
+  const key = keyOf('woken', 'cellar');
   noteProbe('cellar', { url, ok: true, ms: 5 });
   doubtHomes();
-  expect(mayBeAnothers(`${url}/Videos/1`, 'woken')).toBe(true);
+  expect(isAstray(`${url}/Videos/1`, key)).toBe(true);
   noteProbe('cellar', { url, ...found } as ProbeResult);
-  expect(mayBeAnothers(`${url}/Videos/1`, 'woken')).toBe(isAnothers);
+  expect(isAstray(`${url}/Videos/1`, key)).toBe(isAnothers);
 });
 
 test('whoever waits for that goes on once any probe has heard it', async () => {
-  noteToken('waiting', 'porch');
+  const key = keyOf('waiting', 'porch');
   vi.spyOn(axios, 'get').mockReturnValue(new Promise(() => {}));
-  void answer(getApi('http://porch.lan', 'waiting')).get('/Items');
+  void answer(getApi('http://porch.lan', key)).get('/Items');
   await vi.waitFor(() => expect(axios.get).toHaveBeenCalled());
   noteProbe('porch', { url: 'http://porch.lan', ok: true, ms: 5 });
   await vi.waitFor(() => expect(sent).toHaveLength(1));
@@ -159,7 +159,7 @@ test.each([
   ],
   ['an answer of another address', { request: { responseURL: `${AWAY}/Items` }, status: 401 }, 'offline'],
 ])('%s in place of the answer is a failure, and says nothing of the token', async (_, body, kind) => {
-  const api = getApi(HOME, 'misled');
+  const api = getApi(HOME, keyOf('misled'));
   api.http.defaults.adapter = async (config: InternalAxiosRequestConfig) => {
     const response = { status: 200, headers: {}, config, ...body } as AxiosResponse;
     if (response.status >= 400) throw new AxiosError('refused', undefined, config, null, response);
@@ -171,7 +171,7 @@ test.each([
 });
 
 test('the same address in another spelling is no other address', async () => {
-  const api = getApi('http://[fd12:0::1]:80', 'spelled');
+  const api = getApi('http://[fd12:0::1]:80', keyOf('spelled'));
   api.http.defaults.adapter = async (config: InternalAxiosRequestConfig) => {
     const response = { status: 401, headers: {}, config, request: { responseURL: 'http://[fd12::1]/Items' } };
     throw new AxiosError('refused', undefined, config, null, response as AxiosResponse);

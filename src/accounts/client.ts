@@ -1,7 +1,7 @@
 import type { AxiosInstance, AxiosRequestConfig } from 'axios';
 import { unreadableError } from './errors';
+import { type Key, keyOf } from './keys';
 import { createTraffic, type Traffic } from './traffic';
-import { serverIdOf } from './wrongServer';
 
 type Value = string | number | boolean | null | undefined;
 /** Members without a value are left out; a list is sent as one parameter for each entry. */
@@ -9,13 +9,13 @@ export type Query = Record<string, Value | readonly Value[]>;
 /** `signal`, `timeout`, `responseType` … of one request. */
 export type RequestOptions = Omit<AxiosRequestConfig, 'baseURL' | 'url' | 'method' | 'params' | 'data'>;
 
-export type RejectedToken = { token: string; baseUrl: string };
+export type RejectedKey = { key: Key; baseUrl: string };
 
 /** A server as one account sees it (or nobody, before the sign-in). Paths begin with "/". */
 export class ApiClient {
   constructor(
     readonly traffic: Traffic,
-    readonly token: string | null,
+    readonly key: Key | null,
   ) {}
 
   get http(): AxiosInstance {
@@ -50,10 +50,11 @@ export class ApiClient {
   }
 }
 
-const clients = new Map<string, ApiClient>();
-let onUnauthorized: ((rejected: RejectedToken) => void) | null = null;
-let onNetworkError: ((token?: string) => void) | null = null;
-let onAnswer: ((token: string) => void) | null = null;
+/** By key, and by address for those without one. */
+const clients = new Map<Key | string, ApiClient>();
+let onUnauthorized: ((rejected: RejectedKey) => void) | null = null;
+let onNetworkError: ((key?: Key | null) => void) | null = null;
+let onAnswer: ((key: Key) => void) | null = null;
 
 export const setUnauthorizedHandler = (handler: typeof onUnauthorized): void => {
   onUnauthorized = handler;
@@ -71,35 +72,33 @@ export const setAnswerHandler = (handler: typeof onAnswer): void => {
   onAnswer = handler;
 };
 
-const clientKey = (baseUrl: string, token: string | null) => (token ? `t|${token}` : `u|${baseUrl}`);
-
-/** One client for each token. It goes where `moveServer` leads it: whoever asks may still hold an earlier address. */
-export function getApi(baseUrl: string, token: string | null): ApiClient {
-  const key = clientKey(baseUrl, token);
-  const known = clients.get(key);
+/** One client for each key. It goes where `moveServer` leads it: whoever asks may still hold an earlier address. */
+export function getApi(baseUrl: string, key: Key | null): ApiClient {
+  const known = clients.get(key ?? baseUrl);
   if (known) return known;
-  const client = new ApiClient(trafficOf(baseUrl, token || null), token || null);
-  clients.set(key, client);
+  const client = new ApiClient(trafficOf(baseUrl, key), key);
+  clients.set(key ?? baseUrl, client);
   return client;
 }
 
+/** For a token that the server there has just given out, and that no account is saved with. */
+export const apiWithNew = (baseUrl: string, token: string): ApiClient => getApi(baseUrl, keyOf(token));
+
 /** What becomes of an anonymous request concerns nobody but its caller. */
-const trafficOf = (firstUrl: string, token: string | null) =>
-  createTraffic(firstUrl, token, {
-    unauthorized: (baseUrl) => token && onUnauthorized?.({ token, baseUrl }),
-    answered: () => token && onAnswer?.(token),
-    lost: () => token && onNetworkError?.(token),
+const trafficOf = (firstUrl: string, key: Key | null) =>
+  createTraffic(firstUrl, key, {
+    unauthorized: (baseUrl) => key && onUnauthorized?.({ key, baseUrl }),
+    answered: () => key && onAnswer?.(key),
+    lost: () => key && onNetworkError?.(key),
   });
 
 /** The server answers there now, for all its accounts. */
 export function moveServer(serverId: string, baseUrl: string): void {
-  for (const { token, traffic } of clients.values())
-    if (token && serverIdOf(token) === serverId) traffic.moveTo(baseUrl);
+  for (const { key, traffic } of clients.values()) if (key?.serverId === serverId) traffic.moveTo(baseUrl);
 }
 
-export function dropApi(baseUrl: string, token: string | null): void {
-  clients.delete(clientKey(baseUrl, token));
-}
+/** For a key that the server has ended. */
+export const dropApi = ({ key }: ApiClient): boolean => key !== null && clients.delete(key);
 
 /** An id as one segment of a path. Nothing, "." and ".." would name another path; "-" names no item. */
 export const pathId = (id: string): string => (/^\.{0,2}$/.test(id) ? '-' : encodeURIComponent(id));

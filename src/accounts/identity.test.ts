@@ -68,10 +68,3 @@ test('a running update shows in the version', async () => {
   ota.embedded = true;
   expect(runningOta()).toBeNull();
 });
-
-test('an address takes the token as a parameter', async () => {
-  const { withApiKey } = await start();
-  expect(withApiKey('/a?b=1', 't+')).toBe('/a?b=1&ApiKey=t%2B');
-  expect(withApiKey('/a', 't')).toBe('/a?ApiKey=t');
-  expect(withApiKey('/a', '')).toBe('/a');
-});

@@ -2,7 +2,6 @@ import { device } from '@/platform/device';
 import { fillRandom } from '@/platform/random';
 import { readOta } from '@/platform/updates';
 import { secureStore, storage } from './stores';
-import { isForeign, isOfHome, isOwnServer } from './wrongServer';
 
 /** What the app tells a server about itself in every request. */
 export type ClientIdentity = { client: string; device: string; deviceId: string; version: string };
@@ -84,17 +83,3 @@ export function buildAuthHeader(
   );
   return `MediaBrowser ${written.join(', ')}`;
 }
-
-const withKey = (url: string, token: string) =>
-  `${url}${url.includes('?') ? '&' : '?'}ApiKey=${encodeURIComponent(token)}`;
-
-/** For addresses that a player or an image view loads on its own. Never log the result. */
-export const withApiKey = (url: string, token?: string | null): string =>
-  token && isOwnServer(url, token) ? withKey(url, token) : url;
-
-/**
- * For pictures, which servers show to everybody. They load again whenever they come into view, also when the device is
- * in another home: by an address of a home network they never take the token along.
- */
-export const withPictureKey = (url: string, token?: string | null): string =>
-  token && !isForeign(url, token) && !isOfHome(url, token) ? withKey(url, token) : url;

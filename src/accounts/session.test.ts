@@ -1,5 +1,6 @@
 import { renderHook } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Key } from './keys';
 
 const kept = vi.hoisted(() => ({ values: new Map<string, string>(), refuses: '' }));
 vi.mock('@/platform/kv', () => ({
@@ -22,7 +23,10 @@ vi.mock('@/platform/secure', () => ({
 async function start() {
   vi.resetModules();
   const module = await import('./session');
-  return { ...module, store: module.useSessionStore.getState };
+  const { tokenOf } = await import('./keys');
+  const store = module.useSessionStore.getState;
+  const token = () => tokenOf(store().session?.key as Key);
+  return { ...module, store, token };
 }
 
 beforeEach(() => {
@@ -76,7 +80,7 @@ test('a sign-out forgets the account and falls back to the next one', async () =
 });
 
 test('only an account with a token can be switched to', async () => {
-  const { store, tokenFor } = await start();
+  const { store, token, accessFor } = await start();
   store().signIn(account('mara'));
   store().signIn(account('kim'));
   const [mara, kim] = [
@@ -84,10 +88,10 @@ test('only an account with a token can be switched to', async () => {
     { serverId: 'den', userId: 'kim' },
   ];
   expect(store().switchTo(mara)).toBe(true);
-  expect(store().session?.token).toBe('secret-mara');
+  expect(token()).toBe('secret-mara');
   kept.values.delete('secure/token.den.kim');
   const before = store();
-  expect([store().switchTo(kim), store().switchTo(null), tokenFor(kim)]).toEqual([false, false, null]);
+  expect([store().switchTo(kim), store().switchTo(null), accessFor(kim)]).toEqual([false, false, null]);
   expect(store()).toBe(before);
   store().removeUser(kim);
   expect(store().session).toBe(before.session);
@@ -142,8 +146,10 @@ test('the single account of an earlier version is taken over with its cache', as
   kept.values.set('quorvane/session.active', JSON.stringify(legacy));
   kept.values.set('secure/token.den.mara', token);
   kept.values.set('quorvane-query-cache/QUORVANE_QUERY_CACHE', 'films');
-  const { store } = await start();
-  expect(store().session).toMatchObject({ userId: 'mara', token });
+  const app = await start();
+  const { store } = app;
+  expect(store().session).toMatchObject({ userId: 'mara', serverUrl: HOME });
+  expect(app.token()).toBe(token);
   expect(kept.values.get('quorvane-query-cache/rq.den.mara')).toBe('films');
   expect(kept.values.has('quorvane/accounts')).toBe(true);
 });
@@ -155,7 +161,7 @@ test('a screen gets the same objects until they change', async () => {
   store().signIn(account('mara'));
   const { result, rerender } = renderHook(useApi);
   const first = result.current;
-  const { noteProbe } = await import('./wrongServer');
+  const { noteProbe } = await import('./gatekeeper');
   noteProbe('den', { url: HOME, ok: true, ms: 5 });
   rerender();
   expect(result.current).toBe(first);
@@ -165,5 +171,5 @@ test('a screen gets the same objects until they change', async () => {
   expect(result.current.scope).toBe(first.scope);
   expect(result.current.api).toBe(first.api);
   expect(result.current.api.baseUrl).toBe(AWAY);
-  expect(result.current.server).toEqual({ baseUrl: AWAY, token: 'secret-mara', serverId: 'den' });
+  expect(result.current.server).toEqual({ baseUrl: AWAY, key: first.session.key, serverId: 'den' });
 });

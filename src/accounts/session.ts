@@ -2,10 +2,11 @@ import { create } from 'zustand';
 import type { AccountBook, AccountScope, NewServer, SavedServer, SavedUser } from './book';
 import * as books from './book';
 import { type ApiClient, getApi, moveServer } from './client';
+import { useSeenServers } from './gatekeeper';
+import { dropKey, type Key, keepKey, keyFor } from './keys';
 import * as probing from './probing';
 import { savedCache } from './savedCache';
-import { cacheStorage, readJson, secureStore, storage, writeJson } from './stores';
-import { noteToken, useSeenServers } from './wrongServer';
+import { cacheStorage, readJson, storage, writeJson } from './stores';
 
 const BOOK_KEY = 'accounts';
 const SESSION_KEY = 'session.active';
@@ -22,16 +23,19 @@ export type Session = {
   userId: string;
   userName: string;
   userImageTag: string | null;
-  token: string;
+  key: Key;
 };
 
+/** As the server let the user in. */
+export type SignedIn = Omit<Session, 'key'> & { token: string };
+
 /** What image and stream addresses are built from. */
-export type ImageServer = { baseUrl: string; token: string; serverId: string };
+export type ImageServer = { baseUrl: string; key: Key | null; serverId: string };
 
 type SessionState = { accounts: AccountBook; session: Session | null };
 
 type SessionActions = {
-  signIn(session: Session): void;
+  signIn(answer: SignedIn): void;
   /** For a saved account whose earlier token the server has ended. */
   renewToken(scope: AccountScope, token: string): void;
   /** Forgets the account; another saved one becomes active. */
@@ -49,18 +53,12 @@ type SessionActions = {
   updateUser(patch: Partial<SavedUser>): void;
 };
 
-export function tokenFor({ serverId, userId }: AccountScope): string | null {
-  const token = secureStore.get(books.tokenKey(serverId, userId));
-  if (token) noteToken(token, serverId);
-  return token;
-}
-
 function sessionOf(book: AccountBook, scope: AccountScope | null): Session | null {
   const server = scope && books.findServer(book, scope.serverId);
   const user = books.findUser(book, scope);
   const url = server && books.startUrl(server);
-  const token = scope && user && url && tokenFor(scope);
-  if (!server || !user || !url || !token) return null;
+  const key = scope && user && url && keyFor(scope);
+  if (!server || !user || !url || !key) return null;
   return {
     serverUrl: url,
     serverId: server.id,
@@ -69,7 +67,7 @@ function sessionOf(book: AccountBook, scope: AccountScope | null): Session | nul
     userId: user.userId,
     userName: user.userName,
     userImageTag: user.userImageTag,
-    token,
+    key,
   };
 }
 
@@ -97,7 +95,7 @@ function keepMigrated(accounts: AccountBook, scope: AccountScope): void {
 }
 
 function forget(scope: AccountScope): void {
-  secureStore.remove(books.tokenKey(scope.serverId, scope.userId));
+  dropKey(scope);
   const cache = savedCache(books.cacheStorageKey(scope));
   cache.removeClient();
   setTimeout(() => cache.removeClient(), CACHE_REMOVED_AGAIN_MS);
@@ -109,7 +107,7 @@ const isAccount = (session: Session | null, scope: AccountScope | null) =>
 export const useSessionStore = create<SessionState & SessionActions>()((set, get) => {
   function save(accounts: AccountBook, session: Session | null): void {
     writeJson(BOOK_KEY, accounts);
-    if (session) writeJson(SESSION_KEY, { ...session, token: undefined });
+    if (session) writeJson(SESSION_KEY, { ...session, key: undefined });
     else storage.remove(SESSION_KEY);
   }
   function publish(accounts: AccountBook, session: Session | null): void {
@@ -125,12 +123,11 @@ export const useSessionStore = create<SessionState & SessionActions>()((set, get
   return {
     ...loadState(),
 
-    signIn(session) {
+    signIn({ token, ...session }) {
       const { accounts } = get();
       const serverId = books.findServer(accounts, session.serverId)?.id ?? session.serverId;
-      const { userId, userName, userImageTag, token } = session;
-      secureStore.set(books.tokenKey(serverId, userId), token);
-      noteToken(token, serverId);
+      const { userId, userName, userImageTag } = session;
+      const key = keepKey({ serverId, userId }, token);
       const book = books.addSignIn(accounts, {
         serverId,
         serverName: session.serverName,
@@ -138,14 +135,13 @@ export const useSessionStore = create<SessionState & SessionActions>()((set, get
         url: session.serverUrl,
         user: { userId, userName, userImageTag },
       });
-      commit(book, { ...session, serverId });
+      commit(book, { ...session, serverId, key });
     },
 
     renewToken(scope, token) {
       const { accounts, session } = get();
-      secureStore.set(books.tokenKey(scope.serverId, scope.userId), token);
-      noteToken(token, scope.serverId);
-      if (session && isAccount(session, scope)) commit(accounts, { ...session, token });
+      const key = keepKey(scope, token);
+      if (session && isAccount(session, scope)) commit(accounts, { ...session, key });
     },
 
     signOut() {
@@ -242,36 +238,32 @@ function movedSession(session: Session, book: AccountBook): Session {
 export const useSession = (): Session | null => useSessionStore((state) => state.session);
 export const useAccounts = (): AccountBook => useSessionStore((state) => state.accounts);
 
-export type ApiAccess = {
-  api: ApiClient;
-  session: Session;
-  userId: string;
-  scope: AccountScope;
-  server: ImageServer;
-};
+/** With which an account's server is asked, and addresses there are built. */
+export type AccountAccess = { api: ApiClient; userId: string; scope: AccountScope; server: ImageServer };
+export type ApiAccess = AccountAccess & { session: Session };
 
 let access: ApiAccess | null = null;
 
 /** Each member stays the same object as long as what it is made of does. */
-function accessOf(session: Session, imageToken: string): ApiAccess {
-  if (access?.session === session && access.server.token === imageToken) return access;
-  const { serverId, serverUrl: baseUrl, userId, token } = session;
-  const api = getApi(baseUrl, token);
+function accessOf(session: Session, imageKey: Key | null): ApiAccess {
+  if (access?.session === session && access.server.key === imageKey) return access;
+  const { serverId, serverUrl: baseUrl, userId, key } = session;
+  const api = getApi(baseUrl, key);
   const scope = access && isAccount(session, access.scope) ? access.scope : { serverId, userId };
   const known = access?.server;
-  const same = known?.serverId === serverId && known.baseUrl === baseUrl && known.token === imageToken;
-  const server = same ? known : { baseUrl, token: imageToken, serverId };
+  const same = known?.serverId === serverId && known.baseUrl === baseUrl && known.key === imageKey;
+  const server = same ? known : { baseUrl, key: imageKey, serverId };
   access = { api, session, userId, scope, server };
   return access;
 }
 
-/** Pictures load by themselves, again and again: once another server answers there, they get no token. */
+/** Pictures load by themselves, again and again: once another server answers there, they get no key. */
 function useAccess(): ApiAccess | null {
   const session = useSession();
   const isStranger = useSeenServers(
     (seen) => !!session && seen[session.serverId]?.[session.serverUrl] === 'another',
   );
-  return session && accessOf(session, isStranger ? '' : session.token);
+  return session && accessOf(session, isStranger ? null : session.key);
 }
 
 /** For screens that are only there while somebody is signed in. */
@@ -282,3 +274,20 @@ export function useApi(): ApiAccess {
 }
 
 export const useImageServer = (): ImageServer | null => useAccess()?.server ?? null;
+
+/**
+ * For work on behalf of any saved account, in front or not. A refusal ends no session but the account's own, and only while
+ * that is in front. Null when the account needs a new sign-in.
+ */
+export function accessFor(account: AccountScope): AccountAccess | null {
+  const { accounts, session } = useSessionStore.getState();
+  const found = isAccount(session, account) ? session : sessionOf(accounts, account);
+  if (!found) return null;
+  const { serverId, serverUrl: baseUrl, userId, key } = found;
+  return {
+    api: getApi(baseUrl, key),
+    userId,
+    scope: { serverId, userId },
+    server: { baseUrl, key, serverId },
+  };
+}

@@ -3,8 +3,8 @@ import { isUnder } from './addresses';
 import { isFromElsewhere, isProxysNotFound, isReadable, isRedirected } from './answers';
 import { hearTime } from './clock';
 import { offlineError, shutOutError, unreadableError } from './errors';
-import { buildAuthHeader, clientIdentity } from './identity';
-import { isSilent, provenServer } from './wrongServer';
+import { isSilent, requestHeader } from './gatekeeper';
+import { authHeader, type Key } from './keys';
 
 // What goes to a server and comes back, in one place for all requests of an account.
 
@@ -34,14 +34,14 @@ export type Traffic = {
 };
 
 /** Asked outside the API client, whose own answer to a refusal would be the next question. */
-export const askWhoIAm = (baseUrl: string, token: string): Promise<AxiosResponse> =>
+export const askWhoIAm = (baseUrl: string, key: Key): Promise<AxiosResponse> =>
   axios.get(`${baseUrl}/Users/Me`, {
-    headers: { Authorization: buildAuthHeader(clientIdentity(), token) },
+    headers: { Authorization: authHeader(key) },
     timeout: 10_000,
     validateStatus: () => true,
   });
 
-export function createTraffic(firstUrl: string, token: string | null, events: TrafficEvents): Traffic {
+export function createTraffic(firstUrl: string, key: Key | null, events: TrafficEvents): Traffic {
   const http = axios.create({
     baseURL: firstUrl,
     timeout: TIMEOUT_MS,
@@ -67,15 +67,16 @@ export function createTraffic(firstUrl: string, token: string | null, events: Tr
     if (config.signal?.aborted) stop.abort();
     config.signal = stop.signal;
     try {
-      if (token && !(await Promise.race([provenServer(baseUrl, token), stopped(stop)]))) {
+      const header = await Promise.race([requestHeader(baseUrl, key), stopped(stop)]);
+      if (!header) {
         events.lost();
         throw offlineError();
       }
+      config.headers.set('Authorization', header);
     } catch (failure) {
       underWay.delete(config);
       throw failure;
     }
-    config.headers.set('Authorization', buildAuthHeader(clientIdentity(), token));
     return config;
   });
 
@@ -106,8 +107,8 @@ export function createTraffic(firstUrl: string, token: string | null, events: Tr
       const { response, code = '' } = failure;
       if (response && isMisled(response, sent)) return lost(offlineError());
       if (response?.status === 401) events.unauthorized(sent.baseUrl);
-      if (response?.status === 403 && token) {
-        const self = await askWhoIAm(sent.baseUrl, token).catch(() => null);
+      if (response?.status === 403 && key) {
+        const self = await askWhoIAm(sent.baseUrl, key).catch(() => null);
         if (self?.status === 403) throw shutOutError(failure);
       }
       if (response ? GONE.includes(response.status) : NO_ANSWER.includes(code)) events.lost();

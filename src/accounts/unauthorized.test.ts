@@ -1,10 +1,11 @@
 import axios from 'axios';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { keyOf } from './keys';
 import { useSessionStore } from './session';
 import { beginTokenChange, endDeadSession } from './unauthorized';
 
 const baseUrl = 'http://den';
-const rejected = { token: 'kim-token', baseUrl };
+const rejected = { key: keyOf('kim-token'), baseUrl };
 const ownServer = async () => ({ id: 'den' });
 const usersMe = (status: number) => vi.spyOn(axios, 'get').mockResolvedValue({ status });
 
@@ -38,7 +39,7 @@ test.each([
   ['the user may not watch at this hour', rejected, ownServer, 403],
   ["another home's server answers", rejected, async () => ({ id: 'stranger' }), 401],
   ['the server has gone', rejected, () => Promise.reject(new Error('gone')), 401],
-  ['it was the token of another account', { ...rejected, token: 'mara-token' }, ownServer, 401],
+  ['it was the token of another account', { ...rejected, key: keyOf('mara-token') }, ownServer, 401],
 ])('the session stays when %s', async (_case, refusal, probe, status) => {
   usersMe(status);
   expect(await endDeadSession(refusal, probe)).toBeNull();

@@ -1,12 +1,13 @@
 import { sameServerId } from './addresses';
 import { isFromElsewhere } from './answers';
 import { findServer } from './book';
-import { type RejectedToken, reportLost } from './client';
+import { type RejectedKey, reportLost } from './client';
+import { noteProbe } from './gatekeeper';
+import type { Key } from './keys';
 import { type ProbeFetch, probeOne } from './probing';
 import { probeSystemInfo } from './publicInfo';
 import { type Session, useSessionStore } from './session';
 import { askWhoIAm } from './traffic';
-import { noteProbe } from './wrongServer';
 
 const TIMEOUT_MS = 10_000;
 
@@ -50,12 +51,12 @@ let checking = false;
  * home's server may have answered, and servers answer 401 to a good token too, for an item its user may not see.
  */
 export async function endDeadSession(
-  { token, baseUrl }: RejectedToken,
+  { key, baseUrl }: RejectedKey,
   probe: ProbeFetch = probeSystemInfo,
 ): Promise<Session | null> {
   const current = () => {
     const { session } = useSessionStore.getState();
-    return session?.token === token ? session : null;
+    return session?.key === key ? session : null;
   };
   const session = current();
   if (!session || checking || isFoundAddress(session.serverId, baseUrl)) return null;
@@ -64,7 +65,7 @@ export async function endDeadSession(
     const found = await probeOne(baseUrl, session.serverId, probe, TIMEOUT_MS);
     noteProbe(session.serverId, found);
     if (!found.ok) reportLost();
-    if (!found.ok || !(await isRefused(baseUrl, token))) return null;
+    if (!found.ok || !(await isRefused(baseUrl, key))) return null;
   } finally {
     checking = false;
   }
@@ -74,9 +75,9 @@ export async function endDeadSession(
   return ended;
 }
 
-async function isRefused(baseUrl: string, token: string): Promise<boolean> {
+async function isRefused(baseUrl: string, key: Key): Promise<boolean> {
   try {
-    const answer = await askWhoIAm(baseUrl, token);
+    const answer = await askWhoIAm(baseUrl, key);
     return answer.status === 401 && !isFromElsewhere(answer, baseUrl);
   } catch {
     return false;

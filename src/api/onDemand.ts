@@ -1,8 +1,7 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import axios from 'axios';
 import type { ApiClient, Query } from '@/accounts/client';
-import { buildAuthHeader, clientIdentity } from '@/accounts/identity';
-import { provenServer } from '@/accounts/wrongServer';
+import { requestHeader } from '@/accounts/gatekeeper';
 import { isObject } from '@/sync/stamped';
 
 // A server plugin may offer music beyond the library. Without it, every answer is null.
@@ -57,17 +56,18 @@ export function parseOnDemandRadio(body: unknown, max = ONDEMAND_RADIO_MAX): Bas
 
 /** Outside the API client: a missing plugin must neither sign the user out nor count as a lost connection. */
 async function ask<T>(
-  { baseUrl, token }: ApiClient,
+  { baseUrl, key }: ApiClient,
   path: string,
   params: Query,
   parse: (body: unknown) => T | null,
 ): Promise<T | null> {
-  if (token && !(await provenServer(baseUrl, token))) return null;
+  const Authorization = await requestHeader(baseUrl, key);
+  if (!Authorization) return null;
   try {
     const { data } = await axios.get(baseUrl + path, {
       params,
       timeout: ONDEMAND_TIMEOUT_MS,
-      headers: { Authorization: buildAuthHeader(clientIdentity(), token) },
+      headers: { Authorization },
     });
     return parse(data);
   } catch {

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { getApi } from '@/accounts/client';
+import { keyOf } from '@/accounts/keys';
 import { type Account, startServer } from '../../tests/unit/server';
 import {
   getControllableSessions,
@@ -73,7 +74,7 @@ test('a lost connection comes back, but a refused token asks once', async () => 
   const opened = vi.fn();
   const stops = [
     subscribeRemoteCommands(user.api, () => {}),
-    subscribeRemoteCommands(getApi(server.url, 'revoked'), () => {}),
+    subscribeRemoteCommands(getApi(server.url, keyOf('revoked')), () => {}),
     onSocketOpen(user.api, opened),
   ];
   await vi.waitFor(() => expect(opened).toHaveBeenCalledTimes(1));

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { getApi, setNetworkErrorHandler } from '@/accounts/client';
-import { noteProbe, noteToken } from '@/accounts/wrongServer';
+import { noteProbe } from '@/accounts/gatekeeper';
+import { keyOf } from '@/accounts/keys';
 import { subscribeSocket } from './socket';
 
 class FakeSocket {
@@ -27,9 +28,8 @@ afterEach(() => {
 });
 
 test("the socket brings its account's token, and never to a stranger's server", () => {
-  noteToken('to&ken', 'den');
   noteProbe('den', { url, ok: false, reason: 'wrong-server' });
-  const stop = subscribeSocket(getApi(url, 'to&ken'), [], () => {});
+  const stop = subscribeSocket(getApi(url, keyOf('to&ken', 'den')), [], () => {});
   vi.advanceTimersByTime(10_000);
   expect(addresses()).toEqual([]);
   noteProbe('den', { url, ok: true, ms: 1 });
@@ -40,7 +40,7 @@ test("the socket brings its account's token, and never to a stranger's server", 
 
 test('a message that makes no sense is passed over', () => {
   const heard = vi.fn();
-  const stop = subscribeSocket(getApi(url, 'other'), ['Play'], heard);
+  const stop = subscribeSocket(getApi(url, keyOf('other')), ['Play'], heard);
   const [socket] = FakeSocket.opened;
   for (const data of ['{"Mess', 'null', '[]', '{"MessageType":5}', '{"MessageType":"Play"}'])
     socket?.onmessage({ data });
@@ -51,7 +51,7 @@ test('a message that makes no sense is passed over', () => {
 test('a server that goes is missed at once, though nothing is asked of it', () => {
   const missed = vi.fn();
   setNetworkErrorHandler(missed);
-  const stop = subscribeSocket(getApi(url, 'third'), [], () => {});
+  const stop = subscribeSocket(getApi(url, keyOf('third')), [], () => {});
   FakeSocket.opened[0]?.onclose({});
   expect(missed).toHaveBeenCalledOnce();
   stop();

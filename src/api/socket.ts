@@ -1,5 +1,5 @@
 import { type ApiClient, reportLost } from '@/accounts/client';
-import { isOwnServer } from '@/accounts/wrongServer';
+import { socketUrl } from '@/accounts/gatekeeper';
 
 const FIRST_RETRY_MS = 1000;
 const LAST_RETRY_MS = 60_000;
@@ -51,12 +51,11 @@ class ServerSocket {
 
   #connect(): void {
     clearTimeout(this.#retry);
-    const { baseUrl, token } = this.api;
-    if (token && !isOwnServer(baseUrl, token)) {
+    const address = socketUrl(this.api.baseUrl, this.api.key);
+    if (!address) {
       this.#connectLater();
       return;
     }
-    const address = `${baseUrl.replace(/^http/, 'ws')}/socket?ApiKey=${encodeURIComponent(token ?? '')}`;
     const socket = new WebSocket(address);
     this.#socket = socket;
     socket.onopen = () => {

@@ -104,12 +104,18 @@ export abstract class AudioFollowing {
 
   // What follows
 
-  /** A catalog song can't be loaded ahead: the server has to fetch it first. */
+  /**
+   * A catalog song can't be loaded ahead: the server has to fetch it first. Nor can any while the device may be in another
+   * home: what can't be loaded ahead begins by itself when its turn comes.
+   */
   protected nextTrack(): DeckTrack | null {
     const next = upcomingEntry(audioState().queue);
     const track = next && this.streams.trackFor(next);
-    const waits = next && isCatalogSong(next.item) && this.streams.of(next.key)?.source === 'stream';
-    return waits ? null : track;
+    if (!track || !next || this.streams.of(next.key)?.source !== 'stream') return track;
+    if (isCatalogSong(next.item)) return null;
+    if (this.streams.isReady(next.key)) return track;
+    void this.streams.proven().then((isProven) => isProven && this.syncNext());
+    return null;
   }
 
   /** Has the next song loaded ahead: the player moves on to it by itself, also with the screen off. */

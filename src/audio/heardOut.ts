@@ -21,7 +21,7 @@ export async function heardOut(item: BaseItemDto): Promise<void> {
   else if (!session) console.warn('[audio] mark played failed: nobody is signed in');
   else if (isOffline()) later(session);
   else {
-    const api = getApi(session.serverUrl, session.token);
+    const api = getApi(session.serverUrl, session.key);
     await setPlayed(api, session.userId, itemId, true).catch(() => later(session));
   }
 }

@@ -127,7 +127,7 @@ export class NextMix {
   private cue(to: QueueEntry, startB: number): void {
     if (startB < FROM_START_S) return;
     const track = this.streams.trackFor(to, startB);
-    if (track) this.engine.setNext(track, true, startB);
+    if (track && this.streams.isReady(to.key)) this.engine.setNext(track, true, startB);
   }
 
   /** Whether the planned mix brings the next song. It must be asked again and again. */

@@ -1,9 +1,9 @@
 import type { BaseItemDto, SessionInfoDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { getApi } from '@/accounts/client';
+import { doubtHomes, noteProbe } from '@/accounts/gatekeeper';
+import { keyOf } from '@/accounts/keys';
 import type { ProbeResult } from '@/accounts/probing';
 import { useSessionStore } from '@/accounts/session';
-import { noteProbe, noteToken } from '@/accounts/wrongServer';
 import { queryClient } from '@/api/cache';
 import { fetchItems } from '@/api/lists';
 import { dropRecords, putRecord } from '@/downloads/store';
@@ -370,14 +370,14 @@ test('a converted recording that breaks off on the server goes on from there; a 
 });
 
 test('a song that is picked before the server has said who it is waits for that', async () => {
-  noteToken(user.token, user.serverId);
+  keyOf(user.token, user.serverId);
   await server.fail({ path: '/System/Info/Public', delayMs: 200, times: 1 });
   await session.play({ item: songs[0] as BaseItemDto, list: songs });
   expect(player().song).toContain(`ApiKey=${user.token}`);
 });
 
 test("in another home paused music tells that home's server no token, however it goes on", async () => {
-  noteToken(user.token, user.serverId);
+  keyOf(user.token, user.serverId);
   const found = (result: object) => noteProbe(user.serverId, { url: server.url, ...result } as ProbeResult);
   for (const goOn of [session.resume, session.next, () => session.seekTo(60)]) {
     found({ ok: true, ms: 5 });
@@ -393,17 +393,31 @@ test("in another home paused music tells that home's server no token, however it
   found({ ok: true, ms: 5 });
 });
 
+test('music that plays on in another home asks first who is there', async () => {
+  keyOf(user.token, user.serverId);
+  noteProbe(user.serverId, { url: server.url, ok: true, ms: 5 });
+  await session.play({ item: album });
+  player().load();
+  await server.fail({ path: '/System/Info/Public', delayMs: 300, times: 1 });
+  doubtHomes();
+  player().finish();
+  const afterNext = songs[2]?.Id ?? '';
+  expect(player().uris.join()).not.toContain(afterNext);
+  await vi.waitFor(() => expect(player().uris.at(-1)).toContain(afterNext));
+  expect(player().uris.at(-1)).toContain(user.token);
+});
+
 test('what comes after a downloaded song waits for the own server, too', async () => {
   const [song] = songs as [BaseItemDto];
   files.set('song/media.mkv', 'music');
   putRecord(savedRecord(song, { serverId: user.serverId, dir: 'song', bytesTotal: 5, bytesDone: 5 }));
-  noteToken(user.token, user.serverId);
+  keyOf(user.token, user.serverId);
   const found = (result: object) => noteProbe(user.serverId, { url: server.url, ...result } as ProbeResult);
   await session.play({ item: album });
   player().load();
   expect(player().uris).toEqual(['song/media.mkv', expect.stringContaining(user.token)]);
   found({ ok: false, reason: 'wrong-server' });
-  expect(player().uris).toEqual(['song/media.mkv', expect.not.stringContaining(user.token)]);
+  expect(player().uris).toEqual(['song/media.mkv']);
   const { plays } = player();
   session.pause();
   session.resume();
@@ -444,7 +458,7 @@ test('lyrics that a lost server kept back come with it', async () => {
 test('lyrics stay when an older question for them is answered last, with nothing', async () => {
   await server.fail({ path: '/Lyrics', status: 503, delayMs: 300, times: 1 });
   const failed = new Promise((resolve) =>
-    getApi(user.serverUrl, user.token).http.interceptors.response.use(undefined, (error) => {
+    user.api.http.interceptors.response.use(undefined, (error) => {
       if (/Lyrics/.test(error.config?.url)) setImmediate(resolve);
       throw error;
     }),

@@ -1,5 +1,5 @@
+import { useSeenServers } from '@/accounts/gatekeeper';
 import { useSessionStore } from '@/accounts/session';
-import { useSeenServers } from '@/accounts/wrongServer';
 import { useOnlineStore } from '@/net/reachability';
 import { onAppState } from '@/platform/appState';
 import { onHeadphonesOut } from '@/platform/notInFront';

@@ -1,7 +1,7 @@
 import type { BaseItemDto, PlaybackInfoDto, PlayMethod } from '@jellyfin/sdk/lib/generated-client/models';
 import { sameServerId } from '@/accounts/addresses';
+import { isAstray, isOwn, isProven } from '@/accounts/gatekeeper';
 import { useSessionStore } from '@/accounts/session';
-import { mayBeAnothers, provenServer } from '@/accounts/wrongServer';
 import { accountRights } from '@/api/rights';
 import { secondsToTicks } from '@/api/ticks';
 import { localFileFor } from '@/downloads/lookups';
@@ -43,11 +43,26 @@ export class SongStreams {
   of(key: string): SongStream | undefined {
     return this.made.get(key);
   }
-  /** Its address would tell the token where another server may answer by now. */
+  private streamed(key: string | null): string | null {
+    const stream = key === null ? undefined : this.made.get(key);
+    return stream?.source === 'stream' ? stream.url : null;
+  }
+  /** Another server may answer by now where it comes from. */
   isAstray(key: string | null): boolean {
-    const url = (key !== null && this.made.get(key)?.url) || '';
-    const { token } = useSessionStore.getState().session ?? {};
-    return !!token && url.includes(token) && mayBeAnothers(url, token);
+    const url = this.streamed(key);
+    const { session } = useSessionStore.getState();
+    return !!url && !!session && isAstray(url, session.key);
+  }
+  /** Whether a song can be loaded ahead: its server has said who it is, or isn't needed. */
+  isReady(key: string): boolean {
+    const url = this.streamed(key);
+    const { session } = useSessionStore.getState();
+    return !url || !session || isOwn(url, session.key);
+  }
+  /** Waits until its server has said who it is. */
+  async proven(): Promise<boolean> {
+    const { session } = useSessionStore.getState();
+    return !!session && isProven(session.serverUrl, session.key);
   }
   forget(key: string): void {
     this.made.delete(key);
@@ -68,12 +83,12 @@ export class SongStreams {
     await this.learnNetwork();
     const { session } = useSessionStore.getState();
     if (!session || localFileFor(item.Id)) return;
-    const { api, scope, server } = playContext();
+    const { api, scope } = playContext();
     const learnt = accountRights(api, scope).then(({ convertAudio }) => {
       this.mayConvert = convertAudio;
     });
-    // Before that no address gets the token, and without it no song comes.
-    await provenServer(server.baseUrl, server.token);
+    // Before that no address gets the key, and without it no song comes.
+    await this.proven();
     // Only a song that would be converted has to wait for the answer.
     if (this.methodOf(item) === 'Transcode') await learnt;
   }

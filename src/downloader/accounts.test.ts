@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { doubtHomes, noteProbe } from '@/accounts/gatekeeper';
 import { useSessionStore } from '@/accounts/session';
-import { doubtHomes, noteProbe } from '@/accounts/wrongServer';
 import { isServerAt } from './accounts';
 
 test('in another home no download goes on before the server there has said who it is', () => {

@@ -1,21 +1,18 @@
-import { isUnder, sameServerId } from '@/accounts/addresses';
-import { type AccountScope, findServer, findUser, startUrl } from '@/accounts/book';
-import { type ApiClient, getApi } from '@/accounts/client';
+import { sameServerId } from '@/accounts/addresses';
+import { type AccountScope, findServer, findUser } from '@/accounts/book';
+import { isStillAt } from '@/accounts/gatekeeper';
 import { clientIdentity } from '@/accounts/identity';
-import { tokenFor, useSessionStore } from '@/accounts/session';
-import { isOwnServer } from '@/accounts/wrongServer';
+import { type AccountAccess, accessFor, useSessionStore } from '@/accounts/session';
 import { activeServer } from '@/downloads/lookups';
 import type { DownloadRecord } from '@/downloads/records';
 import { isOffline } from '@/net/reachability';
 
-// Downloads of every signed-in account go on side by side, each with its own server and token.
+// Downloads of every signed-in account go on side by side, each with its own server and key.
 
-export type DownloadContext = {
-  api: ApiClient;
-  userId: string;
+export type DownloadContext = Pick<AccountAccess, 'api' | 'userId'> & {
   serverId: string;
   /** What addresses of streams and pictures are built from. */
-  server: { baseUrl: string; token: string; deviceId: string; serverId: string };
+  server: AccountAccess['server'] & { deviceId: string };
 };
 
 type Owned = Pick<DownloadRecord, 'serverId' | 'userId'>;
@@ -28,7 +25,7 @@ export function ownerOf({ serverId, userId }: Owned): AccountScope | null {
   if (userId) return findUser(accounts, { serverId, userId }) && { serverId: server.id, userId };
   const active = session && sameServerId(session.serverId, serverId) ? session.userId : undefined;
   const owner =
-    active ?? server.users.find((it) => tokenFor({ serverId: server.id, userId: it.userId }))?.userId;
+    active ?? server.users.find((it) => accessFor({ serverId: server.id, userId: it.userId }))?.userId;
   return owner ? { serverId: server.id, userId: owner } : null;
 }
 
@@ -37,24 +34,25 @@ export const isCutOff = ({ serverId }: Owned): boolean => isOffline() && serverI
 
 /** Of a download's account, else of the active one. */
 export function contextFor(record?: Owned): DownloadContext {
-  const { accounts, session } = useSessionStore.getState();
+  const { session } = useSessionStore.getState();
   if (!record && !session) throw new Error('Sign in to download.');
   const owner = record ? ownerOf(record) : session;
-  const isActive = session && owner?.serverId === session.serverId && owner.userId === session.userId;
-  const server = owner && findServer(accounts, owner.serverId);
-  const baseUrl = isActive ? session.serverUrl : server && startUrl(server);
-  const token = isActive ? session.token : owner && tokenFor(owner);
-  if (!owner || !baseUrl || !token) throw new Error('Sign in to this server again to download.');
-  const { serverId, userId } = owner;
-  const { deviceId } = clientIdentity();
-  return { api: getApi(baseUrl, token), userId, serverId, server: { baseUrl, token, deviceId, serverId } };
+  const access = owner && accessFor(owner);
+  if (!access) throw new Error('Sign in to this server again to download.');
+  const { api, userId, scope, server } = access;
+  return {
+    api,
+    userId,
+    serverId: scope.serverId,
+    server: { ...server, deviceId: clientIdentity().deviceId },
+  };
 }
 
 /** Whether a download may go on at an address: its server may answer elsewhere by now, and a stranger's there. */
 export function isServerAt(url: string, record: Owned): boolean {
   try {
-    const { baseUrl, token } = contextFor(record).server;
-    return isUnder(url, baseUrl) && isOwnServer(baseUrl, token);
+    const { baseUrl, key } = contextFor(record).server;
+    return !!key && isStillAt(url, baseUrl, key);
   } catch {
     return false; // nobody is signed in there any more
   }

@@ -46,13 +46,13 @@ test('subtitles are asked for again while the server still looks for them; what 
   });
   await server.fail({ path: 'Trickplay/320/1', status: 404 });
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
-  const { serverUrl: baseUrl, token, serverId, userId, api } = account;
+  const { serverUrl: baseUrl, key, serverId, userId, api } = account;
   let extras: Awaited<ReturnType<typeof saveExtras>> | undefined;
   void saveExtras(record, {
     api,
     userId,
     serverId,
-    server: { baseUrl, token, serverId, deviceId: 'dev' },
+    server: { baseUrl, key, serverId, deviceId: 'dev' },
   }).then((found) => {
     extras = found;
   });

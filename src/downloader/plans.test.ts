@@ -1,11 +1,12 @@
 import type { BaseItemDto, MediaSourceInfo, MediaStream } from '@jellyfin/sdk/lib/generated-client/models';
 import { expect, test } from 'vitest';
+import { keyOf } from '@/accounts/keys';
 import { paramsOf } from '@/playback/streamAddress';
 import { audioPlan, extensionOf, subtitleFiles, videoPlan } from './plans';
 import { asksDownloadQuality, downloadQualityChoices } from './quality';
 import { slimForDownload } from './slimItem';
 
-const server = { baseUrl: 'http://den.lan/jf', token: 'T', deviceId: 'dev' };
+const server = { baseUrl: 'http://den.lan/jf', key: keyOf('T'), deviceId: 'dev' };
 const video = (more: MediaStream = {}): MediaStream => ({
   Type: 'Video',
   Codec: 'h264',

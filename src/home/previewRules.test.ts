@@ -1,5 +1,6 @@
 import type { MediaStream } from '@jellyfin/sdk/lib/generated-client/models';
 import { expect, test } from 'vitest';
+import { keyOf } from '@/accounts/keys';
 import { previewPlayable, previewStart, previewUrl } from './previewRules';
 
 test.each([
@@ -35,7 +36,7 @@ test.each<[MediaStream, boolean]>([
 });
 
 test('the address names the item twice and the token last', () => {
-  expect(previewUrl({ baseUrl: 'http://den:8096/base//', itemId: 'a/b', token: 'secret' })).toBe(
+  expect(previewUrl({ baseUrl: 'http://den:8096/base//', key: keyOf('secret') }, 'a/b')).toBe(
     'http://den:8096/base/Videos/a%2Fb/stream?static=true&MediaSourceId=a%2Fb&ApiKey=secret',
   );
 });

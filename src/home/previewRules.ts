@@ -1,5 +1,6 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { withApiKey } from '@/accounts/identity';
+import { streamUrl } from '@/accounts/gatekeeper';
+import type { ImageServer } from '@/accounts/session';
 import { ticksToSeconds } from '@/api/ticks';
 import type { DeviceCapabilities } from '@/playback/deviceProfile';
 
@@ -34,18 +35,7 @@ export function previewPlayable({ MediaStreams }: BaseItemDto, device: Decoders)
   return codec !== 'hevc' || device.hevcTenBit !== false || (video.BitDepth ?? 8) <= 8;
 }
 
-export function previewUrl({
-  baseUrl,
-  itemId,
-  token,
-}: {
-  baseUrl: string;
-  itemId: string;
-  token: string;
-}): string {
+export function previewUrl({ baseUrl, key }: Omit<ImageServer, 'serverId'>, itemId: string): string {
   const id = encodeURIComponent(itemId);
-  return withApiKey(
-    `${baseUrl.replace(/\/+$/, '')}/Videos/${id}/stream?static=true&MediaSourceId=${id}`,
-    token,
-  );
+  return streamUrl(`${baseUrl.replace(/\/+$/, '')}/Videos/${id}/stream?static=true&MediaSourceId=${id}`, key);
 }

@@ -98,7 +98,7 @@ function AccountRow({ server, user, run, close }: AccountRowProps) {
   const { session } = useApi();
   const scope = { serverId: server.id, userId: user.userId };
   const isActive = session.serverId === server.id && session.userId === user.userId;
-  const picture = isActive ? session : { ...user, ...scope, serverUrl: startUrl(server) ?? '', token: '' };
+  const picture = isActive ? session : { ...user, ...scope, serverUrl: startUrl(server) ?? '', key: null };
   return (
     <SheetRow
       accessibilityRole="radio"

@@ -81,7 +81,7 @@ function startPreview(uri: string, start: number): VideoPlayer {
 
 function PreviewVideo({ itemId, start }: PreviewProps) {
   const server = useImageServer();
-  const uri = server?.token ? previewUrl({ ...server, itemId }) : null;
+  const uri = server?.key ? previewUrl(server, itemId) : null;
   const [player, setPlayer] = useState<VideoPlayer | null>(null);
   const [isDone, setDone] = useState(false);
   const isPaused = useRef(false);

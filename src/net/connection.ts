@@ -1,6 +1,7 @@
 import { create } from 'zustand';
 import { type AddressKind, addressesToTry, wifiPreference, withMoved } from '@/accounts/addresses';
 import { findServer, type SavedServer } from '@/accounts/book';
+import { noteProbe } from '@/accounts/gatekeeper';
 import {
   orderFor,
   type Pick,
@@ -11,7 +12,6 @@ import {
 } from '@/accounts/probing';
 import { probeSystemInfo } from '@/accounts/publicInfo';
 import { useSessionStore } from '@/accounts/session';
-import { noteProbe } from '@/accounts/wrongServer';
 import { askLocationPermission } from '@/platform/location';
 import { knowsWifiName, readNetwork } from '@/platform/network';
 import { createSerialRunner } from './gates';

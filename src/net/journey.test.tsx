@@ -24,7 +24,7 @@ const store = useSessionStore.getState;
 const current = () => {
   const { session } = store();
   if (!session) throw new Error('Nobody is signed in');
-  return { session, api: getApi(session.serverUrl, session.token) };
+  return { session, api: getApi(session.serverUrl, session.key) };
 };
 const savedUsers = () =>
   store().accounts.servers.flatMap(({ users }) => users.map(({ userName }) => userName));

@@ -1,10 +1,9 @@
 import { createServer, request, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { startUrl } from '@/accounts/book';
-import { getApi } from '@/accounts/client';
-import { withApiKey } from '@/accounts/identity';
-import { tokenFor, useSessionStore } from '@/accounts/session';
+import { type ApiClient, getApi } from '@/accounts/client';
+import { streamUrl } from '@/accounts/gatekeeper';
+import { accessFor, useSessionStore } from '@/accounts/session';
 import { getCurrentUser } from '@/api/server';
 import { startServer } from '../../tests/unit/server';
 import { connectionOf } from './connection';
@@ -22,7 +21,7 @@ afterAll(() => Promise.all([den.close(), barn.close()]));
 
 const store = useSessionStore.getState;
 const session = () => store().session ?? expect.unreachable('Nobody is signed in');
-const api = () => getApi(session().serverUrl, session().token);
+const api = () => getApi(session().serverUrl, session().key);
 const addresses = () => store().accounts.servers.find(({ id }) => id === den.id)?.addresses;
 const GONE = 'https://127.0.0.1:9';
 
@@ -109,7 +108,7 @@ test("a phone that wakes up in another home tells that home's server no token", 
   home.leadsTo = barn.url;
   document.dispatchEvent(new Event('visibilitychange'));
   const preview = `${home.url}/Videos/1/Trickplay/320/0.jpg`;
-  expect(withApiKey(preview, session().token)).toBe(preview);
+  expect(streamUrl(preview, session().key)).toBe(preview);
   await expect(getCurrentUser(api())).rejects.toThrow();
   const asked = await barn.requests();
   expect(asked.filter(({ token }) => token)).toEqual([]);
@@ -132,7 +131,8 @@ test('whoever signs in at an address that was only found trusts it', async () =>
   store().learnAddresses([{ serverId: den.id, url }]);
   await checkServer();
   expect(isOffline()).toBe(true);
-  store().signIn({ ...session(), serverUrl: url });
+  const { api: _, ...again } = await den.account('family');
+  store().signIn({ ...again, serverUrl: url });
   await checkServer();
   expect(isOffline()).toBe(false);
 });
@@ -157,10 +157,7 @@ test("a server whose downloads go on behind another account's back is followed, 
   });
   // Right after a check no other follows.
   vi.setSystemTime(Date.now() + 6000);
-  const downloads = () => {
-    const server = store().accounts.servers.find(({ id }) => id === den.id);
-    return getApi((server && startUrl(server)) ?? '', tokenFor(scope));
-  };
+  const downloads = () => accessFor(scope)?.api as ApiClient;
   await expect(getCurrentUser(downloads())).rejects.toThrow();
   await vi.waitFor(async () => expect((await getCurrentUser(downloads())).Name).toBe('family'));
   store().removeServer(barn.id);

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { getApi } from '@/accounts/client';
-import { withApiKey } from '@/accounts/identity';
+import { streamUrl } from '@/accounts/gatekeeper';
 import { useSessionStore } from '@/accounts/session';
 import { getViews } from '@/api/browse';
 import { type Account, startServer } from '../../tests/unit/server';
@@ -70,13 +70,13 @@ test('nothing of the account goes to another server at a known address', async (
     'A different Jellyfin server answers at one address. The app does not send your sign-in there.',
   );
   await barn.forget();
-  const { serverUrl, token, userId } = store().session ?? family;
+  const { serverUrl, key, userId } = store().session ?? family;
   expect(serverUrl).toBe(barn.url);
-  await expect(getViews(getApi(serverUrl, token), userId)).rejects.toMatchObject({ code: 'ERR_NETWORK' });
+  await expect(getViews(getApi(serverUrl, key), userId)).rejects.toMatchObject({ code: 'ERR_NETWORK' });
   expect(await barn.requests(/UserViews/)).toEqual([]);
-  const picture = (url: string) => withApiKey(`${url}/Items/1/Images/Primary?tag=1`, token);
+  const picture = (url: string) => streamUrl(`${url}/Items/1/Images/Primary?tag=1`, key);
   expect(picture(barn.url)).not.toContain('ApiKey');
-  expect(picture(den.url)).toContain(`&ApiKey=${token}`);
+  expect(picture(den.url)).toContain(`&ApiKey=${family.token}`);
 });
 
 test('each loss of the connection counts once, and another account starts unknown', async () => {

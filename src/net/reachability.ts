@@ -1,8 +1,9 @@
 import { create } from 'zustand';
 import { setAnswerHandler, setNetworkErrorHandler } from '@/accounts/client';
 import { describeError } from '@/accounts/errors';
+import { doubtHomes } from '@/accounts/gatekeeper';
+import type { Key } from '@/accounts/keys';
 import { useSessionStore } from '@/accounts/session';
-import { doubtHomes, serverIdOf } from '@/accounts/wrongServer';
 import { onAppState } from '@/platform/appState';
 import { onNetworkChange } from '@/platform/network';
 import { checkConnection, connectionOf, forgetOtherConnections, isOnlySlow } from './connection';
@@ -63,9 +64,9 @@ async function recheckSoon(serverId: string): Promise<void> {
 }
 
 /** An answer to the account's own request says more than any probe. */
-function noteAnswer(token: string): void {
+function noteAnswer(key: Key): void {
   const { session } = useSessionStore.getState();
-  if (session?.token !== token || !isOffline()) return;
+  if (session?.key !== key || !isOffline()) return;
   note(true);
   void isOnlySlow(session.serverId);
 }
@@ -97,7 +98,7 @@ export function startReachability(): void {
   if (started) return;
   started = true;
   void checkServer();
-  setNetworkErrorHandler((token) => reportNetworkError(token && serverIdOf(token)));
+  setNetworkErrorHandler((key) => reportNetworkError(key?.serverId ?? undefined));
   setAnswerHandler(noteAnswer);
   watchNetwork();
   useSessionStore.subscribe(({ session }, { session: before }) => {

@@ -1,13 +1,13 @@
-import { type AccountScope, findUser } from '@/accounts/book';
-import { type ApiClient, getApi } from '@/accounts/client';
+import type { AccountScope } from '@/accounts/book';
+import type { ApiClient } from '@/accounts/client';
 import { describeError } from '@/accounts/errors';
-import { tokenFor, useSessionStore } from '@/accounts/session';
+import { accessFor, useSessionStore } from '@/accounts/session';
 import { getItem } from '@/api/browse';
 import { queryClient, queryKeys } from '@/api/cache';
 import { updatePlayState } from '@/api/playback';
 import { getCurrentUser } from '@/api/server';
 import { setPlayed } from '@/api/userData';
-import { checkConnection, connectionOf } from '@/net/connection';
+import { checkConnection } from '@/net/connection';
 import { isNetworkError, isOffline } from '@/net/reachability';
 import { outboxStore } from './outbox';
 import {
@@ -58,18 +58,12 @@ async function sendOrGiveUp(api: ApiClient, entry: PlayedProgressEntry, isRefuse
   }
 }
 
-/** The address at which another saved account's server can be reached now. */
-async function addressFor({ serverId }: AccountScope): Promise<string | null> {
-  const { session } = useSessionStore.getState();
-  if (session?.serverId === serverId) return isOffline() ? null : session.serverUrl;
-  return (await checkConnection(serverId)) ? connectionOf(serverId).url : null;
-}
+const isReached = async ({ serverId }: AccountScope): Promise<boolean> =>
+  useSessionStore.getState().session?.serverId === serverId ? !isOffline() : checkConnection(serverId);
 
 async function accountTransport(account: AccountScope): Promise<OutboxTransport | null> {
-  const token = findUser(useSessionStore.getState().accounts, account) && tokenFor(account);
-  const address = token && (await addressFor(account));
-  if (!address) return null;
-  const api = getApi(address, token);
+  const api = accessFor(account)?.api;
+  if (!api || !(await isReached(account))) return null;
   return { send: (entry) => sendOrGiveUp(api, entry) };
 }
 

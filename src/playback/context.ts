@@ -11,13 +11,13 @@ export type PlayContext = { api: ApiClient; scope: AccountScope; server: StreamS
 export function playContext(): PlayContext {
   const { session, accounts } = useSessionStore.getState();
   if (!session) throw new Error('Sign in to play.');
-  const { serverUrl: baseUrl, serverId, userId, token } = session;
+  const { serverUrl: baseUrl, serverId, userId, key } = session;
   return {
-    api: getApi(baseUrl, token),
+    api: getApi(baseUrl, key),
     scope: { serverId, userId },
     server: {
       baseUrl,
-      token,
+      key,
       deviceId: clientIdentity().deviceId,
       addresses: findServer(accounts, serverId)?.addresses.map(({ url }) => url),
     },

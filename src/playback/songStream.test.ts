@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
+import { keyOf } from '@/accounts/keys';
 import { buildDeviceProfile, exoCapabilities } from './deviceProfile';
 import { hasCodecInfo, pcmPieceUrl, predictPlayMethod, universalAudioUrl } from './songStream';
 
-const server = { baseUrl: 'http://nas', token: 'token', deviceId: 'dev' };
+const server = { baseUrl: 'http://nas', key: keyOf('token'), deviceId: 'dev' };
 const profile = buildDeviceProfile(exoCapabilities(null), { maxBitrate: 2e8 });
 
 test('the address of a song names what the device plays, and where to begin', () => {

@@ -1,9 +1,10 @@
-import { isForeign } from '@/accounts/wrongServer';
+import { streamUrl } from '@/accounts/gatekeeper';
+import type { Key } from '@/accounts/keys';
 
-/** Where streams come from. `addresses`: every saved address of the server, each of which may get the token. */
+/** Where streams come from. `addresses`: every saved address of the server, each of which may get the key. */
 export type StreamServer = {
   baseUrl: string;
-  token: string;
+  key: Key | null;
   deviceId: string;
   addresses?: readonly string[];
 };
@@ -11,14 +12,13 @@ export type StreamServer = {
 export const absolute = (baseUrl: string, path: string): string =>
   /^https?:\/\//i.test(path) ? path : `${baseUrl.replace(/\/+$/, '')}/${path.replace(/^\/+/, '')}`;
 
-/** The address with the access token as its one and last key; old keys go. */
-export function withStreamAuth(url: string, token: string | null): string {
+/** The address with this key as its one and last; old keys go. */
+export function withStreamKey(url: string, key: Key | null): string {
   const cut = url.indexOf('?');
   const path = cut < 0 ? url : url.slice(0, cut);
   const pieces = cut < 0 ? [] : url.slice(cut + 1).split('&');
   const kept = pieces.filter((piece) => piece && !/^api_?key=/i.test(piece));
-  if (token && !isForeign(url, token)) kept.push(`ApiKey=${encodeURIComponent(token)}`);
-  return kept.length ? `${path}?${kept.join('&')}` : path;
+  return streamUrl(kept.length ? `${path}?${kept.join('&')}` : path, key);
 }
 
 const originOf = (url: string) => {
@@ -29,15 +29,15 @@ const originOf = (url: string) => {
   }
 };
 
-/** An address that the server gave, ready to open. One that leads to another host never gets the token. */
+/** An address that the server gave, ready to open. One that leads to another host never gets the key. */
 export function streamAddress(
-  { baseUrl, token, addresses = [] }: Omit<StreamServer, 'deviceId'>,
+  { baseUrl, key, addresses = [] }: Omit<StreamServer, 'deviceId'>,
   path: string,
 ): string {
   const url = absolute(baseUrl, path);
   const origin = originOf(url);
   const own = url !== path || [baseUrl, ...addresses].some((it) => origin && originOf(it) === origin);
-  return own ? withStreamAuth(url, token) : url;
+  return own ? withStreamKey(url, key) : url;
 }
 
 /** Where an address of the server leads now that the server may answer at another of its own. */

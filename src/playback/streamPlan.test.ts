@@ -1,12 +1,13 @@
 import type { MediaSourceInfo, MediaStream } from '@jellyfin/sdk/lib/generated-client/models';
 import { expect, test } from 'vitest';
-import { withStreamAuth } from './streamAddress';
+import { keyOf } from '@/accounts/keys';
+import { withStreamKey } from './streamAddress';
 import { audioSwitchNeedsStream, dolbyAudioFallback, planStream, playbackInfoBody } from './streamPlan';
 import { trickplaySheetUrl } from './trickplay';
 
 const server = {
   baseUrl: 'http://nas:8096/media/',
-  token: 'to ken',
+  key: keyOf('to ken'),
   deviceId: 'dev',
   addresses: ['http://nas:8096/media', 'https://films.example.org'],
 };
@@ -86,8 +87,8 @@ test('the token goes to the addresses of the server and nowhere else', () => {
 });
 
 test('one key, last; without a token none', () => {
-  expect(withStreamAuth('/a?api_key=1&x=2&APIKEY=3', 't')).toBe('/a?x=2&ApiKey=t');
-  expect(withStreamAuth('/a?api_key=1', '')).toBe('/a');
+  expect(withStreamKey('/a?api_key=1&x=2&APIKEY=3', keyOf('t'))).toBe('/a?x=2&ApiKey=t');
+  expect(withStreamKey('/a?api_key=1', null)).toBe('/a');
 });
 
 test('a forced stream still lets the server repackage', () => {

@@ -61,7 +61,7 @@ export function trickplayTile(
 }
 
 export const trickplaySheetUrl = (
-  server: Pick<StreamServer, 'baseUrl' | 'token'>,
+  server: Pick<StreamServer, 'baseUrl' | 'key'>,
   itemId: string,
   mediaSourceId: string,
   { width }: TrickplayInfo,

@@ -26,8 +26,8 @@ type Account = { api: ApiClient; userId: string; scope: AccountScope };
 function account(): Account {
   const { session } = useSessionStore.getState();
   if (!session) throw new Error('Sign in first.');
-  const { serverUrl, token, serverId, userId } = session;
-  return { api: getApi(serverUrl, token), userId, scope: { serverId, userId } };
+  const { serverUrl, key, serverId, userId } = session;
+  return { api: getApi(serverUrl, key), userId, scope: { serverId, userId } };
 }
 
 const entriesKey = (scope: AccountScope, playlistId: string) =>

@@ -1,5 +1,6 @@
 import { router } from 'expo-router';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { keyOf } from '@/accounts/keys';
 import { useSessionStore } from '@/accounts/session';
 import { secureStore } from '@/accounts/stores';
 import { logout } from '@/api/server';
@@ -77,7 +78,7 @@ test('another user signs out while the own session plays on', async () => {
   press('Sign out');
   await signOutUser(den('kim'));
   expect(questions()).toEqual(['Sign kim out? kim will be signed out of den on this device.']);
-  expect(vi.mocked(logout).mock.calls[0]?.[0].token).toBe('den/kim');
+  expect(vi.mocked(logout).mock.calls[0]?.[0].key).toBe(keyOf('den/kim'));
   expect([users(), store().session?.userId]).toEqual([['barn/ann', 'den/sam'], 'sam']);
   expect(activePlayback.stop).not.toHaveBeenCalled();
   press('Cancel');

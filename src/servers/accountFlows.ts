@@ -1,8 +1,8 @@
 import { router } from 'expo-router';
 import { create } from 'zustand';
 import { type AccountScope, findServer, findUser, type SavedServer, startUrl } from '@/accounts/book';
-import { dropApi, getApi } from '@/accounts/client';
-import { type Session, tokenFor, useSessionStore } from '@/accounts/session';
+import { dropApi } from '@/accounts/client';
+import { accessFor, type Session, useSessionStore } from '@/accounts/session';
 import { beginTokenChange } from '@/accounts/unauthorized';
 import { confirmDestructive } from '@/actions/confirm';
 import { logout } from '@/api/server';
@@ -92,16 +92,13 @@ async function leave(key: string, serverId: string, text: string, work: () => Pr
 /** Tells the server, once what played has reported its end. */
 async function endOnServer(scope: AccountScope, stopped: Promise<void>): Promise<void> {
   const { serverId } = scope;
-  const server = savedServer(serverId);
-  const token = tokenFor(scope);
-  if (!server || !token) return;
+  const api = accessFor(scope)?.api;
+  if (!api) return;
   const sayGoodbye = async () => {
     await stopped.catch(() => {});
     // Nobody has looked lately where a server answers that isn't in use.
     if (store().session?.serverId !== serverId) await checkConnection(serverId);
-    // By now it may be removed.
-    const url = addressOf(savedServer(serverId) ?? server);
-    if (url) await logout(getApi(url, token)).finally(() => dropApi(url, token));
+    await logout(api).finally(() => dropApi(api));
   };
   const limit = new Promise((resolve) => setTimeout(resolve, GOODBYE_MS));
   await Promise.race([sayGoodbye().catch(() => {}), limit]);

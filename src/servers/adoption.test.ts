@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { keyOf } from '@/accounts/keys';
 import { useSessionStore } from '@/accounts/session';
 import { writeJson } from '@/accounts/stores';
 import { loadProviders } from '@/iptv/store';
@@ -29,6 +30,7 @@ const session = (serverId: string, serverUrl: string, serverName: string) => ({
   userName: 'sam',
   userImageTag: null,
   token: `token-${serverId}`,
+  key: keyOf(`token-${serverId}`),
 });
 const servers = () => useSessionStore.getState().accounts.servers;
 

@@ -65,10 +65,10 @@ export async function askIfReinstalled(server: {
 
 /** After the sign-in: moves what belonged to the old server. Never rejects. */
 export async function finishReinstall(oldId: string, session: Session): Promise<void> {
-  const { serverUrl, token, serverId, userId } = session;
+  const { serverUrl, key, serverId, userId } = session;
   if (!sameServerId(confirmed.get(oldId), serverId)) return;
   confirmed.delete(oldId);
-  const api = getApi(serverUrl, token);
+  const api = getApi(serverUrl, key);
   const { moved, total } = await persistently(() =>
     moveDownloadsToServer(api, oldId, { serverId, userId }),
   ).catch(() => ({ moved: 0, total: downloadsOf(oldId) }));

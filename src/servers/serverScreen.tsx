@@ -146,7 +146,7 @@ function UserRow({ server, user }: { server: SavedServer; user: SavedUser }) {
         ]}
       >
         <Avatar
-          session={{ ...scope, ...user, serverUrl, token: '' }}
+          session={{ ...scope, ...user, serverUrl, key: null }}
           size={isTvModern ? u(48) : scaled(30)}
         />
         <Text numberOfLines={1} style={styles.label}>

@@ -21,7 +21,7 @@ export function startOfflineServices(): void {
     void flushWholeOutbox();
   });
   useSessionStore.subscribe(({ session }, { session: before }) => {
-    if (session?.token === before?.token && session?.serverUrl !== before?.serverUrl) refetchFailed();
+    if (session?.key === before?.key && session?.serverUrl !== before?.serverUrl) refetchFailed();
   });
   setInterval(() => {
     // Music and downloads keep the time running while nobody looks at a page.

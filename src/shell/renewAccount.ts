@@ -6,9 +6,9 @@ import { getCurrentUser } from '@/api/server';
 export async function renewAccount(): Promise<void> {
   const { session } = useSessionStore.getState();
   if (!session) return;
-  const user = await getCurrentUser(getApi(session.serverUrl, session.token)).catch(() => null);
+  const user = await getCurrentUser(getApi(session.serverUrl, session.key)).catch(() => null);
   const { session: now, updateUser } = useSessionStore.getState();
-  if (!user?.Name || now?.token !== session.token) return;
+  if (!user?.Name || now?.key !== session.key) return;
   const patch = { userName: user.Name, userImageTag: user.PrimaryImageTag || null };
   if (patch.userName !== now.userName || patch.userImageTag !== now.userImageTag) updateUser(patch);
 }

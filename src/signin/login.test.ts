@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { getApi } from '@/accounts/client';
+import { keyOf } from '@/accounts/keys';
 import { useSessionStore } from '@/accounts/session';
 import { authorizeQuickConnect, getCurrentUser } from '@/api/server';
 import { type Account, startServer } from '../../tests/unit/server';
@@ -29,14 +30,14 @@ test("the server's answer becomes the session; an answer without token or user d
     userId: 'sam',
     userName: 'User',
     userImageTag: null,
-    token: 't',
+    key: keyOf('t'),
   });
 });
 
 test('a sign-in that was given up changes no account, and leaves no session on the server', async () => {
   const den = await startServer();
-  const { api, ...family } = await den.account('family');
-  useSessionStore.getState().signIn(family);
+  const { api: _, token, ...family } = await den.account('family');
+  useSessionStore.getState().signIn({ ...family, token });
   const target = { url: den.url, serverId: den.id, serverName: 'Den', version: null };
   const lateAnswer = ({ token, userId }: Account) =>
     dropSignIn(target, { AccessToken: token, ServerId: den.id, User: { Id: userId } });
@@ -48,7 +49,7 @@ test('a sign-in that was given up changes no account, and leaves no session on t
   const again = await den.account('family');
   await lateAnswer(again);
   const { session, accounts } = useSessionStore.getState();
-  expect(session).toEqual({ ...family, token: again.token });
+  expect(session).toEqual({ ...family, key: again.key });
   expect(accounts.servers.flatMap(({ users }) => users.map(({ userName }) => userName))).toEqual([
     'User',
     'family',
@@ -70,8 +71,8 @@ test('a code that was approved just before the user gave up costs nobody the acc
   await authorizeQuickConnect(api, code, family.userId);
   cancel();
   await vi.waitFor(async () => {
-    const { serverUrl, token } = useSessionStore.getState().session ?? family;
-    expect((await getCurrentUser(getApi(serverUrl, token))).Name).toBe('family');
+    const { serverUrl, key } = useSessionStore.getState().session ?? family;
+    expect((await getCurrentUser(getApi(serverUrl, key))).Name).toBe('family');
   });
   await den.close();
 });

@@ -1,6 +1,6 @@
 import type { AuthenticationResult } from '@jellyfin/sdk/lib/generated-client/models';
 import { findServer, findUser } from '@/accounts/book';
-import { dropApi, getApi } from '@/accounts/client';
+import { apiWithNew, dropApi } from '@/accounts/client';
 import { describeError } from '@/accounts/errors';
 import { useSessionStore } from '@/accounts/session';
 import { logout } from '@/api/server';
@@ -35,8 +35,9 @@ export async function dropSignIn(target: SignInTarget, answer: AuthenticationRes
   const server = findServer(accounts, ServerId || target.serverId);
   const scope = server && User?.Id ? { serverId: server.id, userId: User.Id } : null;
   if (scope && findUser(accounts, scope)) return renewToken(scope, token);
-  await logout(getApi(target.url, token)).catch(() => {});
-  dropApi(target.url, token);
+  const api = apiWithNew(target.url, token);
+  await logout(api).catch(() => {});
+  dropApi(api);
 }
 
 // Quick Connect codes

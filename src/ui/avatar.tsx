@@ -7,17 +7,16 @@ import { mediaColors, type } from '@/theme/tokens';
 import { fallbackArt, initials } from './art';
 import { buildUserImageUrl, imageSource } from './imageRules';
 
-export type AvatarUser = Pick<
-  Session,
-  'serverId' | 'serverUrl' | 'token' | 'userId' | 'userName' | 'userImageTag'
->;
+export type AvatarUser = Pick<Session, 'serverId' | 'serverUrl' | 'userId' | 'userName' | 'userImageTag'> & {
+  key: Session['key'] | null;
+};
 
 /** A user's picture, or the first letter of the name on a disc of the name's colour. */
 export function Avatar({ session: user, size }: { session: AvatarUser; size: number }) {
   const { c } = useTheme();
   const disc = { width: size, height: size, borderRadius: size / 2 };
   if (user.userImageTag) {
-    const server = { baseUrl: user.serverUrl, token: user.token, serverId: user.serverId };
+    const server = { baseUrl: user.serverUrl, key: user.key, serverId: user.serverId };
     const pixels = PixelRatio.getPixelSizeForLayoutSize(size);
     return (
       <Image

@@ -1,5 +1,6 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { expect, it } from 'vitest';
+import { keyOf } from '@/accounts/keys';
 import {
   bucketSize,
   buildUserImageUrl,
@@ -9,7 +10,7 @@ import {
   shapeForList,
 } from './imageRules';
 
-const server = { baseUrl: 'http://box:8096/jf', token: 'to ken', serverId: 'srv' };
+const server = { baseUrl: 'http://box:8096/jf', key: keyOf('to ken'), serverId: 'srv' };
 const size = { width: 319, height: 478.5 };
 const source = (item: BaseItemDto, variant: Parameters<typeof resolveImage>[1]) => {
   const found = resolveImage(item, variant, size, server);

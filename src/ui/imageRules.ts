@@ -1,5 +1,5 @@
 import type { BaseItemDto, ImageType } from '@jellyfin/sdk/lib/generated-client/models';
-import { withApiKey, withPictureKey } from '@/accounts/identity';
+import { pictureUrl, streamUrl } from '@/accounts/gatekeeper';
 import type { ImageServer } from '@/accounts/session';
 import type { TileShape } from '@/theme/layout';
 import { type GeneratedArt, generatedArt } from './art';
@@ -147,7 +147,7 @@ export function bucketSize(n: number | undefined): number {
   return Math.min(MAX_SIZE, Math.ceil(n / SIZE_STEP) * SIZE_STEP);
 }
 
-type UrlServer = Pick<ImageServer, 'baseUrl' | 'token'>;
+type UrlServer = Pick<ImageServer, 'baseUrl' | 'key'>;
 
 export function buildImageUrl(
   server: UrlServer,
@@ -161,7 +161,7 @@ export function buildImageUrl(
     ...(image.height === undefined ? [] : [`fillHeight=${bucketSize(image.height)}`]),
     `quality=${image.quality ?? 90}`,
   ];
-  return withPictureKey(`${server.baseUrl}${path}?${query.join('&')}`, server.token);
+  return pictureUrl(`${server.baseUrl}${path}?${query.join('&')}`, server.key);
 }
 
 function buildTrickplayUrl(
@@ -170,14 +170,14 @@ function buildTrickplayUrl(
 ): string {
   const path = `/Videos/${encodeURIComponent(sheet.itemId)}/Trickplay/${sheet.width}/${sheet.sheet}.jpg`;
   const query = `mediaSourceId=${encodeURIComponent(sheet.mediaSourceId)}`;
-  return withApiKey(`${server.baseUrl}${path}?${query}`, server.token);
+  return streamUrl(`${server.baseUrl}${path}?${query}`, server.key);
 }
 
 export function buildUserImageUrl(server: UrlServer, userId: string, tag: string, size: number): string {
   const side = bucketSize(size);
   const path = `/Users/${encodeURIComponent(userId)}/Images/Primary`;
   const query = `tag=${encodeURIComponent(tag)}&fillWidth=${side}&fillHeight=${side}&quality=90`;
-  return withPictureKey(`${server.baseUrl}${path}?${query}`, server.token);
+  return pictureUrl(`${server.baseUrl}${path}?${query}`, server.key);
 }
 
 /** The URL without its token, so that pictures outlive a sign-in; under the server's id, so that servers never mix. */
@@ -274,8 +274,8 @@ export function pictureForOthers(
   item: BaseItemDto,
   variant: ImageVariant,
   size: { width: number; height: number },
-  server: Omit<ImageServer, 'token'>,
+  server: Omit<ImageServer, 'key'>,
 ): string | null {
-  const image = resolveImage(item, variant, size, { ...server, token: '' });
+  const image = resolveImage(item, variant, size, { ...server, key: null });
   return image.kind === 'remote' && !image.crop ? image.uri : null;
 }

@@ -5,9 +5,10 @@ import type {
 } from '@jellyfin/sdk/lib/generated-client/models';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { AccountBook } from '@/accounts/book';
+import { doubtHomes, noteProbe } from '@/accounts/gatekeeper';
+import { keyOf } from '@/accounts/keys';
 import type { ProbeResult } from '@/accounts/probing';
 import { useSessionStore } from '@/accounts/session';
-import { doubtHomes, noteProbe, noteToken } from '@/accounts/wrongServer';
 import { queryClient, queryKeys } from '@/api/cache';
 import { useOnlineStore } from '@/net/reachability';
 import { diagEntries } from '@/playback/diag';
@@ -132,7 +133,7 @@ beforeEach(async () => {
       userId: 'u',
       userName: 'Anna',
       userImageTag: null,
-      token: 'SECRET',
+      key: keyOf('SECRET'),
     },
   });
   server.isThere = false;
@@ -601,8 +602,7 @@ test('a film that was paused, before it broke off or after, waits for its viewer
 
 test('in another home a paused film asks for a new stream, and plays on where nobody answers', async () => {
   const { session } = useSessionStore.getState();
-  useSessionStore.setState({ session: session && { ...session, token: 'KEY' } });
-  noteToken('KEY', 's');
+  useSessionStore.setState({ session: session && { ...session, key: keyOf('KEY', 's') } });
   const answers = (result: object) => noteProbe('s', { url: 'http://nas', ...result } as ProbeResult);
   answers({ ok: true, ms: 5 });
   await play(film('a'));

@@ -1,6 +1,7 @@
 import axios from 'axios';
 import { type ApiClient, getApi } from '@/accounts/client';
-import type { Session } from '@/accounts/session';
+import { keyOf } from '@/accounts/keys';
+import type { Session, SignedIn } from '@/accounts/session';
 import { authenticateByName } from '@/api/server';
 import { type SandboxOptions, startSandbox } from '../../sandbox/start';
 import type { Fault, LoggedRequest } from '../../sandbox/workbench';
@@ -13,7 +14,7 @@ const request: typeof http = (config) =>
     throw failure;
   });
 
-export type Account = Session & { api: ApiClient };
+export type Account = Session & SignedIn & { api: ApiClient };
 
 /** A Jellyfin server of the sandbox, on a port of its own. */
 export async function startServer(options?: SandboxOptions) {
@@ -38,7 +39,8 @@ export async function startServer(options?: SandboxOptions) {
         userName: name,
         userImageTag: null,
         token,
-        api: getApi(url, token),
+        key: keyOf(token),
+        api: getApi(url, keyOf(token)),
       };
     },
     /** What was asked so far, or since the last call of `forget`. */

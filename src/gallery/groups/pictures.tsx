@@ -104,7 +104,7 @@ export function Pictures() {
                 session={{
                   serverId: 'gallery',
                   serverUrl: '',
-                  token: '',
+                  key: null,
                   userId: `user ${at}`,
                   userName,
                   userImageTag: null,

@@ -87,8 +87,8 @@ function noteChanges(account: Session): SyncMeta {
 async function exchange(account: Session, isCurrent: () => boolean): Promise<boolean> {
   let isChanged = false;
   let files: Promise<unknown> | undefined;
-  const { serverUrl, token, userId } = account;
-  await setCustomPrefs(getApi(serverUrl, token), userId, SYNC_PREFS_ID, PREFS_CLIENT, (prefs) => {
+  const { serverUrl, key, userId } = account;
+  await setCustomPrefs(getApi(serverUrl, key), userId, SYNC_PREFS_ID, PREFS_CLIENT, (prefs) => {
     if (!isCurrent()) throw new Error('The account was changed.');
     const local = readLocal();
     const { plan, meta, prefs: wanted, isTooLong } = meet(local, loadMeta(account), prefs, Date.now());

@@ -38,7 +38,7 @@ const MAX_SHARED_CHARS = 200_000;
 const WRITE_EVERY_MS = 600_000;
 const SECOND_LOOK_MS = 5000;
 
-const apiOf = ({ serverUrl, token }: Session): ApiClient => getApi(serverUrl, token);
+const apiOf = ({ serverUrl, key }: Session): ApiClient => getApi(serverUrl, key);
 const ownPrefs = (account: Session) =>
   getCustomPrefs(apiOf(account), account.userId, SHARED_PREFS_ID, PREFS_CLIENT);
 const isBound = (account: AccountScope) => iptvState().scope === scopeId(account);

@@ -1,6 +1,6 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { isAstray } from '@/accounts/gatekeeper';
 import { useSessionStore } from '@/accounts/session';
-import { mayBeAnothers } from '@/accounts/wrongServer';
 import { getItem } from '@/api/browse';
 import { queryClient, queryKeys } from '@/api/cache';
 import { getText, resolvePlayable, stopEncoding } from '@/api/playback';
@@ -177,7 +177,7 @@ export class ServerTitle implements VideoSource {
 
   isAstray(): boolean {
     const { server } = this.playing?.context ?? {};
-    return !!server && mayBeAnothers(server.baseUrl, server.token);
+    return !!server?.key && isAstray(server.baseUrl, server.key);
   }
 
   recover(): 'again' | Unplayable {

@@ -1,24 +1,60 @@
 import { create } from 'zustand';
 import { addressNetwork, isUnder } from './addresses';
+import { authHeader, type Key, tokenOf, withKey } from './keys';
 import { type ProbeFailure, type ProbeResult, probeOne } from './probing';
 import { probeSystemInfo } from './publicInfo';
 
-// An address of the home network may belong to somebody else's server in another home.
+// Whoever needs an address with an account's key asks here, with one question for each purpose. An address of the home
+// network may belong to somebody else's server in another home: what answers there says first who it is.
+
+/** For a request: the header with the key. Waits until the server has said who it is; null for a stranger or nobody. */
+export const requestHeader = async (baseUrl: string, key: Key | null): Promise<string | null> =>
+  !key || (await isProven(baseUrl, key)) ? authHeader(key) : null;
+
+/**
+ * For a picture, which servers show to everybody. It loads again whenever it comes into view, also when the device is in
+ * another home: by an address of a home network it never takes the key along.
+ */
+export const pictureUrl = (url: string, key: Key | null): string =>
+  key && !(key.serverId !== null && needsProof(url)) && !isForeign(url, key) ? withKey(url, key) : url;
+
+/** For what a player or an image view loads by itself. Without the key it fails: whoever can wait asks `isProven` first. */
+export const streamUrl = (url: string, key: Key | null): string =>
+  key && isOwn(url, key) ? withKey(url, key) : url;
+
+/** For a stream that is loaded in part: it must not ask for more. Where nobody answers, that part may still be played. */
+export function isAstray(url: string, key: Key): boolean {
+  if (key.serverId === null) return false;
+  const baseUrl = nearestTo(url, key.serverId) ?? url;
+  return isForeign(url, key) || (!isOwn(url, key) && !failures.has(baseUrl));
+}
+
+/** For a socket. Null while it isn't sure who is there: worth another try. */
+export function socketUrl(baseUrl: string, key: Key | null): string | null {
+  const url = `${baseUrl.replace(/^http/, 'ws')}/socket`;
+  if (!key) return url;
+  return isOwn(baseUrl, key) ? withKey(url, key) : null;
+}
+
+/** For a transfer, which holds its address for hours: whether it may go on there. */
+export const isStillAt = (url: string, baseUrl: string, key: Key): boolean =>
+  isUnder(url, baseUrl) && isOwn(baseUrl, key);
+
+/**
+ * For an extension that the user lets act in their name, in its requests and its panel: the token itself, which nothing
+ * else in the app gets to see. Null as for a request.
+ */
+export const lentToken = async (baseUrl: string, key: Key): Promise<string | null> =>
+  (await isProven(baseUrl, key)) ? tokenOf(key) : null;
+
+// Who was seen where
 
 const PROOF_TIMEOUT_MS = 20_000;
 
 type Seen = 'own' | 'another';
 
-const serverOfToken = new Map<string, string>();
 /** By server id and base URL: whose server was last seen there in this run. */
 export const useSeenServers = create<Record<string, Record<string, Seen>>>()(() => ({}));
-
-export const noteToken = (token: string, serverId: string): void => {
-  serverOfToken.set(token, serverId);
-};
-
-/** The saved server that the token is for. */
-export const serverIdOf = (token: string): string | undefined => serverOfToken.get(token);
 
 /** By address: why the server didn't answer there when it was last asked. */
 const failures = new Map<string, ProbeFailure>();
@@ -47,9 +83,6 @@ export function noteProbe(serverId: string, result: ProbeResult): void {
 /** Anybody's server can have such an address, and nothing proves whose it is but its answer. */
 const needsProof = (url: string) => /^http:/i.test(url) && addressNetwork(url) === 'home';
 
-/** Whether the address leads somewhere else in each home. */
-export const isOfHome = (url: string, token: string): boolean => serverOfToken.has(token) && needsProof(url);
-
 /** One server may answer at a host, and another below a path of it. */
 const nearestTo = (url: string, serverId: string): string | undefined =>
   Object.keys(useSeenServers.getState()[serverId] ?? {})
@@ -59,27 +92,20 @@ const nearestTo = (url: string, serverId: string): string | undefined =>
 const isInDoubt = (serverId: string, baseUrl: string) =>
   needsProof(baseUrl) && !answered.has(placeOf(serverId, baseUrl));
 
-/** Whether the address isn't known to lead to the token's own server, so that the token must not go there. */
-export function isForeign(url: string, token: string): boolean {
-  const serverId = serverOfToken.get(token);
-  if (serverId === undefined) return false;
+/** Whether the address isn't known to lead to the key's own server. It goes by whoever was last seen there. */
+function isForeign(url: string, { serverId }: Key): boolean {
+  if (serverId === null) return false;
   const baseUrl = nearestTo(url, serverId);
   if (!baseUrl) return needsProof(url);
   const isOthers = useSeenServers.getState()[serverId]?.[baseUrl] === 'another';
   return isOthers || (isInDoubt(serverId, baseUrl) && failures.get(baseUrl) === 'not-jellyfin');
 }
 
-/** While `isForeign` goes by whoever was last seen there, this one doesn't count what was seen before a doubt. */
-export function isOwnServer(url: string, token: string): boolean {
-  const serverId = serverOfToken.get(token);
-  if (serverId === undefined) return true;
-  return !isForeign(url, token) && !isInDoubt(serverId, nearestTo(url, serverId) ?? url);
-}
-
-/** For a stream that is loaded in part: it must not ask for more. Where nobody answers, that part may still be played. */
-export function mayBeAnothers(url: string, token: string): boolean {
-  const baseUrl = nearestTo(url, serverOfToken.get(token) ?? '') ?? url;
-  return isForeign(url, token) || (!isOwnServer(url, token) && !failures.has(baseUrl));
+/** Whether the key may go there at once. What was seen before a doubt doesn't count. */
+export function isOwn(url: string, key: Key): boolean {
+  const { serverId } = key;
+  if (serverId === null) return true;
+  return !isForeign(url, key) && !isInDoubt(serverId, nearestTo(url, serverId) ?? url);
 }
 
 /** What requests wait for, by place. Any probe that hears who is there ends it: a single one may wait in vain. */
@@ -104,10 +130,10 @@ function beginProof(serverId: string, baseUrl: string) {
   return proof;
 }
 
-/** `isOwnServer` for whoever can wait until the server at a home network's address has said who it is. */
-export async function provenServer(baseUrl: string, token: string): Promise<boolean> {
-  const serverId = serverOfToken.get(token);
-  if (serverId !== undefined && isInDoubt(serverId, baseUrl))
+/** For whoever can wait until the server at a home network's address has said who it is. */
+export async function isProven(baseUrl: string, key: Key): Promise<boolean> {
+  const { serverId } = key;
+  if (serverId !== null && isInDoubt(serverId, baseUrl))
     await (proofs.get(placeOf(serverId, baseUrl)) ?? beginProof(serverId, baseUrl)).over;
-  return isOwnServer(baseUrl, token);
+  return isOwn(baseUrl, key);
 }
