@@ -53,10 +53,11 @@ export const sameUrl = (a: string, b: string): boolean => comparable(a) === comp
 export const isUnder = (url: string, baseUrl: string): boolean =>
   url.startsWith(baseUrl) && (url.length === baseUrl.length || /[/?]/.test(url.charAt(baseUrl.length)));
 
-const plainId = (id: string) => id.replaceAll('-', '').toLowerCase();
+/** Servers write their ids with dashes or without. */
+export const normalizeId = (id: string) => id.replaceAll('-', '').toLowerCase();
 
 export const sameServerId = (a: string | null | undefined, b: string | null | undefined): boolean =>
-  !!a && !!b && plainId(a) === plainId(b);
+  !!a && !!b && normalizeId(a) === normalizeId(b);
 
 // Address lists
 

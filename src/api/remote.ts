@@ -7,11 +7,12 @@ import type {
   SessionInfoDto,
 } from '@jellyfin/sdk/lib/generated-client/models';
 import { type ApiClient, pathId } from '@/accounts/client';
-import { idBatches } from './idBatches';
 import { subscribeSocket } from './socket';
 
 /** A session that was active within this time can still be controlled. */
 const ACTIVE_WITHIN_S = 960;
+/** They stand in the address, and a second request would replace what a player was told first. */
+const MOST_SENT = 150;
 const sessionPath = (sessionId: string) => `/Sessions/${pathId(sessionId)}`;
 
 // Controlling another player
@@ -28,9 +29,7 @@ export async function remotePlay(
   itemIds: readonly string[],
   startPositionTicks?: number,
 ): Promise<void> {
-  // A second request would find a player that has not begun yet, and replace what it was told.
-  const [first = []] = idBatches(itemIds);
-  const query = { playCommand: 'PlayNow', itemIds: first, startPositionTicks };
+  const query = { playCommand: 'PlayNow', itemIds: itemIds.slice(0, MOST_SENT), startPositionTicks };
   await api.post(`${sessionPath(sessionId)}/Playing`, undefined, query);
 }
 

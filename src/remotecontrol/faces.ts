@@ -1,10 +1,14 @@
-import { profileRows, services } from '@/registry/faces';
-import { openRemote, remoteSupported, startRemoteTarget } from '@/remote/port';
+import { hosts, profileRows } from '@/registry/faces';
+import { installPlayOn, remoteSupported } from '@/remote/port';
+import { openPlayOn, openRemote } from './playOn';
+import { PlayOnHost } from './playOnSheet';
 
-if (remoteSupported)
+if (remoteSupported) {
+  installPlayOn(openPlayOn);
   profileRows.register({
     id: 'remote',
     order: 30,
     useShown: () => ({ icon: 'iphone', label: 'Control a device', onPress: () => openRemote() }),
   });
-services.register({ id: 'remoteTarget', order: 40, signedIn: true, start: startRemoteTarget });
+  hosts.register({ id: 'playOn', order: 50, signedIn: true, component: PlayOnHost });
+}

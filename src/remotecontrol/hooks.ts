@@ -1,0 +1,44 @@
+import type { PlaystateCommand } from '@jellyfin/sdk/lib/generated-client/models';
+import { describeError } from '@/accounts/errors';
+import { clientIdentity } from '@/accounts/identity';
+import { useApi } from '@/accounts/session';
+import { queryClient, queryKeys } from '@/api/cache';
+import { useRemoteSessions } from '@/api/hooks';
+import { remotePlay, remotePlaystate, remoteSetVolume, remoteToggleMute } from '@/api/remote';
+import { controllableSessions } from '@/remote/sessions';
+import { toast } from '@/ui/toast';
+
+const REMOTE_POLL_MS = 2000;
+/** By then the other player has told the server what it did. */
+const EFFECT_AFTER_MS = 400;
+
+export function useControllableSessions({ enabled, poll }: { enabled?: boolean; poll?: boolean } = {}) {
+  const { userId } = useApi();
+  const query = useRemoteSessions({ enabled, pollMs: poll && REMOTE_POLL_MS });
+  const sessions = controllableSessions(query.data ?? [], clientIdentity().deviceId, userId);
+  return { ...query, sessions };
+}
+
+/** Orders to another player. Each says whether the server took it; a failure has been told by then. */
+export function useRemoteActions() {
+  const { api, scope } = useApi();
+  const run = async (order: Promise<void>): Promise<boolean> => {
+    try {
+      await order;
+    } catch (error) {
+      toast(describeError(error).title, { icon: 'exclamationmark.triangle' });
+      return false;
+    }
+    const sessions = { queryKey: queryKeys.remoteSessions(scope) };
+    setTimeout(() => void queryClient.invalidateQueries(sessions), EFFECT_AFTER_MS);
+    return true;
+  };
+  return {
+    play: (sessionId: string, itemIds: readonly string[], startPositionTicks?: number) =>
+      run(remotePlay(api, sessionId, itemIds, startPositionTicks)),
+    playstate: (sessionId: string, command: PlaystateCommand, seekPositionTicks?: number) =>
+      run(remotePlaystate(api, sessionId, command, seekPositionTicks)),
+    setVolume: (sessionId: string, volume: number) => run(remoteSetVolume(api, sessionId, volume)),
+    toggleMute: (sessionId: string) => run(remoteToggleMute(api, sessionId)),
+  };
+}
