@@ -60,7 +60,8 @@ export type DirectControls = {
   play(): void;
   pause(): void;
   seek(seconds: number): void;
-  rate(rate: number): void;
+  /** `shown`: what the listener chose, while the group makes this player a little faster or slower. */
+  rate(rate: number, shown?: number): void;
   next(autoplay?: boolean): void;
   previous(autoplay?: boolean): void;
   jump(key: string, autoplay?: boolean): void;

@@ -57,6 +57,11 @@ export abstract class AudioFollowing {
     return this.engine.loaded && !this.starting ? this.engine.position : playerState().position;
   }
 
+  /** Carried on since the player last told its place: for keeping time with others. */
+  protected livePosition(): number {
+    return this.engine.loaded && !this.starting ? this.engine.livePosition : playerState().position;
+  }
+
   protected applyVolume(): void {
     const silent = this.groupMuted || playerState().muted;
     this.engine.setVolume(

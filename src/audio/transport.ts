@@ -33,15 +33,15 @@ export abstract class AudioTransport extends AudioPlaying {
 
   constructor() {
     super();
-    const position = () => this.position();
+    const position = () => this.livePosition();
     const track = () => this.engine.currentKey;
     this.direct = {
       play: () => this.playOn(),
       pause: () => this.silence(),
       seek: (seconds) => this.moveTo(Math.max(0, seconds)),
-      rate: (rate) => {
+      rate: (rate, shown = rate) => {
         this.engine.setRate(rate);
-        setPlayerState({ rate });
+        setPlayerState({ rate: shown });
       },
       next: (autoplay = true) => this.goNext(autoplay),
       previous: (autoplay = true) => this.goBack(autoplay),

@@ -18,8 +18,8 @@ export type PlayerPort = {
   play(): void;
   pause(): void;
   seek(seconds: number): void;
-  /** For this player only: nobody chose it, and nobody is told. */
-  setRate(rate: number): void;
+  /** `shown`: the group's own speed, which screens name while this player is a little faster or slower. */
+  setRate(rate: number, shown?: number): void;
   /** The key of the queue entry that plays, where there is a queue. */
   track?(): string | null;
   /** What this player needs in place of the usual corrections. */

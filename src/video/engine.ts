@@ -17,6 +17,7 @@ import { sourceHeaders } from './streamHeaders';
 const TIME_EVERY_S = 0.5;
 /** A player this near to the wanted start is left where it stands. */
 const START_TOLERANCE_S = 0.5;
+const SAME_RATE = 0.001;
 /** So long after the app was left its small window is open, if it opens at all. */
 const SMALL_WINDOW_OPENS_MS = 1000;
 const STATUS = { idle: 'idle', loading: 'loading', readyToPlay: 'ready', error: 'error' } as const;
@@ -261,9 +262,10 @@ export class NativeEngine {
       player.addListener('playToEnd', () => {
         if (this.pendingStart === null) this.tell({ type: 'ended' });
       }),
-      player.addListener('playbackRateChange', ({ playbackRate }) =>
-        this.tell({ type: 'rate', rate: playbackRate }),
-      ),
+      player.addListener('playbackRateChange', ({ playbackRate }) => {
+        // Its own changes come back, rounded on Android.
+        if (Math.abs(playbackRate - this.rate) > SAME_RATE) this.tell({ type: 'rate', rate: playbackRate });
+      }),
       player.addListener('mutedChange', ({ muted }) => this.tell({ type: 'muted', muted })),
     ];
     this.player = player;

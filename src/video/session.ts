@@ -102,9 +102,10 @@ class VideoSession implements VideoPlayback {
     play: () => this.stage.play(),
     pause: () => this.stage.pause(),
     seek: (seconds: number) => this.moveTo(seconds),
-    rate: (rate: number) => {
+    /** `shown`: what the viewer chose, while a group makes this player a little faster or slower. */
+    rate: (rate: number, shown = rate) => {
       this.engine.setRate(rate);
-      setPlayerState({ rate });
+      setPlayerState({ rate: shown });
     },
     position: videoPosition,
   };

@@ -1,0 +1,129 @@
+import type { AudioControls } from '@/audio/controls';
+import { type PlayerState, playerState, usePlayerStore } from '@/playback/store';
+import { realTimers, type TimerHandle, type Timers } from '@/together/timers';
+import type { bringVideoSession } from '@/video/onDemand';
+import type { PlayerPort } from './playerPort';
+
+/** A player that loads for less than this makes nobody wait. */
+const BUFFERS_AFTER_MS = 400;
+/** A start or pause that the group didn't ask for counts when it stands for so long. */
+export const OUTSIDE_CONFIRM = 250;
+
+export type VideoControls = Pick<Awaited<ReturnType<typeof bringVideoSession>>, 'direct'>;
+
+/** Hears when somebody else started or paused the player. */
+type OnOutside = ((step: { action: 'play' | 'pause' }) => void) | null;
+type Options = {
+  timers?: Timers;
+  /** The end of a title counts as a pause. */
+  endPauses?: boolean;
+};
+type Direct = Pick<PlayerPort, 'play' | 'pause' | 'seek' | 'setRate' | 'position' | 'track'>;
+
+export function bindAudioPort(
+  { direct }: Pick<AudioControls, 'direct'>,
+  onOutside: OnOutside,
+  options?: Options,
+) {
+  const { play, pause, seek, rate } = direct;
+  const position = () => direct.position;
+  const track = () => direct.track;
+  return bindPort('audio', { play, pause, seek, setRate: rate, position, track }, onOutside, options);
+}
+
+export function bindVideoPort(
+  { direct }: VideoControls,
+  onOutside: OnOutside,
+  options?: Options,
+): PlayerPort {
+  const { play, pause, seek, rate, position } = direct;
+  return bindPort('video', { play, pause, seek, setRate: rate, position }, onOutside, options);
+}
+
+const isLoading = ({ status }: PlayerState) => status === 'loading' || status === 'buffering';
+
+function bindPort(
+  kind: 'audio' | 'video',
+  player: Direct,
+  onOutside: OnOutside,
+  { timers = realTimers, endPauses = false }: Options = {},
+): PlayerPort {
+  const listeners = new Set<(buffering: boolean) => void>();
+  /** Whether the player should be playing. What the port does itself is never told. */
+  let playing = playerState().playing;
+  let buffering = isLoading(playerState());
+  let risesSoon: TimerHandle | undefined;
+  let confirmsSoon: TimerHandle | undefined;
+
+  const forget = () => {
+    timers.clearTimeout(confirmsSoon);
+    confirmsSoon = undefined;
+  };
+  const setBuffering = (next: boolean) => {
+    if (next === buffering) return;
+    buffering = next;
+    for (const listener of [...listeners]) listener(next);
+  };
+
+  const followStatus = (state: PlayerState) => {
+    if (!isLoading(state)) {
+      timers.clearTimeout(risesSoon);
+      risesSoon = undefined;
+      setBuffering(false);
+    } else
+      risesSoon ??= timers.setTimeout(() => {
+        risesSoon = undefined;
+        setBuffering(isLoading(playerState()));
+      }, BUFFERS_AFTER_MS);
+  };
+
+  const confirm = () => {
+    confirmsSoon = undefined;
+    const state = playerState();
+    const isOurs = kind === 'audio' ? state.now?.kind === 'audio' : state.now !== null;
+    if (state.playing === playing || isLoading(state) || state.status === 'ended' || !isOurs) return;
+    playing = state.playing;
+    onOutside?.({ action: playing ? 'play' : 'pause' });
+  };
+
+  const unsubscribe = usePlayerStore.subscribe((state, before) => {
+    const isVideo = kind === 'video';
+    if (isVideo && before.status === 'loading' && !isLoading(state)) {
+      playing = state.playing;
+      forget();
+    }
+    if (state.status !== before.status) followStatus(state);
+    if (isVideo && state.status === 'ended' && before.status !== 'ended' && playing) {
+      playing = false;
+      if (endPauses) onOutside?.({ action: 'pause' });
+    } else if (state.playing !== before.playing && state.playing !== playing)
+      confirmsSoon ??= timers.setTimeout(confirm, OUTSIDE_CONFIRM);
+  });
+
+  return {
+    ...player,
+    isPlaying: () => playing,
+    resync() {
+      playing = playerState().playing;
+    },
+    isBuffering: () => buffering,
+    play() {
+      playing = true;
+      player.play();
+    },
+    pause() {
+      playing = false;
+      player.pause();
+    },
+    onBuffering(listener) {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+    dispose() {
+      unsubscribe();
+      forget();
+      timers.clearTimeout(risesSoon);
+      listeners.clear();
+    },
+  };
+}
