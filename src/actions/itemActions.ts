@@ -6,7 +6,8 @@ import { describeError } from '@/accounts/errors';
 import { useApi } from '@/accounts/session';
 import { scopeKey } from '@/api/cache';
 import { useDownloadStatus } from '@/downloads/hooks';
-import { loadItemFacts, needsItemFacts, useExtensions } from '@/extensions/port';
+import { loadItemFacts, needsItemFacts } from '@/extensions/itemFacts';
+import { useExtensions } from '@/extensions/store';
 import { useOpenItem } from '@/navigation/openItem';
 import { useCanEditPlaylist } from '@/playlists/rights';
 import {

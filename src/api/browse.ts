@@ -214,6 +214,10 @@ export async function getFilters(
 
 // Items and what belongs to them
 
+/** What an item lies in, from its folder up to the server's root. */
+export const getAncestors = (api: ApiClient, userId: string, itemId: string): Promise<BaseItemDto[]> =>
+  api.get<BaseItemDto[]>(`/Items/${pathId(itemId)}/Ancestors`, { userId });
+
 export async function getItem(api: ApiClient, userId: string, itemId: string): Promise<BaseItemDto> {
   const item = await api.get<BaseItemDto | null>(`/Items/${pathId(itemId)}`, { userId });
   if (!item?.Id) throw unreadableError();

@@ -1,11 +1,12 @@
 import { router } from 'expo-router';
 import { useDownloadsBadge } from '@/downloads/hooks';
+import type { ReplaceableTab } from '@/extensions/records';
 import { AppTile } from '@/library/appTile';
 import { pageHref } from '@/navigation/extensionLinks';
 import { useTabGroup } from '@/navigation/groups';
 import { type PlacedPage, pageTileId, usePagePlacement } from '@/navigation/placement';
 import { tabRootHref } from '@/navigation/tabRoots';
-import { type ReplaceableTab, TAB_INFO } from '@/navigation/tabs';
+import { TAB_INFO } from '@/navigation/tabs';
 import type { LibraryTile, TilePlace } from '@/registry/faces';
 import { isTV } from '@/theme/flags';
 import { useTheme } from '@/theme/theme';

@@ -1,5 +1,6 @@
 import { router } from 'expo-router';
-import { takesLinks, useExtensions } from '@/extensions/port';
+import { takesLinks } from '@/extensions/manifest';
+import { useExtensions } from '@/extensions/store';
 import { Group, SettingsRow } from '@/ui/settingsRows';
 
 export function ExtensionsSection() {

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import type { InstalledExtension } from '@/extensions/port';
+import type { InstalledExtension } from '@/extensions/records';
 import { choosePhoneTab, chooseTabPage, NO_PLACEMENT, phoneTabValue, placePages } from './placement';
 
 type Page = [id: string, places: 'tab' | 'library' | 'both' | 'none'];
@@ -13,16 +13,24 @@ const extension = (
     id,
     name: id,
     baseUrl: 'http://ext.local/app',
-    pages: pages.map(([page, places]) => ({
-      id: page,
-      title: page,
-      placement: {
-        tab: places === 'tab' || places === 'both',
-        library: places === 'library' || places === 'both',
-        home: [],
-      },
-    })),
+    contributes: {
+      pages: pages.map(([page, places]) => ({
+        id: page,
+        title: page,
+        placement: {
+          tab: places === 'tab' || places === 'both',
+          library: places === 'library' || places === 'both',
+          home: [],
+        },
+        sections: [],
+      })),
+    },
+    schemaVersion: 2,
+    version: '1',
+    permissions: ['network'],
   },
+  manifestUrl: 'http://ext.local/app/quorvane-extension.json',
+  grants: { itemPath: false, jellyfinToken: false, playback: false, downloads: false },
   enabled: true,
   installedAt,
   ...more,

@@ -1,15 +1,12 @@
 import { downloadsSupported } from '@/downloads/lookups';
-import {
-  type ExtensionPage,
-  extensionsState,
-  type InstalledExtension,
-  pagesOf,
-  urlOnOrigin,
-  useExtensions,
-} from '@/extensions/port';
+import type { ExtensionPage } from '@/extensions/format/pages';
+import { pagesOf } from '@/extensions/manifest';
+import { urlOnOrigin } from '@/extensions/origin';
+import { type InstalledExtension, isReplaceableTab, type ReplaceableTab } from '@/extensions/records';
+import { extensionsState, useExtensions } from '@/extensions/store';
 import { isTV } from '@/theme/flags';
 import { ANDROID_SYMBOLS, type IconName, isIconName } from '@/ui/icon';
-import { isReplaceableTab, type ReplaceableTab, TAB_INFO } from './tabs';
+import { TAB_INFO } from './tabs';
 
 // Where the pages of the installed extensions stand: in the extension tab, among the libraries, or in the TV menu.
 

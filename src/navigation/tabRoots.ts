@@ -1,7 +1,8 @@
 import { type Href, router, useFocusEffect, useSegments } from 'expo-router';
+import { REPLACEABLE_TABS, type ReplaceableTab } from '@/extensions/records';
 import { isPushedRoot } from './groups';
 import { replacedTabNow, useReplacedTab } from './placement';
-import { destinationOf, hostOf, REPLACEABLE_TABS, type ReplaceableTab, TAB_INFO, type TabName } from './tabs';
+import { destinationOf, hostOf, TAB_INFO, type TabName } from './tabs';
 
 type Path = Extract<Href, string>;
 

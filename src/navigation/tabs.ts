@@ -1,18 +1,9 @@
-import type { ReplaceableTab } from '@/extensions/port';
-
-export type { ReplaceableTab };
+import { isReplaceableTab, type ReplaceableTab } from '@/extensions/records';
 
 /** The stacks of the tab tree. "(saved)" is Downloads, "(ext)" the tab of an extension's page. */
 const TAB_GROUPS = ['(home)', '(library)', '(music)', '(search)', '(saved)', '(ext)', '(live)'] as const;
 export type TabGroup = (typeof TAB_GROUPS)[number];
 
-/** The tabs whose place an extension's page can take on a phone. */
-export const REPLACEABLE_TABS = [
-  '(music)',
-  '(saved)',
-  '(search)',
-  '(library)',
-] as const satisfies ReplaceableTab[];
 export type TabName = 'music' | 'downloads' | 'search' | 'library';
 
 type TabInfo = { name: TabName; root: string; title: string; icon: string };
@@ -23,9 +14,6 @@ export const TAB_INFO: Record<ReplaceableTab, TabInfo> = {
   '(search)': { name: 'search', root: 'search', title: 'Search', icon: 'magnifyingglass' },
   '(library)': { name: 'library', root: 'libraries', title: 'Library', icon: 'square.stack' },
 };
-
-export const isReplaceableTab = (value: unknown): value is ReplaceableTab =>
-  (REPLACEABLE_TABS as readonly unknown[]).includes(value);
 
 export const destinationOf = (group: string): TabName | undefined =>
   isReplaceableTab(group) ? TAB_INFO[group].name : undefined;

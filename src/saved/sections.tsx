@@ -5,7 +5,7 @@ import { confirmDestructive } from '@/actions/confirm';
 import { downloads, removeServerDownloads } from '@/downloader/downloads';
 import type { ExtensionSection, ServerSection } from '@/downloads/lists';
 import type { DownloadRecord } from '@/downloads/records';
-import { useExtensions } from '@/extensions/port';
+import { useExtensions } from '@/extensions/store';
 import { useServerNames } from '@/home/serverNames';
 import { font } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';

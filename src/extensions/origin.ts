@@ -1,0 +1,49 @@
+/** An address would lead away from the extension's own server. */
+export class OriginError extends Error {
+  override name = 'OriginError';
+  constructor(url: string, origin: string) {
+    super(`The extension asked for ${url}, which is not on ${origin}.`);
+  }
+}
+
+const parsed = (url: string, base?: string): URL | null => {
+  try {
+    return new URL(url, base);
+  } catch {
+    return null;
+  }
+};
+
+/** What an extension names lies below its base address, or is a whole address on the same origin. */
+export function resolveOnOrigin(baseUrl: string, reference: string): URL {
+  const { origin, pathname } = new URL(baseUrl);
+  const isWhole = /^([a-z][a-z0-9+.-]*:|\/\/)/i.test(reference);
+  const folder = origin + pathname.replace(/\/+$/, '');
+  const url = isWhole ? parsed(reference, origin) : parsed(`${folder}/${reference.replace(/^\/+/, '')}`);
+  if (!url) throw new OriginError(reference, origin);
+  if (url.origin !== origin) throw new OriginError(url.href, origin);
+  return url;
+}
+
+/** For addresses in an extension's answers: whatever leads elsewhere counts as absent. */
+export function urlOnOrigin(baseUrl: string, reference: string | null | undefined): string | undefined {
+  if (!reference) return undefined;
+  try {
+    return resolveOnOrigin(baseUrl, reference).href;
+  } catch {
+    return undefined;
+  }
+}
+
+/** Where the manifest may lie, for an address as people type it. */
+export function manifestCandidates(address: string): string[] {
+  const typed = address.trim();
+  const url = typed && parsed(/^https?:\/\//i.test(typed) ? typed : `http://${typed}`);
+  if (!url) return [];
+  if (/\.json$/i.test(url.pathname)) return [url.href];
+  const folder = url.href.replace(/[?#].*$/s, '').replace(/\/+$/, '');
+  return [`${folder}/quorvane-extension.json`, `${folder}/.well-known/quorvane-extension.json`];
+}
+
+/** The host as people know it, with a port that isn't the usual one. */
+export const safeHost = (url: string): string => parsed(url)?.host || url;

@@ -1,0 +1,158 @@
+import { isObject } from '@/sync/stamped';
+import type { Option, RequestTemplate } from './format/calls';
+import { own } from './format/fields';
+import type { ExtensionManifest } from './format/manifest';
+import { resolveOnOrigin } from './origin';
+import { type ExtensionGrants, hasGrant } from './permissions';
+import { encodeValue, render, renderJson, type TemplateScopes } from './templates';
+
+export const ACTION_TIMEOUT_MS = 15_000;
+export const FEED_TIMEOUT_MS = 8_000;
+const MAX_ERROR_TEXT = 200;
+const MAX_OPTIONS = 200;
+
+/** The signed-in account as extensions may come to know it. */
+export type AccountContext = {
+  serverUrl: string;
+  serverId: string;
+  userId: string;
+  userName: string;
+  /** Only for an extension that the user lets act in their name. */
+  token?: string;
+};
+
+export type ExtensionHttpRequest = {
+  url: string;
+  method: string;
+  headers: Record<string, string>;
+  body?: string;
+};
+
+/** Its message is a whole sentence for the user. */
+export class ExtensionError extends Error {
+  override name = 'ExtensionError';
+  /** Of an answer that was no success. */
+  status?: number;
+  /** There was no answer at all, and not for lack of time. */
+  unreachable?: true;
+  constructor(message: string, more: { status?: number; unreachable?: true } = {}) {
+    super(message);
+    Object.assign(this, more);
+  }
+}
+
+type Caller = Pick<ExtensionManifest, 'baseUrl' | 'headers' | 'permissions'>;
+
+/** A name beyond Latin-1 fits in no header: it is left out, and the request goes. */
+const canBeSent = (name: string, value: string) =>
+  /^[!#$%&'*+.^_`|~0-9a-z-]+$/i.test(name) && /^[\t\x20-\x7e\x80-\xff]*$/.test(value);
+
+export function buildHeaders(
+  manifest: Caller,
+  scopes: TemplateScopes,
+  grants: ExtensionGrants,
+  account: AccountContext | null,
+): Record<string, string> {
+  // By their names in small letters: the same header twice would be sent as one with both values.
+  const headers = new Map<string, [name: string, value: string]>();
+  const set = (name: string, value: string) => headers.set(name.toLowerCase(), [name, value]);
+  set('Accept', 'application/json');
+  for (const [name, template] of Object.entries(manifest.headers ?? {})) {
+    const value = render(template, scopes).trim();
+    if (value && canBeSent(name, value)) set(name, value);
+  }
+  if (account?.token && hasGrant({ manifest, grants }, 'jellyfinToken')) {
+    set('Authorization', `MediaBrowser Token="${account.token}"`);
+    set('X-Emby-Token', account.token);
+    set('X-Jellyfin-Server-Url', account.serverUrl);
+    set('X-Jellyfin-Server-Id', account.serverId);
+    set('X-Jellyfin-User-Id', account.userId);
+  }
+  return Object.fromEntries(headers.values());
+}
+
+/** The request that a template describes, always to the extension's own origin. */
+export function buildRequest(
+  manifest: Caller,
+  template: RequestTemplate,
+  scopes: TemplateScopes,
+  grants: ExtensionGrants,
+  account: AccountContext | null,
+): ExtensionHttpRequest {
+  const { path: _, ...item } = own(scopes, 'item') ?? {};
+  const seen = grants.itemPath ? scopes : { ...scopes, item };
+  const url = resolveOnOrigin(manifest.baseUrl, render(template.path, seen, encodeValue));
+  for (const [name, value] of Object.entries(template.query ?? {}))
+    url.searchParams.set(name, render(value, seen));
+  const method = template.method ?? 'POST';
+  const headers = buildHeaders(manifest, seen, grants, account);
+  if (!template.body || method === 'GET') return { url: url.href, method, headers };
+  for (const name of Object.keys(headers)) if (/^content-type$/i.test(name)) delete headers[name];
+  headers['Content-Type'] = 'application/json';
+  return { url: url.href, method, headers, body: JSON.stringify(renderJson(template.body, seen)) };
+}
+
+export type ExtensionAnswer = { status: number; text: string };
+
+/** The time limit covers the whole answer: one that stalls half-way ends as well. */
+export async function fetchWithTimeout(
+  url: string,
+  request: { method: string; headers: Record<string, string>; body?: string },
+  limitMs: number,
+): Promise<ExtensionAnswer> {
+  const abort = new AbortController();
+  const timer = setTimeout(() => abort.abort(), limitMs);
+  const late = () => new ExtensionError('The extension did not answer in time.');
+  try {
+    const answer = await fetch(url, { ...request, signal: abort.signal });
+    const text = await answer.text().catch(() => {
+      if (abort.signal.aborted) throw late();
+      return '';
+    });
+    return { status: answer.status, text };
+  } catch (error) {
+    if (error instanceof ExtensionError) throw error;
+    if (abort.signal.aborted) throw late();
+    const reason = error instanceof Error && error.message;
+    throw new ExtensionError(
+      reason ? `Cannot reach the extension (${reason}).` : 'Cannot reach the extension.',
+      { unreachable: true },
+    );
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
+function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return null;
+  }
+}
+
+/** The answer's JSON value; null for a success without one. */
+export async function send(
+  { url, ...request }: ExtensionHttpRequest,
+  limitMs = ACTION_TIMEOUT_MS,
+): Promise<unknown> {
+  const { status, text } = await fetchWithTimeout(url, request, limitMs);
+  const value = parsed(text);
+  if (status >= 200 && status < 300) return value;
+  const told = isObject(value) && typeof value.error === 'string' ? value.error : null;
+  const message = told ?? `The extension answered with error ${status}.`;
+  throw new ExtensionError(message.slice(0, MAX_ERROR_TEXT), { status });
+}
+
+/** The choices of a setting or question. */
+export function parseOptions(value: unknown): Option[] {
+  const list = isObject(value) ? value.options : value;
+  if (!Array.isArray(list))
+    throw new ExtensionError('The extension sent a list in a format the app cannot read.');
+  return list.slice(0, MAX_OPTIONS).flatMap((entry: unknown) => {
+    if (typeof entry === 'string') return { value: entry, label: entry };
+    if (!isObject(entry) || typeof entry.value !== 'string') return [];
+    const { value, label } = entry;
+    return { value, label: typeof label === 'string' && label ? label : value };
+  });
+}
