@@ -1,6 +1,8 @@
 import { useApi } from '@/accounts/session';
-import { profileRows } from '@/registry/faces';
-import { adminSupported, openAdmin } from './port';
+import { profileRows, settingsSections } from '@/registry/faces';
+import { isTV } from '@/theme/flags';
+import { openAdmin } from './navigation';
+import { AdminSettingsGroup } from './settingsGroup';
 import { useIsAdministrator } from './useIsAdministrator';
 
 function useAdminRow() {
@@ -9,4 +11,5 @@ function useAdminRow() {
   return useIsAdministrator() ? row : null;
 }
 
-if (adminSupported) profileRows.register({ id: 'admin', order: 50, useShown: useAdminRow });
+profileRows.register({ id: 'admin', order: 50, useShown: useAdminRow });
+if (!isTV) settingsSections.register({ id: 'admin', order: 35, component: AdminSettingsGroup });

@@ -2,6 +2,7 @@ import { router } from 'expo-router';
 import { Text, View } from 'react-native';
 import type { SavedServer } from '@/accounts/book';
 import { useAccounts, useApi } from '@/accounts/session';
+import { AdminShieldButton } from '@/admin/settingsGroup';
 import { openAddServer } from '@/servers/accountFlows';
 import { ConnectionStatus } from '@/servers/connectionStatus';
 import { scaled } from '@/theme/text';
@@ -65,6 +66,7 @@ export function ServersSection() {
           value={contents(server)}
           trailing={
             <>
+              <AdminShieldButton serverId={server.id} serverName={server.name} />
               {server.id === active?.serverId && <Checkmark />}
               <Chevron />
             </>

@@ -30,7 +30,7 @@ export function SettingsPage({ title, children }: { title: string; children: Rea
       >
         {isTvModern && <TvPageTitle title={title} />}
         <View style={styles.inner}>
-          {isTV && !isTvModern && <ClassicTitle title={title} />}
+          {isTV && !isTvModern && <ClassicTvTitle title={title} />}
           {children}
         </View>
       </TvScrollView>
@@ -39,7 +39,7 @@ export function SettingsPage({ title, children }: { title: string; children: Rea
 }
 
 /** A TV has no header above the page. */
-function ClassicTitle({ title }: { title: string }) {
+export function ClassicTvTitle({ title }: { title: string }) {
   const { c } = useTheme();
   return (
     <Text accessibilityRole="header" numberOfLines={1} style={[font(type.title1), { color: c.text }]}>

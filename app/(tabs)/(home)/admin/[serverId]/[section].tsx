@@ -1,1 +1,1 @@
-export { NotHereYet as default } from '@/shell/notHereYet';
+export { AdminSectionScreen as default } from '@/admin/sectionScreen';

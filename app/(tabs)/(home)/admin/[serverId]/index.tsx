@@ -1,1 +1,1 @@
-export { NotHereYet as default } from '@/shell/notHereYet';
+export { AdminHomeScreen as default } from '@/admin/homeScreen';

@@ -1,0 +1,139 @@
+import type {
+  ActivityLogEntryQueryResult,
+  DeviceInfoDtoQueryResult,
+  LogFile,
+  ParentalRating,
+  PlaystateCommand,
+  SessionInfoDto,
+  SystemInfo,
+  SystemStorageDto,
+  TaskInfo,
+  UserDto,
+  UserPolicy,
+  VirtualFolderInfo,
+} from '@jellyfin/sdk/lib/generated-client/models';
+import { type ApiClient, pathId } from '@/accounts/client';
+import { describeError } from '@/accounts/errors';
+
+// Everything that the pages of a server read and change.
+
+export type AdminApi = ReturnType<typeof sdkAdminApi>;
+
+export const ACTIVITY_PAGE_SIZE = 50;
+/** Sessions that did nothing for longer aren't listed. */
+const ACTIVE_WITHIN_S = 960;
+/** How long a message stands on the other screen. */
+const MESSAGE_MS = 15_000;
+
+export type RefreshMode = 'scan' | 'missing' | 'replace';
+const refreshQuery = (mode: RefreshMode) => {
+  const refresh = mode === 'scan' ? 'Default' : 'FullRefresh';
+  const replace = mode === 'replace';
+  return {
+    metadataRefreshMode: refresh,
+    imageRefreshMode: refresh,
+    replaceAllMetadata: replace,
+    replaceAllImages: replace,
+  };
+};
+
+const userPath = (userId: string) => `/Users/${pathId(userId)}`;
+
+/** `ownId` is the account in whose name all this is asked. */
+export function sdkAdminApi(api: ApiClient, ownId: string) {
+  const libraries = (): Promise<VirtualFolderInfo[]> => api.get('/Library/VirtualFolders');
+  const playstate = (sessionId: string, command: PlaystateCommand) =>
+    api.change('post', `/Sessions/${pathId(sessionId)}/Playing/${command}`);
+
+  return {
+    systemInfo: (): Promise<SystemInfo> => api.get('/System/Info'),
+
+    /** Null from a server that is too old to tell. */
+    storage: (): Promise<SystemStorageDto | null> =>
+      api.get<SystemStorageDto>('/System/Info/Storage').catch((failure) => {
+        if (describeError(failure).kind === 'notFound') return null;
+        throw failure;
+      }),
+
+    sessions: (): Promise<SessionInfoDto[]> => api.get('/Sessions', { activeWithinSeconds: ACTIVE_WITHIN_S }),
+    sendMessage: (sessionId: string, Text: string) =>
+      api.change('post', `/Sessions/${pathId(sessionId)}/Message`, undefined, {
+        Header: 'Message from the server',
+        Text,
+        TimeoutMs: MESSAGE_MS,
+      }),
+    playstate,
+
+    /** The server seldom tells which conversion is whose: then the player has to stop, if it takes commands at all. */
+    async stopTranscode(session: SessionInfoDto): Promise<'killed' | 'stopped'> {
+      const { Id, DeviceId, SupportsMediaControl } = session;
+      const playSessionId = (session.PlayState as { PlaySessionId?: string } | undefined)?.PlaySessionId;
+      if (DeviceId && playSessionId) {
+        await api.change('delete', '/Videos/ActiveEncodings', { deviceId: DeviceId, playSessionId });
+        return 'killed';
+      }
+      if (!Id) throw new Error('The session has no Id.');
+      if (SupportsMediaControl === false) throw new Error('This device takes no commands.');
+      await playstate(Id, 'Stop');
+      return 'stopped';
+    },
+
+    users: (): Promise<UserDto[]> => api.get('/Users'),
+    /**
+     * The server replaces the whole record, and what is missing takes a generous default. The record is therefore read
+     * anew and goes back as it came, but for what `change` does to it.
+     */
+    async updatePolicy(userId: string, change: (now: UserPolicy) => UserPolicy): Promise<void> {
+      const { Policy } = await api.get<UserDto>(userPath(userId));
+      if (!Policy) throw new Error('The server did not tell the rights of this user.');
+      await api.change('post', `${userPath(userId)}/Policy`, undefined, change(Policy));
+    },
+    /** Who is named by an id of his own would be asked for the old password. */
+    setPassword: (userId: string, NewPw: string) =>
+      api.change('post', '/Users/Password', userId === ownId ? undefined : { userId }, {
+        CurrentPw: '',
+        NewPw,
+        ResetPassword: false,
+      }),
+    removePassword: (userId: string) =>
+      api.change('post', '/Users/Password', { userId }, { ResetPassword: true }),
+    deleteUser: (userId: string) => api.change('delete', userPath(userId)),
+    parentalRatings: (): Promise<ParentalRating[]> => api.get('/Localization/ParentalRatings'),
+
+    libraries,
+    refreshLibrary: (itemId: string, mode: RefreshMode) =>
+      api.change('post', `/Items/${pathId(itemId)}/Refresh`, refreshQuery(mode)),
+    scanAll: () => api.change('post', '/Library/Refresh'),
+    async setLibraryWatch(itemId: string, on: boolean): Promise<void> {
+      const library = (await libraries()).find(({ ItemId }) => ItemId === itemId);
+      if (!library) throw new Error('The library is no longer on the server.');
+      await api.change('post', '/Library/VirtualFolders/LibraryOptions', undefined, {
+        Id: itemId,
+        LibraryOptions: { ...library.LibraryOptions, EnableRealtimeMonitor: on },
+      });
+    },
+
+    tasks: (): Promise<TaskInfo[]> => api.get('/ScheduledTasks', { isHidden: false }),
+    startTask: (taskId: string) => api.change('post', `/ScheduledTasks/Running/${pathId(taskId)}`),
+    stopTask: (taskId: string) => api.change('delete', `/ScheduledTasks/Running/${pathId(taskId)}`),
+
+    async activity(startIndex: number, limit = ACTIVITY_PAGE_SIZE) {
+      const { Items, TotalRecordCount } = await api.get<ActivityLogEntryQueryResult>(
+        '/System/ActivityLog/Entries',
+        { startIndex, limit },
+      );
+      const items = Items ?? [];
+      return { items, startIndex, count: items.length, total: TotalRecordCount ?? items.length };
+    },
+
+    devices: async () => (await api.get<DeviceInfoDtoQueryResult>('/Devices')).Items ?? [],
+    deleteDevice: (id: string) => api.change('delete', '/Devices', { id }),
+
+    logFiles: (): Promise<LogFile[]> => api.get('/System/Logs'),
+
+    restart: () => api.change('post', '/System/Restart'),
+    shutdown: () => api.change('post', '/System/Shutdown'),
+  };
+}
+
+export type ActivityPage = Awaited<ReturnType<AdminApi['activity']>>;

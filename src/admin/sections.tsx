@@ -1,0 +1,38 @@
+import type { ReactElement } from 'react';
+import type { IconName } from '@/ui/icon';
+import { DashboardSection } from './sections/dashboard';
+import { SessionsSection } from './sections/sessions';
+import { TasksSection } from './sections/tasks';
+import type { AdminTarget } from './useAdminAccess';
+
+export type AdminSection = {
+  key: string;
+  label: string;
+  icon: IconName;
+  /** `alone` on a page of its own, where a wide screen has room for a second column. */
+  draw(target: AdminTarget, alone: boolean): ReactElement;
+  /** On a wide screen its page is this, with columns that scroll by themselves. */
+  drawWide?(target: AdminTarget): ReactElement;
+};
+
+/** All that a server's administration offers, in order. The first one also heads the start page. */
+export const ADMIN_SECTIONS: readonly AdminSection[] = [
+  {
+    key: 'dashboard',
+    label: 'Dashboard',
+    icon: 'square.grid.2x2',
+    draw: (target) => <DashboardSection target={target} />,
+  },
+  {
+    key: 'sessions',
+    label: 'Now playing',
+    icon: 'play.rectangle',
+    draw: (target) => <SessionsSection target={target} />,
+  },
+  {
+    key: 'tasks',
+    label: 'Scheduled tasks',
+    icon: 'calendar.badge.clock',
+    draw: (target) => <TasksSection target={target} />,
+  },
+];

@@ -1,0 +1,72 @@
+import { useQueries, useQuery } from '@tanstack/react-query';
+import { findServer } from '@/accounts/book';
+import { clientIdentity } from '@/accounts/identity';
+import { useAccounts, useSession } from '@/accounts/session';
+import { useConnection } from '@/net/connection';
+import { accessQuery, addressFor, apiFor, candidatesFor } from './access';
+import { type AdminApi, sdkAdminApi } from './operations';
+
+/** The server that the pages act on, with the account that administers it. */
+export type AdminTarget = {
+  /** As the page's address gives it. */
+  serverId: string;
+  serverName: string;
+  serverUrl: string;
+  userId: string;
+  userName: string;
+  api: AdminApi;
+  ownDeviceId: string;
+  /** Begins the key of each query of this target. */
+  key: readonly string[];
+};
+
+export type AdminAccessState =
+  | { status: 'ready'; target: AdminTarget }
+  | { status: 'loading' }
+  | { status: 'error'; error: unknown; retry: () => void }
+  | { status: 'none'; reason: 'no-server' | 'no-account' | 'not-admin' };
+
+export function useAdminAccess(serverId: string | undefined): AdminAccessState {
+  const session = useSession();
+  const server = findServer(useAccounts(), serverId ?? '');
+  const connection = useConnection(server?.id ?? null);
+  const access = useQuery(accessQuery(server, session));
+
+  if (!serverId || !server) return { status: 'none', reason: 'no-server' };
+  const candidates = candidatesFor(server, session);
+  const serverUrl = addressFor(server, session, connection.url);
+  if (!candidates.length || serverUrl === null) return { status: 'none', reason: 'no-account' };
+  if (access.isError) return { status: 'error', error: access.error, retry: () => void access.refetch() };
+  if (access.data === undefined) return { status: 'loading' };
+  const administrator = candidates.find(({ userId }) => userId === access.data);
+  if (!administrator) return { status: 'none', reason: 'not-admin' };
+  const { userId, userName } = administrator;
+  return {
+    status: 'ready',
+    target: {
+      serverId,
+      serverName: server.name,
+      serverUrl,
+      userId,
+      userName,
+      api: sdkAdminApi(apiFor(serverUrl, administrator), userId),
+      ownDeviceId: clientIdentity().deviceId,
+      key: ['admin', serverId, userId],
+    },
+  };
+}
+
+export type AdminServerEntry = { serverId: string; serverName: string; userName: string };
+
+/** The saved servers that can be administered from here, as far as it is known by now. */
+export function useAdminServers(): AdminServerEntry[] {
+  const session = useSession();
+  const { servers } = useAccounts();
+  const answers = useQueries({ queries: servers.map((server) => accessQuery(server, session)) });
+  return servers.flatMap((server, at) => {
+    const administrator = server.users.find(({ userId }) => userId === answers[at]?.data);
+    return administrator
+      ? { serverId: server.id, serverName: server.name, userName: administrator.userName }
+      : [];
+  });
+}
