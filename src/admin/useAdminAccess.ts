@@ -2,8 +2,7 @@ import { useQueries, useQuery } from '@tanstack/react-query';
 import { findServer } from '@/accounts/book';
 import { clientIdentity } from '@/accounts/identity';
 import { useAccounts, useSession } from '@/accounts/session';
-import { useConnection } from '@/net/connection';
-import { accessQuery, addressFor, apiFor, candidatesFor } from './access';
+import { accessQuery, candidatesFor } from './access';
 import { type AdminApi, sdkAdminApi } from './operations';
 
 /** The server that the pages act on, with the account that administers it. */
@@ -29,27 +28,25 @@ export type AdminAccessState =
 export function useAdminAccess(serverId: string | undefined): AdminAccessState {
   const session = useSession();
   const server = findServer(useAccounts(), serverId ?? '');
-  const connection = useConnection(server?.id ?? null);
-  const access = useQuery(accessQuery(server, session));
+  const candidates = candidatesFor(server, session);
+  const access = useQuery(accessQuery(server?.id, candidates));
 
   if (!serverId || !server) return { status: 'none', reason: 'no-server' };
-  const candidates = candidatesFor(server, session);
-  const serverUrl = addressFor(server, session, connection.url);
-  if (!candidates.length || serverUrl === null) return { status: 'none', reason: 'no-account' };
+  if (!candidates.length) return { status: 'none', reason: 'no-account' };
   if (access.isError) return { status: 'error', error: access.error, retry: () => void access.refetch() };
   if (access.data === undefined) return { status: 'loading' };
   const administrator = candidates.find(({ userId }) => userId === access.data);
   if (!administrator) return { status: 'none', reason: 'not-admin' };
-  const { userId, userName } = administrator;
+  const { userId, userName, api } = administrator;
   return {
     status: 'ready',
     target: {
       serverId,
       serverName: server.name,
-      serverUrl,
+      serverUrl: administrator.server.baseUrl,
       userId,
       userName,
-      api: sdkAdminApi(apiFor(serverUrl, administrator), userId),
+      api: sdkAdminApi(api, userId),
       ownDeviceId: clientIdentity().deviceId,
       key: ['admin', serverId, userId],
     },
@@ -62,7 +59,9 @@ export type AdminServerEntry = { serverId: string; serverName: string; userName:
 export function useAdminServers(): AdminServerEntry[] {
   const session = useSession();
   const { servers } = useAccounts();
-  const answers = useQueries({ queries: servers.map((server) => accessQuery(server, session)) });
+  const answers = useQueries({
+    queries: servers.map((server) => accessQuery(server.id, candidatesFor(server, session))),
+  });
   return servers.flatMap((server, at) => {
     const administrator = server.users.find(({ userId }) => userId === answers[at]?.data);
     return administrator
