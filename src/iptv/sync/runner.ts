@@ -1,9 +1,8 @@
 import { getApi } from '@/accounts/client';
 import { type Session, useSessionStore } from '@/accounts/session';
 import { setCustomPrefs } from '@/api/prefs';
-import { createSerialRunner } from '@/net/gates';
-import { isOffline, useOnlineStore } from '@/net/reachability';
-import { onAppState } from '@/platform/appState';
+import { isOffline } from '@/net/reachability';
+import { PUSH_AFTER_MS, SyncDriver, type SyncKind } from '@/sync/driver';
 import { bindSession } from '../binding';
 import { warn } from '../errors';
 import { iptvState, scopeId, useIptvStore } from '../store';
@@ -20,42 +19,18 @@ import { isKnownAdmin, PREFS_CLIENT, pullShared, runShares } from './sharing';
 // others changed, a push only goes to the server when something changed here.
 
 const SYNC_PREFS_ID = 'quorvane-iptv';
-const PUSH_AFTER_MS = 3000;
-const PULL_EVERY_MS = 30_000;
 /** While a film plays, its place is saved every ten seconds. The server hears of it about once a minute. */
 const WATCHED_EVERY_MS = 60_000;
 const WATCHED_AFTER_MS = 12_000;
 
-type Kind = 'pull' | 'push';
-let pending: Kind | null = null;
-let pulledAt = 0;
-
-const runner = createSerialRunner(async () => {
-  const kind = pending ?? 'push';
-  pending = null;
-  await cycle(kind).catch((failure) => warn('account sync failed', failure));
-});
-
-function pull(): void {
-  pending = 'pull';
-  pulledAt = Date.now();
-  void runner.request();
-}
-
-function push(): void {
-  pending ??= 'push';
-  void runner.request();
-}
+const driver = new SyncDriver((kind) => cycle(kind).catch((failure) => warn('account sync failed', failure)));
 
 /** For screens and moments at which the user may expect news from another device. */
-export function syncSoon(): void {
-  const isRecent = Math.abs(Date.now() - pulledAt) < PULL_EVERY_MS;
-  if (useSessionStore.getState().session && !isRecent) pull();
-}
+export const syncSoon = (): void => driver.soon();
 
 // A cycle
 
-async function cycle(kind: Kind): Promise<void> {
+async function cycle(kind: SyncKind): Promise<void> {
   const { session } = useSessionStore.getState();
   if (!session) return;
   bindSession();
@@ -105,69 +80,20 @@ async function exchange(account: Session, isCurrent: () => boolean): Promise<boo
   return isChanged;
 }
 
-// What starts a cycle
-
-/** One run, some time after the last call. */
-function createDelay(run: () => void) {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const clear = () => {
-    clearTimeout(timer);
-    timer = undefined;
-  };
-  return {
-    clear,
-    start(ms: number): void {
-      clear();
-      timer = setTimeout(() => {
-        timer = undefined;
-        run();
-      }, ms);
-    },
-    isRunning: () => timer !== undefined,
-  };
-}
-
-let isStarted = false;
-
 /** Starts once and for good. */
 export function startIptvSync(): void {
-  if (isStarted) return;
-  isStarted = true;
   bindSession();
-  const changed = createDelay(push);
+  if (!driver.start()) return;
   let toldAt = 0;
-  const watched = createDelay(() => {
-    toldAt = Date.now();
-    push();
-  });
-
   useIptvStore.subscribe(({ scope, providers, lists }, before) => {
     if (scope !== before.scope) return;
-    if (providers !== before.providers || lists !== before.lists) changed.start(PUSH_AFTER_MS);
+    if (providers !== before.providers || lists !== before.lists) driver.changed('lists');
   });
   useVodStore.subscribe(({ vodLists }, before) => {
     if (vodLists === before.vodLists) return;
     const isRecent = Math.abs(Date.now() - toldAt) < WATCHED_EVERY_MS;
-    watched.start(isRecent ? WATCHED_AFTER_MS : PUSH_AFTER_MS);
+    driver.changed('places', isRecent ? WATCHED_AFTER_MS : PUSH_AFTER_MS, () => {
+      toldAt = Date.now();
+    });
   });
-  useSessionStore.subscribe(({ session }, { session: before }) => {
-    if (session?.serverId === before?.serverId && session?.userId === before?.userId) return;
-    changed.clear();
-    watched.clear();
-    runner.reset();
-    pending = null;
-    if (session) pull();
-  });
-  useOnlineStore.subscribe(({ reachable }, before) => {
-    if (reachable && !before.reachable) pull();
-  });
-  onAppState((state) => {
-    if (state === 'active') return syncSoon();
-    // Timers stop behind other apps, and the app may be ended there.
-    if (!changed.isRunning() && !watched.isRunning()) return;
-    changed.clear();
-    watched.clear();
-    push();
-  });
-  if (useSessionStore.getState().session) pull();
 }
