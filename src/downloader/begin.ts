@@ -1,12 +1,11 @@
 import type { DownloadRecord } from '@/downloads/records';
 import { patchRecord } from '@/downloads/store';
 import { remove, writeText } from '@/platform/files';
-import { contextFor } from './accounts';
 import { type DownloadEngine, partOf } from './engine';
 import { folderIsFree, removeFiles } from './folders';
+import { originOf } from './origins';
 import { canResume } from './plans';
-import { prepare } from './prepare';
-import { find } from './steps';
+import { apply, find } from './steps';
 
 /** Starts the transfer of a download, unless it was paused or removed while the server was asked. */
 export async function beginTransfer(
@@ -14,17 +13,18 @@ export async function beginTransfer(
   engine: DownloadEngine,
   onMoved: (id: string) => void,
 ): Promise<void> {
-  const context = contextFor(record);
-  const { serverId, userId } = context;
-  let before = patchRecord(record.itemId, (it) => (it.userId ? it : { ...it, serverId, userId }));
-  if (!before) return;
-  const prepared = await prepare(before, context, (id) => {
+  let before = find(record.itemId);
+  const prepared = await originOf(record)?.prepare(record, (id) => {
     void removeFiles(record);
     onMoved(id);
-    before = find(id) ?? null;
+    before = find(id);
   });
   if (!before || !prepared) return;
-  const { plan, facts } = prepared;
+  if ('retryAfter' in prepared) {
+    apply(record.itemId, { kind: 'prepare', ...prepared, now: Date.now() });
+    return;
+  }
+  const { plan, facts, headers = {} } = prepared;
   const { itemId, dir, mediaFile } = before;
   const isWanted = () => find(itemId)?.state === 'downloading';
   if (!isWanted()) return;
@@ -43,7 +43,7 @@ export async function beginTransfer(
   await engine.start({
     id: itemId,
     url: plan.url,
-    headers: {},
+    headers,
     path: `${dir}/${plan.file}`,
     ...(goesOn && { resume: { expectedBytes: facts.bytesTotal, validator: before.validator ?? null } }),
   });

@@ -30,8 +30,12 @@ function textOf(message: string, status: number): string {
   return safeText(message);
 }
 
+/** Why there is no file, in a sentence for the user. */
+export class Refusal extends Error {}
+
 /** Of a download that didn't get as far as its file. */
 export function beginFailure(failure: unknown): DownloadFailure {
+  if (failure instanceof Refusal) return { error: safeText(failure.message) };
   if (failure instanceof Error && textOf(failure.message, 0) === NO_SPACE) return { error: NO_SPACE };
   const { title, status = 0 } = describeError(failure);
   return { error: title, isLost: isNetworkError(failure) || GONE.includes(status) };

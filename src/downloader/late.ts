@@ -3,21 +3,18 @@ import { useSessionStore } from '@/accounts/session';
 import type { DownloadRecord } from '@/downloads/records';
 import { downloadsState, patchRecord } from '@/downloads/store';
 import { useOnlineStore } from '@/net/reachability';
-import { contextFor, isCutOff, ownerOf } from './accounts';
-import { completeCollectionArt } from './collectionArt';
-import { type Extras, saveExtras } from './extras';
 import { removeFiles } from './folders';
+import { isCutOff, isOwned, originOf } from './origins';
 
 const AGAIN_MS = 3_600_000;
 
 /** What lies beside the file of a download. Never fails: the file plays without it. */
-export async function extrasOf(record: DownloadRecord): Promise<Extras> {
+export async function extrasOf(record: DownloadRecord): Promise<Partial<DownloadRecord>> {
   const { images, subtitles, hasLyrics } = record;
   try {
-    if (isCutOff(record)) throw new Error('offline');
-    const context = contextFor(record);
-    completeCollectionArt(record, context);
-    return await saveExtras(record, context);
+    const origin = originOf(record);
+    if (!origin || origin.isCutOff(record)) throw new Error('offline');
+    return await origin.extras(record);
   } catch (error) {
     console.warn('[downloads] extras failed:', describeError(error).title);
     return { images, subtitles, hasLyrics, incomplete: true };
@@ -32,7 +29,7 @@ export class LateExtras {
 
   private isDue(record: DownloadRecord, now: number): boolean {
     const askedAt = this.askedAt.get(record.itemId) ?? Number.NEGATIVE_INFINITY;
-    return !!record.incomplete && now - askedAt >= AGAIN_MS && !isCutOff(record) && !!ownerOf(record);
+    return !!record.incomplete && now - askedAt >= AGAIN_MS && !isCutOff(record) && isOwned(record);
   }
 
   /** After a start, a sign-in or a loss of the connection all is asked for again, later once an hour. */

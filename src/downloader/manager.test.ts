@@ -5,6 +5,7 @@ import type { DownloadRecord } from '@/downloads/records';
 import { convertedFilm } from '../../tests/unit/convertedFilm';
 import { Phone, type Served, servedFile } from '../../tests/unit/phone';
 import { type Account, startServer } from '../../tests/unit/server';
+import type { Origin } from './origins';
 
 vi.setConfig({ testTimeout: 30_000 });
 
@@ -352,6 +353,70 @@ test('downloads go on for their own account whoever is signed in, and wait for o
   app.downloads.retry('');
   await untilAll(app, 'completed');
   expect(phone.requests.at(-1)?.url).toContain(`ApiKey=${family.token}`);
+});
+
+test('what another origin offers goes through the same queue, once that origin is there', async () => {
+  const phone = new Phone(serveFile);
+  const app = await phone.start(account);
+  await app.downloads.download(await itemNamed('Blue Kitchen'));
+  await untilAll(app, 'completed');
+  const [song] = records(app);
+  if (!song) throw new Error('no song');
+  const source = {
+    kind: 'extension',
+    extId: 'reel',
+    mediaId: '7',
+    account: '',
+    download: '',
+    title: 'Reel',
+  } as const;
+  const film: DownloadRecord = {
+    ...song,
+    itemId: 'ext:reel:7',
+    source,
+    dir: 'downloads/reel',
+    state: 'queued',
+    order: 99,
+  };
+  const stored = () => app.downloadsState().records[film.itemId];
+  app.putRecords([film]);
+  const { installOrigin } = await import('./origins');
+  const { Refusal } = await import('./failureText');
+  const { downloadManager } = await import('./manager');
+  const plan = {
+    url: 'https://reel.example.org/7',
+    file: 'media.mkv',
+    method: 'original',
+    mediaSourceId: '',
+    expectedBytes: null,
+  } as const;
+  const { group, item, sort, method, mediaSourceId } = film;
+  const facts = { group, item, sort, method, mediaSourceId, mediaFile: plan.file, bytesTotal: null };
+  const prepare = vi
+    .fn<Origin['prepare']>()
+    .mockRejectedValueOnce(new Refusal('Reel is closed today.'))
+    .mockResolvedValueOnce({ progress: 0.5, retryAfter: null })
+    .mockResolvedValue({ plan, facts, headers: { 'X-Pass': 'reel' } });
+  downloadManager.tick();
+  expect(stored()?.state).toBe('queued');
+  installOrigin('extension', {
+    isOwned: () => true,
+    isCutOff: () => false,
+    isAt: () => true,
+    prepare,
+    extras: async () => ({ images: { primary: 'primary.jpg' } }),
+  });
+  downloadManager.tick();
+  await vi.waitFor(() => expect(stored()?.error).toBe('Reel is closed today.'));
+  app.patchRecord(film.itemId, (it) => ({ ...it, state: 'queued' }));
+  downloadManager.tick();
+  await vi.waitFor(() => expect(stored()).toMatchObject({ state: 'preparing', prepare: { progress: 0.5 } }));
+  app.patchRecord(film.itemId, (it) => ({ ...it, retryAt: 0 }));
+  downloadManager.tick();
+  await vi.waitFor(() =>
+    expect(stored()).toMatchObject({ state: 'completed', images: { primary: 'primary.jpg' } }),
+  );
+  expect(phone.requests.at(-1)).toMatchObject({ url: plan.url, headers: { 'X-Pass': 'reel' } });
 });
 
 test('a download whose token died goes on where it was after the next sign-in', async () => {

@@ -7,9 +7,9 @@ import { keepDownloading, WAITS_FOR_MS } from './notice';
 
 const keepRunning = vi.hoisted(() => vi.fn());
 vi.mock('@/platform/notInFront', () => ({ keepRunning }));
-vi.mock('./accounts', async () => {
+vi.mock('./origins', async () => {
   const { isOffline } = await import('@/net/reachability');
-  return { ownerOf: () => ({}), isCutOff: isOffline };
+  return { isOwned: () => true, isCutOff: isOffline };
 });
 
 test('downloads keep the device awake, but not all night for a server that is gone', () => {

@@ -1,10 +1,10 @@
-import { type DownloadRecord, type DownloadRecords, fraction, isExtensionRecord } from '@/downloads/records';
+import { type DownloadRecord, type DownloadRecords, fraction } from '@/downloads/records';
 import { useDownloadsStore } from '@/downloads/store';
 import { MAX_AUTO_RETRIES } from '@/downloads/transition';
 import { useOnlineStore } from '@/net/reachability';
 import { keepRunning } from '@/platform/notInFront';
 import { type TransferNotice, transfers } from '@/platform/transfers';
-import { isCutOff, ownerOf } from './accounts';
+import { isCutOff, isOwned } from './origins';
 
 const MOST_BUTTONS = 3;
 /** A server that stays away for longer isn't waited for with the device awake: by morning its battery would be empty. */
@@ -20,8 +20,7 @@ const underWayIn = (records: DownloadRecords): DownloadRecord[] =>
     (record) =>
       record.state !== 'completed' &&
       (record.state === 'downloading' || record.state === 'queued' || isTriedSoon(record)) &&
-      !isExtensionRecord(record) &&
-      ownerOf(record) !== null,
+      isOwned(record),
   );
 
 /** Null when there is nothing to go on for. */

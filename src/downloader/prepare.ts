@@ -20,6 +20,8 @@ type Found = { plan: DownloadPlan; item: BaseItemDto };
 /** What the record is to know before its file is fetched. */
 export type Prepared = {
   plan: DownloadPlan;
+  /** What the transfer sends along. */
+  headers?: Record<string, string>;
   facts: Pick<
     DownloadRecord,
     'group' | 'item' | 'sort' | 'mediaFile' | 'method' | 'mediaSourceId' | 'bytesTotal'

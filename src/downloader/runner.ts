@@ -1,13 +1,12 @@
 import { downloadsSupported } from '@/downloads/lookups';
 import { pickToStart, stallAction } from '@/downloads/queue';
-import { type DownloadRecord, isExtensionRecord, isFileMissing } from '@/downloads/records';
+import { type DownloadRecord, isFileMissing } from '@/downloads/records';
 import { patchRecord, showProgress } from '@/downloads/store';
 import { dueForPoll, dueForRetry, transition } from '@/downloads/transition';
 import { isOffline, reportNetworkError, useOnlineStore } from '@/net/reachability';
 import { currentAppState } from '@/platform/appState';
 import { filesReady } from '@/platform/files';
 import { toast } from '@/ui/toast';
-import { isCutOff, isServerAt, ownerOf } from './accounts';
 import { beginTransfer } from './begin';
 import { DownloadEngine } from './engine';
 import { beginFailure, safeText, transferFailure } from './failureText';
@@ -15,12 +14,13 @@ import { finish } from './finish';
 import { removeFiles } from './folders';
 import { LateExtras } from './late';
 import { cleanOrphans, findMissing, mendFilms, recover } from './leftovers';
+import { isCutOff, isOwned, originOf } from './origins';
 import { all, apply, applyToAll, find } from './steps';
 
 const MAX_PARALLEL = 2;
 const TICK_MS = 5000;
 
-/** Runs every download of the app, two at a time. Those of extensions wait until extensions are there. */
+/** Runs every download of the app, two at a time. */
 export abstract class DownloadRunner {
   private starting: Promise<void> | undefined;
   /** Until what earlier runs left is sorted out nothing begins. */
@@ -58,7 +58,7 @@ export abstract class DownloadRunner {
     },
     (id, url) => {
       const record = find(id);
-      return !!record && isServerAt(url, record);
+      return !!record && !!originOf(record)?.isAt(url, record);
     },
   );
 
@@ -100,7 +100,7 @@ export abstract class DownloadRunner {
     for (const { itemId } of dueForPoll(all(), now)) apply(itemId, { kind: 'poll', now });
     const candidates = all().filter((record) =>
       record.state === 'queued'
-        ? !this.isBusy(record.itemId) && !isExtensionRecord(record) && ownerOf(record) && !isCutOff(record)
+        ? !this.isBusy(record.itemId) && isOwned(record) && !isCutOff(record)
         : !this.finishing.has(record.itemId),
     );
     for (const { itemId } of pickToStart(candidates, MAX_PARALLEL)) void this.begin(itemId);
