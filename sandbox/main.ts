@@ -13,6 +13,7 @@ const wanted =
         { port: 8096, name: 'Den', size },
         { port: 8097, name: 'Barn', size: 'small' },
         { port: 8098, name: 'Aerial', size },
+        { port: 8100, name: 'Timber', size: 'small' },
       ] as const);
 
 for (const options of wanted) {

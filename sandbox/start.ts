@@ -1,6 +1,7 @@
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { getRequestListener } from '@hono/node-server';
+import { createExtension } from './extension/server';
 import { createProvider } from './iptv/server';
 import { createJellyfin } from './jellyfin/server';
 import type { Size } from './seed/build';
@@ -8,7 +9,10 @@ import type { Size } from './seed/build';
 export type SandboxOptions = {
   /** 0, the default, takes a free one. */
   port?: number;
-  /** Den, Barn or any other; the name decides the server's id. Aerial is no Jellyfin server but an IPTV provider. */
+  /**
+   * Den, Barn or any other; the name decides the server's id. Two are no Jellyfin servers: Aerial is an IPTV provider, and
+   * Timber has extensions.
+   */
   name?: string;
   size?: Size;
   /** Another text is the same server set up anew: same titles, other ids. */
@@ -31,17 +35,19 @@ export const startSandbox = async ({
   const app =
     name === 'Aerial'
       ? createProvider(size, () => url)
-      : createJellyfin({ name, size, installation }, () => url, {
-          close: () => {
-            for (const { server } of doors) {
-              server.close();
-              server.closeAllConnections();
-            }
-          },
-          open: async () => {
-            for (const { server, host } of doors) await listen(server, taken, host);
-          },
-        });
+      : name === 'Timber'
+        ? createExtension(() => url)
+        : createJellyfin({ name, size, installation }, () => url, {
+            close: () => {
+              for (const { server } of doors) {
+                server.close();
+                server.closeAllConnections();
+              }
+            },
+            open: async () => {
+              for (const { server, host } of doors) await listen(server, taken, host);
+            },
+          });
   const answerCall = getRequestListener(app.fetch);
   const doors: { server: Server; host: string }[] = [];
   const close = async () => {

@@ -10,6 +10,9 @@ export type LoggedRequest = {
   status: number;
   at: number;
   token: string | null;
+  /** Where a server logs requests whole. */
+  headers?: Record<string, string>;
+  body?: string;
 };
 
 export type Fault = {
@@ -24,6 +27,8 @@ export type Fault = {
   html?: boolean;
   /** The request does its work, but only half of the answer arrives. */
   cut?: boolean;
+  /** Half of the answer arrives, and then nothing for ever. */
+  stall?: boolean;
   /** So much of the answer arrives. It ends there as if that were all; with `drop` the connection breaks. */
   bytes?: number;
   /** Bytes a second, of each answer. */
@@ -36,6 +41,9 @@ export type Fault = {
 /** What a test or a developer does to a server: read its requests, make it fail, start it afresh. */
 export class Workbench {
   #log: LoggedRequest[] = [];
+  /** `whole`: with headers and body, to see what was told to whom. */
+  constructor(private readonly options: { whole?: boolean } = {}) {}
+
   #faults: { fault: Fault; test: RegExp; left: number }[] = [];
 
   log(method: string, url: string, token: string | undefined, status = 0): LoggedRequest {
@@ -63,6 +71,10 @@ export class Workbench {
     const { method } = c.req;
     if (method === 'OPTIONS' || c.req.path.startsWith('/sandbox/')) return next();
     const entry = this.log(method, c.req.url, identifyCall(c).token);
+    if (this.options.whole) {
+      entry.headers = c.req.header();
+      entry.body = await c.req.text();
+    }
     const fault = this.#faultFor(method, entry.path);
     if (fault?.delayMs) await new Promise((resolve) => setTimeout(resolve, fault.delayMs));
     if (fault?.drop && !fault.bytes) return drop(c);
@@ -76,9 +88,10 @@ export class Workbench {
     entry.status = c.res.status;
     if (fault?.bytes) return shorten(c, fault.bytes, fault.drop);
     if (fault?.speed) return slowDown(c, fault.speed);
-    if (!fault?.cut || !c.res.body) return;
+    if (!(fault?.cut || fault?.stall) || !c.res.body) return;
     const whole = await c.res.text();
-    c.res = new Response(whole.slice(0, whole.length / 2), c.res);
+    const half = whole.slice(0, whole.length / 2);
+    c.res = new Response(fault.stall ? unending(half) : half, c.res);
   };
 
   routes(app: Hono, controls: { reset: () => void; advance: (ms: number) => void }) {
@@ -117,6 +130,11 @@ export class Workbench {
     });
   }
 }
+
+const unending = (text: string) =>
+  new ReadableStream<Uint8Array>({
+    start: (controller) => controller.enqueue(new TextEncoder().encode(text)),
+  });
 
 const drop = (c: Context<{ Bindings: HttpBindings }>) => {
   c.env.incoming.socket.destroy();

@@ -27,5 +27,7 @@ console.log(`
 
   Live TV   Aerial  http://localhost:8098   aerial / aerial
 
+  Extension   http://localhost:8100   in the settings, under Extensions
+
   Ctrl-C ends it.
 `);

@@ -83,6 +83,16 @@ export const itemRoutes = (routes: Routes, state: ServerState, sessions: Session
     return answer(c, { ...itemDto(state, user, item, EVERYTHING), ...namedCounts(state, item) });
   });
 
+  get('/Items/:id/Ancestors', (c) => {
+    const user = userOf(state, c, queryOf(c).id('userId'));
+    const above = (id: string | undefined): Item[] => {
+      const item = state.library.get(id);
+      return item ? [item, ...above(item.parentId)] : [];
+    };
+    const [, ...ancestors] = above(findItem(state, user, pathId(c)).id);
+    return answer(c, dtos(state, user, ancestors, EVERYTHING));
+  });
+
   const extras = (pick: (item: Item) => readonly string[] | undefined) => (c: Call) => {
     const user = userOf(state, c, queryOf(c).id('userId'));
     const found = (pick(findItem(state, user, pathId(c))) ?? []).flatMap((id) => state.library.get(id) ?? []);

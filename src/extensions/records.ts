@@ -1,3 +1,4 @@
+import { SKIP_MODES, type SkipMode } from '@/settings/skip';
 import { isNum, isObject } from '@/sync/stamped';
 import type { Option } from './format/calls';
 import type { ExtensionManifest } from './format/manifest';
@@ -38,8 +39,6 @@ export type AccountExtensions = {
   /** By extension and label: "site:intro". */
   skip: Record<string, SkipMode>;
 };
-type SkipMode = (typeof SKIP_MODES)[number];
-const SKIP_MODES = ['auto', 'ask', 'off'] as const;
 
 export const SECRET_MARK = '•';
 export const EMPTY_ACCOUNT_EXTENSIONS: AccountExtensions = {
