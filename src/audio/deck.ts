@@ -325,7 +325,8 @@ export class AudioEngine {
       type: 'status',
       position: this.lastPosition,
       duration,
-      playing: playing || isComing,
+      // Also in the moment in which it lands: until then the player wasn't told to play.
+      playing: playing || !!landing?.plays,
       buffering: buffering || isComing,
       loaded,
     });

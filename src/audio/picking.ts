@@ -152,6 +152,7 @@ export abstract class AudioPicking extends AudioTransport {
     // The song before is taken leave of while its queue still stands.
     void this.listening.leave();
     this.streams.forgetAll();
+    this.trials.begin();
     this.setMuted(false);
     setAudioState({
       queue: playNow(items.map(slimItem), start, { shuffle, repeat, source }),

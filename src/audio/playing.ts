@@ -1,12 +1,15 @@
 import { errorText, offlineError } from '@/accounts/errors';
 import { useSessionStore } from '@/accounts/session';
 import { ticksToSeconds } from '@/api/ticks';
-import { checkServer, isOffline, reportNetworkError } from '@/net/reachability';
+import { checkServer, isOffline } from '@/net/reachability';
 import { isCutShort } from '@/playback/cutShort';
 import { logText, shortId } from '@/playback/diag';
-import { GOES_ON_WITHIN_MS } from '@/playback/keepGoing';
+import { inGroupPlay } from '@/playback/groupGates';
+import { causeOf, SILENT_PAUSE_MS } from '@/playback/judge';
 import { refreshAfterPlayback } from '@/playback/staleLists';
 import { playerState, setPlayerState } from '@/playback/store';
+import { Trials } from '@/playback/trials';
+import { toast } from '@/ui/toast';
 import type { DeckEvent } from './deck';
 import { log } from './following';
 import { heardOut } from './heardOut';
@@ -28,9 +31,9 @@ const isAtSessionServer = (url: string) =>
 
 /** Follows what the player does: songs that end, break or give way to the next one. */
 export abstract class AudioPlaying extends AudioStarting {
-  /** When music that was to play last broke off, in milliseconds since 1970. */
-  protected brokeAt = 0;
-  private triedAgainAt = 0;
+  protected readonly trials = new Trials();
+  /** Somebody wants to hear what broke off. */
+  protected isAwaited = false;
   /** Of the song whose rest was asked for last. */
   private rest: { key: string; from: number } | null = null;
 
@@ -54,10 +57,7 @@ export abstract class AudioPlaying extends AudioStarting {
       case 'failed':
         // Some songs are shorter than their record says.
         if (!audioState().longForm && !isOffline() && this.hasNoRest()) void this.onQueueEnd();
-        else {
-          this.onBroken(event.message);
-          if (playerState().position > 0) void this.tryOnceMore();
-        }
+        else void this.broke(event.message);
     }
   }
 
@@ -83,6 +83,7 @@ export abstract class AudioPlaying extends AudioStarting {
       this.listening.tell(playing ? 'Unpause' : 'Pause');
       if (!playing) this.listening.keep();
     }
+    if (playing) this.trials.at(position);
     this.listening.follow(position);
     this.transition.follow();
   }
@@ -144,7 +145,7 @@ export abstract class AudioPlaying extends AudioStarting {
     log('cut-short', { item: shortId(entry.item.Id), position, isTried });
     if (isTried) {
       // Of a song no more is lost than its end. A book must keep its place.
-      if (audioState().longForm) this.onBroken('cut short', position);
+      if (audioState().longForm) void this.broke(new Error(BROKEN), position);
       return audioState().longForm;
     }
     this.rest = { key: entry.key, from: position };
@@ -185,35 +186,62 @@ export abstract class AudioPlaying extends AudioStarting {
     refreshAfterPlayback('Audio', entry?.item);
   }
 
-  /** To a song that couldn't be loaded ahead. */
-  private goOn(): boolean {
-    const next = advance(audioState().queue);
+  /** To a song that the player doesn't go on to by itself. */
+  private goOn(autoplay = true, byHand = false): boolean {
+    const next = advance(audioState().queue, byHand);
     const follows = next && currentEntry(next);
     if (!follows || !this.streams.trackFor(follows)) return false;
     setAudioState({ queue: next });
-    void this.startCurrent({ autoplay: true, startSeconds: 0 });
+    void this.startCurrent({ autoplay, startSeconds: 0 });
     return true;
   }
 
-  /** The queue stays, and playing again tries again. */
-  private onBroken(message: string, position = this.position()): void {
-    log('broken', { message: logText(message) });
-    if (playerState().playing) this.brokeAt = Date.now();
+  /**
+   * Nobody knows yet whether the song, its server or the line is to blame: that is asked first, and until then the song
+   * counts as on its way.
+   */
+  protected async broke(failure: unknown, position = this.position()): Promise<void> {
+    log('broken', { message: logText(failure) });
+    const { queue, longForm } = audioState();
+    const entry = currentEntry(queue);
+    if (!entry) return;
+    const start = this.starts.begin();
+    this.starting = true;
+    this.trials.broke(entry.key);
+    this.isAwaited = playerState().playing;
     void this.listening.leave(position);
-    const error = isOffline() ? errorText(offlineError()) : BROKEN;
-    setPlayerState({ status: 'error', error, playing: false, position });
     // Not emptied: the lock screen goes with the songs, and without it Android lets nothing play behind other apps.
     this.engine.pause();
-    reportNetworkError();
+    setPlayerState({ status: 'loading', position });
+    const isHere = this.streams.of(entry.key)?.source === 'download';
+    if (!isHere && isOffline()) this.say(offlineError());
+    const answers = isHere || (await checkServer());
+    if (!this.starts.current(start)) return;
+    const cause = failure instanceof Error ? causeOf(failure) : 'title';
+    const verdict = this.trials.decide({ cause, answers, mayPass: !longForm && !inGroupPlay() });
+    log('verdict', verdict);
+    const { playing } = playerState();
+    if (verdict.does === 'next' && this.goOn(playing, true))
+      toast(`“${entry.item.Name}” could not be played.`);
+    else if (verdict.does !== 'again') this.say(answers ? failure : offlineError());
+    else {
+      if (verdict.afterMs > SILENT_PAUSE_MS) this.say(failure);
+      setTimeout(() => this.starts.current(start) && this.askAgain(), verdict.afterMs);
+    }
   }
 
-  /** Where the server answers all the same, the line was only lost for a moment. */
-  private async tryOnceMore(): Promise<void> {
-    const isThere = await checkServer();
-    const isNew = Date.now() - this.triedAgainAt > GOES_ON_WITHIN_MS;
-    if (!isThere || !isNew || playerState().status !== 'error') return;
-    this.triedAgainAt = Date.now();
-    this.followServer();
+  private askAgain(): void {
+    const { status, playing, position } = playerState();
+    const hasWord = status === 'error';
+    if (!hasWord || this.isAwaited)
+      void this.startCurrent({ autoplay: hasWord || playing, startSeconds: position });
+  }
+
+  /** The queue stays, and playing again tries again. */
+  private say(failure: unknown): void {
+    this.starting = false;
+    const error = failure instanceof Error ? errorText(failure) : BROKEN;
+    setPlayerState({ status: 'error', error, playing: false });
   }
 
   /** The server answers again, or at another address. What plays goes on, and the next song comes from there. */
@@ -224,7 +252,7 @@ export abstract class AudioPlaying extends AudioStarting {
     const stream = entry && this.streams.of(entry.key);
     if (entry) void loadLyrics(entry.item);
     const isLost = status === 'buffering' && stream?.source === 'stream' && !isAtSessionServer(stream.url);
-    const isBroken = status === 'error' && Date.now() - this.brokeAt < GOES_ON_WITHIN_MS;
+    const isBroken = status === 'error' && this.isAwaited && this.trials.isFresh;
     if (isLost || isBroken) void this.startCurrent({ autoplay: playing || isBroken, startSeconds: position });
     else this.loadNextAnew();
   }

@@ -7,9 +7,15 @@ import { useSessionStore } from '@/accounts/session';
 import { queryClient } from '@/api/cache';
 import { fetchItems } from '@/api/lists';
 import { dropRecords, putRecord } from '@/downloads/store';
-import { checkServer, useOnlineStore } from '@/net/reachability';
+import { useOnlineStore } from '@/net/reachability';
 import { controlGate } from '@/playback/groupGates';
-import { initialPlayerState, leavePlayer, playerState, setPlayerState } from '@/playback/store';
+import {
+  initialPlayerState,
+  leavePlayer,
+  playerState,
+  setPlayerState,
+  usePlayerStore,
+} from '@/playback/store';
 import { usePlaybackSettings } from '@/settings/playback';
 import { useToastStore } from '@/ui/toast';
 import { savedRecord } from '../../tests/unit/downloads';
@@ -58,6 +64,8 @@ beforeEach(async () => {
   songs = await itemsOf({ parentId: album.Id, sortBy: ['SortName'] });
   await server.forget();
 });
+
+const NOBODY_THERE = { path: '/System/Info/Public', drop: true };
 
 /** Until the song at this place of the album is the one that plays. */
 const plays = (item: BaseItemDto | undefined) =>
@@ -139,6 +147,17 @@ test('the queue takes songs, and what follows is loaded ahead anew', async () =>
   ]);
 });
 
+test('a song that goes on in its middle was never paused', async () => {
+  const told: boolean[] = [];
+  const end = usePlayerStore.subscribe(({ playing }) => told.push(playing));
+  await session.play({ item: songs[0] as BaseItemDto, startPositionTicks: 60 * 1e7 });
+  told.length = 0;
+  player().load();
+  end();
+  expect(playerState()).toMatchObject({ status: 'ready', playing: true });
+  expect(told).not.toContain(false);
+});
+
 test('stopped while it was on its way, a song can be played again', async () => {
   const started = session.play({ item: songs[0] as BaseItemDto });
   await session.stop();
@@ -205,31 +224,44 @@ test('away from home the music goes on from the other address', async () => {
   moved('away');
   expect(player().uris.map((uri) => new URL(uri).host)).toEqual([new URL(server.url).host, 'away']);
   player().fail();
-  expect(playerState().status).toBe('error');
+  await vi.waitFor(() => expect(playerState().error).toBe('Cannot reach the server'));
   moved('further');
   await vi.waitFor(() => expect(player().song).toContain('http://further/'));
   expect(player().time).toBe(50);
 });
 
-test('a song that breaks off although the server is there goes on by itself, but not again and again', async () => {
+test('one bad song does not end the music; where none plays, it is not the songs', async () => {
   const { api, ...account } = user;
   useSessionStore.getState().signIn(account);
   await session.play({ item: album });
   player().load();
+  player().reach(1);
   player().reach(30);
+  // A song that broke off goes on, until it proves to be bad.
+  for (const _ of [1, 2]) {
+    const { song } = player();
+    player().fail();
+    expect(playerState()).toMatchObject({ status: 'loading', playing: true });
+    await vi.waitFor(() => expect(player().song).not.toBe(song), 2000);
+    expect([playerState().now?.item.Id, player().time]).toEqual([songs[0]?.Id, 30]);
+  }
+  for (const place of [1, 2, 3]) {
+    player().fail();
+    await plays(songs[place]);
+    expect(useToastStore.getState().current?.text).toBe(`“${songs[place - 1]?.Name}” could not be played.`);
+  }
   player().fail();
-  expect(playerState().status).toBe('error');
-  await vi.waitFor(() => expect([playerState().status, player().time]).toEqual(['loading', 30]));
-  player().load();
-  player().fail();
-  await checkServer();
-  expect(playerState().status).toBe('error');
+  await vi.waitFor(() =>
+    expect(playerState()).toMatchObject({ status: 'error', error: 'This song could not be played.' }),
+  );
 });
 
 test('music that broke off does not begin again once somebody wanted silence', async () => {
+  await server.fail(NOBODY_THERE);
   await session.play({ item: album });
   player().load();
   player().fail();
+  await vi.waitFor(() => expect(playerState().status).toBe('error'));
   session.pause();
   for (const reachable of [false, true]) useOnlineStore.setState({ reachable });
   expect(playerState().status).toBe('error');
@@ -249,12 +281,10 @@ test('what cannot play says so, and the queue is still there to try again', asyn
   await session.play({ item: album });
   player().load();
   player().reach(30);
+  await server.fail(NOBODY_THERE);
   player().fail();
-  expect(playerState()).toMatchObject({
-    status: 'error',
-    error: 'This song could not be played.',
-    position: 30,
-  });
+  const error = 'Cannot reach the server';
+  await vi.waitFor(() => expect(playerState()).toMatchObject({ status: 'error', error, position: 30 }));
   session.resume();
   await plays(songs[0]);
   expect(player().time).toBe(30);

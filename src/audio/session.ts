@@ -157,6 +157,7 @@ class AudioSession extends AudioPicking implements AudioControls {
     this.picks.cancel();
     const stop = this.starts.begin();
     this.starting = false;
+    this.trials.end();
     const { item } = playerState().now ?? {};
     const told = this.listening.leave();
     this.transition.begin();

@@ -26,6 +26,8 @@ type Start = { autoplay: boolean; startSeconds?: number };
 
 /** Brings one entry of the queue after the other to the player. */
 export abstract class AudioStarting extends AudioFollowing {
+  protected abstract broke(failure: unknown): Promise<void>;
+
   protected async startCurrent(wish: Start): Promise<void> {
     // Nothing to start: the list that was picked may still be on its way.
     const entry = currentEntry(audioState().queue);
@@ -37,7 +39,7 @@ export abstract class AudioStarting extends AudioFollowing {
     } catch (failure) {
       const stale = !this.starts.current(start);
       log('play-failed', { id: start, stale, error: logText(failure) });
-      if (!stale) this.fail(failure);
+      if (!stale) void this.broke(failure);
     }
   }
 

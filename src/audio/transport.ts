@@ -151,6 +151,7 @@ export abstract class AudioTransport extends AudioPlaying {
     const isReady =
       this.engine.loaded && status !== 'error' && !this.streams.isAstray(this.engine.currentKey);
     log('resume', { branch: isReady ? 'engine-play' : 'not-loaded', status });
+    this.trials.begin();
     if (this.starting) setPlayerState({ playing: true });
     else if (isReady) this.engine.play();
     else void this.startCurrent({ autoplay: true, startSeconds: status === 'ended' ? 0 : position });
@@ -158,7 +159,7 @@ export abstract class AudioTransport extends AudioPlaying {
 
   private silence(): void {
     log('pause');
-    this.brokeAt = 0;
+    this.isAwaited = false;
     if (this.starting) setPlayerState({ playing: false });
     this.engine.pause();
     this.listening.keep();
