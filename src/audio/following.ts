@@ -27,7 +27,10 @@ export abstract class AudioFollowing {
   protected readonly streams = new SongStreams();
   protected readonly listening = new Listening(() => this.position());
   protected readonly sleep = new SleepWatch({
-    facts: () => ({ itemKey: currentEntry(audioState().queue)?.key ?? null, position: this.position() }),
+    facts: () => ({
+      itemKey: currentEntry(audioState().queue)?.key ?? null,
+      position: this.livePosition(),
+    }),
     volumeChanged: () => this.applyVolume(),
     pause: () => this.pause(),
   });

@@ -4,8 +4,11 @@ import { type SleepFacts, type SleepTimer, sleepDue, sleepFadeVolume, sleepOff }
 import { setAudioState } from './store';
 
 const CHECK_EVERY_MS = 1000;
+/** Nothing of the next chapter is to be heard. */
+const CHECK_CHAPTER_MS = 200;
 
 type Hooks = {
+  /** As of this moment. */
   facts(): Pick<SleepFacts, 'itemKey' | 'position'>;
   volumeChanged(): void;
   /** Time to be silent. */
@@ -24,7 +27,8 @@ export class SleepWatch {
     setAudioState({ sleep: timer });
     clearInterval(this.checks);
     this.fadeTo(1);
-    if (timer.kind !== 'off') this.checks = setInterval(() => this.check(timer), CHECK_EVERY_MS);
+    const every = timer.kind === 'end' && timer.chapterEnd !== null ? CHECK_CHAPTER_MS : CHECK_EVERY_MS;
+    if (timer.kind !== 'off') this.checks = setInterval(() => this.check(timer), every);
   }
 
   private check(timer: SleepTimer): void {

@@ -79,6 +79,10 @@ test('the player belongs to what was picked while it still loads', async () => {
   await settle();
   // Nothing came of it.
   expect(playerState()).toEqual(initialPlayerState);
+  player.play({ item: film });
+  setPlayerState({ picked: film });
+  await settle();
+  expect(playerState()).toMatchObject({ owner: 'video', status: 'loading' });
 });
 
 test('a group takes the pick, and refuses what only this device could play', async () => {

@@ -40,8 +40,9 @@ function hand(kind: PlayerKind, start: () => Promise<void>): void {
     try {
       await start();
     } finally {
-      const { now, status } = playerState();
-      const cameToNothing = !now && status === 'loading';
+      const { now, picked, status } = playerState();
+      // What was picked may still be asked for again.
+      const cameToNothing = !now && !picked && status === 'loading';
       if (cameToNothing && picks.current(pick)) leavePlayer(kind);
     }
   });

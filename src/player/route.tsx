@@ -1,5 +1,6 @@
-import { lazy, Suspense } from 'react';
+import { lazy, Suspense, useEffect, useRef } from 'react';
 import { View } from 'react-native';
+import { videoPlayback } from '@/playback/players';
 import { mediaColors } from '@/theme/tokens';
 import { loadPlayer } from './load';
 
@@ -7,9 +8,28 @@ import { loadPlayer } from './load';
 const PlayerScreen = lazy(async () => ({ default: (await loadPlayer()).PlayerScreen }));
 
 export function PlayerRoute() {
+  const isThere = useRef(false);
+  // Whoever leaves before the screen is there wants nothing to play on unseen.
+  useEffect(
+    () => () => {
+      if (!isThere.current) void videoPlayback().stop();
+    },
+    [],
+  );
   return (
     <Suspense fallback={<View style={{ flex: 1, backgroundColor: mediaColors.black }} />}>
       <PlayerScreen />
+      <Shown
+        tell={() => {
+          isThere.current = true;
+        }}
+      />
     </Suspense>
   );
+}
+
+/** Comes with what stands beside it. */
+function Shown({ tell }: { tell(): void }) {
+  useEffect(tell, [tell]);
+  return null;
 }

@@ -75,6 +75,28 @@ test.describe('by touch', () => {
     await expect(player.button(/^Now playing/)).toHaveCount(0);
   });
 
+  test('who goes back before the player is there hears nothing of it', async ({ page, servers }) => {
+    let bring = () => {};
+    const wait = new Promise<void>((resolve) => {
+      bring = resolve;
+    });
+    await page.route(/playerScreen.*\.js/, async (route) => {
+      await wait;
+      await route.continue();
+    });
+    const player = new Player(page);
+    await player.open('phone', servers.Den, ...FILM);
+    await expect(page).toHaveURL(/\/player/);
+    await page.goBack();
+    await expect(page).toHaveURL(/\/item\//);
+    const came = page.waitForResponse(/playerScreen/);
+    bring();
+    await came;
+    await page.waitForTimeout(1000);
+    await expect(page.locator('video')).toHaveCount(0);
+    await expect(player.button(/^Now playing/)).toHaveCount(0);
+  });
+
   test('with nothing to watch it leads home', async ({ page }) => {
     await signIn(page, 'phone');
     await page.goto(startAddress('phone', '/player'));

@@ -12,10 +12,12 @@ import androidx.media3.common.Player
 import androidx.media3.common.util.UnstableApi
 import androidx.media3.datasource.DefaultDataSource
 import androidx.media3.datasource.DefaultHttpDataSource
+import androidx.media3.datasource.HttpDataSource
 import androidx.media3.exoplayer.DefaultLoadControl
 import androidx.media3.exoplayer.ExoPlayer
 import androidx.media3.exoplayer.source.DefaultMediaSourceFactory
 import androidx.media3.exoplayer.upstream.DefaultLoadErrorHandlingPolicy
+import androidx.media3.exoplayer.upstream.LoadErrorHandlingPolicy
 import androidx.media3.extractor.DefaultExtractorsFactory
 
 /** One of the players: what JavaScript puts into its list follows without a gap. Main thread only, but for `status`. */
@@ -109,8 +111,7 @@ class Deck(context: Context, private val tell: (String, Map<String, Any?>) -> Un
     // Plain MP3 and AAC files hold no table of places: seeking reckons with their bit rate.
     val formats = DefaultExtractorsFactory().setConstantBitrateSeekingEnabled(true)
     val sources = DefaultMediaSourceFactory(DefaultDataSource.Factory(context, http), formats)
-      // About two minutes of tunnel before it gives up.
-      .setLoadErrorHandlingPolicy(DefaultLoadErrorHandlingPolicy(30))
+      .setLoadErrorHandlingPolicy(Patience())
     val music = AudioAttributes.Builder().setUsage(C.USAGE_MEDIA).setContentType(C.AUDIO_CONTENT_TYPE_MUSIC).build()
     return ExoPlayer.Builder(context, sources)
       .setLooper(Looper.getMainLooper())
@@ -122,7 +123,17 @@ class Deck(context: Context, private val tell: (String, Map<String, Any?>) -> Un
       .build()
   }
 
+  /** About two minutes of tunnel. Who answers and says no has no line to wait for: JavaScript knows what to do. */
+  private class Patience : DefaultLoadErrorHandlingPolicy(30) {
+    override fun getRetryDelayMsFor(info: LoadErrorHandlingPolicy.LoadErrorInfo): Long {
+      val status = (info.exception as? HttpDataSource.InvalidResponseCodeException)?.responseCode ?: 0
+      val isFinal = status in 400..499 || (status >= 500 && info.errorCount > SERVER_ERRORS)
+      return if (isFinal) C.TIME_UNSET else super.getRetryDelayMsFor(info)
+    }
+  }
+
   private companion object {
+    const val SERVER_ERRORS = 3
     const val STATUS_MS = 500L
   }
 }
