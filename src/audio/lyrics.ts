@@ -47,7 +47,7 @@ function finished(raw: LyricLine[]): Lyrics | null {
   const lines = all.slice(Math.max(0, all.findIndex(hasText)), all.findLastIndex(hasText) + 1);
   if (!lines.length) return null;
   if (lines.every(({ start }) => start !== null))
-    return { synced: true, lines: lines.toSorted((a, b) => (a.start ?? 0) - (b.start ?? 0)) };
+    return { synced: true, lines: [...lines].sort((a, b) => (a.start ?? 0) - (b.start ?? 0)) };
   return { synced: false, lines: lines.map(({ text }) => ({ text, start: null })) };
 }
 

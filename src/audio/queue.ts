@@ -249,7 +249,7 @@ function unshuffled(queue: AudioQueue): AudioQueue {
   const places = new Map(original.map((key, place) => [key, place]));
   const placeOf = ({ key }: QueueEntry) => places.get(key) ?? Number.POSITIVE_INFINITY;
   const inOrder = (list: QueueEntry[]) =>
-    list.toSorted((a, b) => (placeOf(a) === placeOf(b) ? 0 : placeOf(a) - placeOf(b)));
+    [...list].sort((a, b) => (placeOf(a) === placeOf(b) ? 0 : placeOf(a) - placeOf(b)));
 
   // A song that the list doesn't hold has no place in it: only what follows can be put in order.
   if (!current || current.user || !places.has(current.key))

@@ -1,22 +1,11 @@
 import { randomFillSync, randomUUID } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import vm from 'node:vm';
+import { NOT_IN_HERMES } from './hermes.mjs';
 import { musicModule } from './madeUpMusic.mjs';
 
 // An Android device that isn't there: it runs the app's release script, answers what the script asks of its native
 // side, and keeps the views that it makes. It draws nothing, and every view has a rough size at most.
-
-/** What Node has and Hermes doesn't. */
-const NOT_IN_HERMES = `
-  delete globalThis.Iterator; delete globalThis.SharedArrayBuffer; delete globalThis.WebAssembly;
-  delete Object.groupBy; delete Map.groupBy; delete Promise.withResolvers; delete Promise.try; delete Array.fromAsync;
-  for (const name of ['union', 'intersection', 'difference', 'isSubsetOf', 'isSupersetOf', 'isDisjointFrom'])
-    delete Set.prototype[name];
-  for (const name of ['map', 'filter', 'take', 'drop', 'flatMap', 'reduce', 'toArray', 'forEach', 'some', 'find'])
-    delete Object.getPrototypeOf(Object.getPrototypeOf([].values()))[name];
-  for (const name of ['Segmenter', 'DisplayNames', 'PluralRules', 'RelativeTimeFormat', 'ListFormat', 'Locale'])
-    delete Intl[name];
-`;
 
 /** Of a usual TV with 4K and HDR. */
 const chip = { hardware: true, tenBit: true, maxWidth: 3840, maxHeight: 2160 };
@@ -60,6 +49,9 @@ const anything = (own = {}, other = () => () => undefined) =>
       name in own ? own[name] : typeof name === 'string' && name !== 'then' ? other(name) : undefined,
   });
 
+/** The life of the app that a function of its script belongs to. Those of earlier tests still run. */
+const lifeOf = (run) => run.constructor.constructor('return life')();
+
 class EventEmitter {
   listeners = new Map();
   addListener(event, listener) {
@@ -74,7 +66,7 @@ class EventEmitter {
     this.listeners.delete(event);
   }
   emit(event, ...values) {
-    for (const listener of this.listeners.get(event) ?? []) listener(...values);
+    for (const listener of this.listeners.get(event) ?? []) lifeOf(listener).run(() => listener(...values));
   }
 }
 class SharedObject extends EventEmitter {
@@ -158,24 +150,40 @@ class VideoPlayer extends SharedObject {
   }
 }
 
-/** Android holds an app's timers and drawing back while it isn't in front, unless the app keeps them running. */
+/**
+ * Android holds an app's timers and drawing back while it isn't in front, unless the app keeps them running. An error that
+ * nobody caught ends the app.
+ */
 class Life {
+  crashes = [];
   isInFront = true;
   keepsRunning = false;
   /** Nothing is drawn there but the player's picture. */
   isSmall = false;
   held = new Map();
+  /** Whatever of the script Android calls. */
+  run(code) {
+    if (this.crashes.length) return;
+    try {
+      code();
+    } catch (failure) {
+      this.crash(failure);
+    }
+  }
+  crash(failure) {
+    this.crashes.push(failure.stack ?? String(failure));
+  }
   change(how) {
     Object.assign(this, how);
     for (const [key, run] of this.held) {
       if (!this.goesOn(key)) continue;
       this.held.delete(key);
-      run();
+      this.run(run);
     }
   }
   /** Of the runs with the same key only the last one counts. */
   whenRunning(key, run) {
-    if (this.goesOn(key)) run();
+    if (this.goesOn(key)) this.run(run);
     else this.held.set(key, run);
   }
   goesOn(key) {
@@ -312,8 +320,9 @@ function viewKeeper({ width }, life) {
       if (laidOut.has(tag)) continue;
       const frame = { x: 0, y: 0, width, height: 60 };
       const insets = { top: 24, right: 0, bottom: 24, left: 0 };
-      if (props.onLayout) keeper.send(handle, 'topLayout', { layout: frame });
-      else if (name === 'RNCSafeAreaProvider') keeper.send(handle, 'topInsetsChange', { insets, frame });
+      if (props.onLayout) life.run(() => keeper.send(handle, 'topLayout', { layout: frame }));
+      else if (name === 'RNCSafeAreaProvider')
+        life.run(() => keeper.send(handle, 'topInsetsChange', { insets, frame }));
       else continue;
       laidOut.add(tag);
     }
@@ -346,7 +355,7 @@ function viewKeeper({ width }, life) {
  * Takes what the script hands to the thread that draws. Only worklets can be called over there: a plain function ends the
  * app on a device, while a browser notices nothing. Those of the libraries are theirs to look after.
  */
-function drawingThread(crashes) {
+function drawingThread(life) {
   const plain = new WeakSet();
   const own = {
     createSerializableString: (text) => text,
@@ -360,7 +369,7 @@ function drawingThread(crashes) {
       const calls = (name) => new RegExp(`(?<![.\\w])${name}\\(`).test(code);
       for (const [name, value] of Object.entries(known))
         if (plain.has(value) && calls(name) && !/^function \w*(react|expo)[A-Z]/.test(code))
-          crashes.push(`A worklet calls ${name}, which is none: ${code}`);
+          life.crash(`A worklet calls ${name}, which is none: ${code}`);
       return {};
     },
   };
@@ -370,11 +379,10 @@ function drawingThread(crashes) {
 /** Starts the app. `script`: the file that a release build for Android holds. */
 export function startApp(form, script) {
   const device = FORMS[form];
-  const crashes = [];
   VideoPlayer.all = [];
   const callable = {};
-  const emit = (event, value) => callable.RCTDeviceEventEmitter().emit(event, value);
   const life = new Life();
+  const emit = (event, value) => life.run(() => callable.RCTDeviceEventEmitter().emit(event, value));
   const keeper = viewKeeper(device.screen, life);
   const quiet = anything();
   const expo = expoModules(device, (keepsRunning) => {
@@ -383,7 +391,8 @@ export function startApp(form, script) {
   });
   const context = vm.createContext({
     ...life.timers,
-    queueMicrotask,
+    life,
+    queueMicrotask: (code) => queueMicrotask(() => life.run(code)),
     TextEncoder,
     atob,
     btoa,
@@ -396,12 +405,12 @@ export function startApp(form, script) {
       callable[name] = module;
     },
     RN$handleException: (failure, isFatal) => {
-      if (isFatal) crashes.push(failure.stack ?? String(failure));
+      if (isFatal) life.crash(failure);
       return true;
     },
     nativeModuleProxy: {},
     __turboModuleProxy: nativeModules(device, emit, life),
-    __workletsModuleProxy: drawingThread(crashes),
+    __workletsModuleProxy: drawingThread(life),
     __reanimatedModuleProxy: anything(),
     NitroModulesProxy: anything({ version: nitroVersion() }),
     nativeFabricUIManager: keeper.manager,
@@ -421,18 +430,19 @@ export function startApp(form, script) {
   callable.AppRegistry().runApplication('main', { rootTag: 1, initialProps: {}, fabric: true });
 
   const handlersOf = ({ handle }) => handle.stateNode.canonical.currentProps;
-  /** The newest control with this label that takes presses or text: what lies behind it is still there. */
-  const control = (label) => {
+  /** The newest control with this label that hears the event: what lies behind it is still there. */
+  const control = (label, event) => {
+    if (life.crashes.length) throw new Error(`The app has ended: ${life.crashes[0]}`);
     const found = keeper.all().findLast((view) => {
       const { accessibilityLabel: own = '', accessibilityState: state } = view.props;
       if (state?.disabled || !(label instanceof RegExp ? label.test(own) : own === label)) return false;
-      return handlersOf(view).onClick || handlersOf(view).onChange;
+      return handlersOf(view)[event];
     });
     if (!found) throw new Error(`There is no ${label}.`);
     return handlersOf(found);
   };
   return {
-    crashes,
+    crashes: life.crashes,
     modulesRun: () => context.modulesRun,
     /** What the players were given, and whether they play it. */
     players: () => VideoPlayer.all.filter(({ source }) => source),
@@ -442,13 +452,18 @@ export function startApp(form, script) {
         .all()
         .flatMap(({ props }) => props.text ?? [])
         .join('\n'),
-    fill: (label, text) => control(label).onChange({ nativeEvent: { text, eventCount: 1 } }),
+    fill(label, text) {
+      const { onChange } = control(label, 'onChange');
+      life.run(() => onChange({ nativeEvent: { text, eventCount: 1 } }));
+    },
     press(label) {
-      const { onClick, onPressIn, onPressOut } = control(label);
-      if (form === 'tv') {
-        onPressIn({});
-        onPressOut({});
-      } else onClick({ nativeEvent: {} });
+      const { onClick, onPressIn, onPressOut } = control(label, form === 'tv' ? 'onPressIn' : 'onClick');
+      life.run(() => {
+        if (form === 'tv') {
+          onPressIn({});
+          onPressOut({});
+        } else onClick({ nativeEvent: {}, stopPropagation() {} });
+      });
     },
     open: (path) => emit('url', { url: `quorvane://${path}` }),
     /** What the newest player view shows. */

@@ -1,5 +1,9 @@
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { startSandbox } from '../../sandbox/start';
+import { missingCalls } from './hermes.mjs';
 import { startApp } from './madeUpDevice.mjs';
 
 // One for each test: the apps of the tests before still run, and report.
@@ -45,6 +49,10 @@ async function play(app, id) {
     return player;
   });
 }
+
+test("the script calls nothing that the device's engine lacks", () => {
+  expect(missingCalls(readFileSync(process.env.ANDROID_SCRIPT, 'utf8'))).toEqual([]);
+});
 
 test.each(['phone', 'tv'])('the release script signs in, follows links and plays on a %s', async (form) => {
   const app = await startSignedIn(form);
@@ -147,4 +155,28 @@ test('songs are mixed on the beat behind a dark screen', async () => {
   expect(decks[1].rate).toBeCloseTo(128 / 120, 2);
   await until(() => expect([decks[0].playing, decks[1].volume]).toEqual([false, 1]));
   expect(app.crashes).toEqual([]);
+});
+
+test.each([
+  ['press', 'show({ onClick: fail, onPressIn: fail })', (app) => app.press('Go')],
+  ['timer', 'show({ onClick() {} }); setTimeout(fail)', () => {}],
+  ['event', 'show({ onClick() {} }); emitter.emit = fail', (app) => app.key('playPause')],
+])('an error in a %s ends the app', async (_, code, act) => {
+  const folder = mkdtempSync(join(tmpdir(), 'script-'));
+  const script = join(folder, 'app.js');
+  writeFileSync(
+    script,
+    `const fail = () => { throw new Error('broken'); };
+    const emitter = {};
+    const view = (currentProps) =>
+      nativeFabricUIManager.createNode(1, 'View', 1, { accessibilityLabel: 'Go' }, { stateNode: { canonical: { currentProps } } });
+    const show = (props) => nativeFabricUIManager.completeRoot(1, [view(props)]);
+    RN$registerCallableModule('RCTDeviceEventEmitter', () => emitter);
+    RN$registerCallableModule('AppRegistry', () => ({ runApplication() { ${code}; } }));`,
+  );
+  const app = startApp('phone', script);
+  rmSync(folder, { recursive: true });
+  act(app);
+  await until(() => expect(app.crashes).toEqual([expect.stringContaining('broken')]));
+  expect(() => app.press('Go')).toThrow('The app has ended');
 });

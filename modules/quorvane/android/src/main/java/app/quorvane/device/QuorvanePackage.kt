@@ -11,6 +11,7 @@ import com.facebook.react.modules.core.ReactChoreographer
 import expo.modules.core.interfaces.ApplicationLifecycleListener
 import expo.modules.core.interfaces.Package
 import expo.modules.core.interfaces.ReactActivityHandler
+import expo.modules.core.interfaces.ReactNativeHostHandler
 
 /** Found by its name and its imports; it is registered nowhere. */
 class QuorvanePackage : Package {
@@ -20,6 +21,22 @@ class QuorvanePackage : Package {
     })
 
   override fun createReactActivityHandlers(context: Context): List<ReactActivityHandler> = listOf(PageKeys)
+
+  override fun createReactNativeHostHandlers(context: Context): List<ReactNativeHostHandler> = listOf(BrokenScript)
+}
+
+private const val END_AFTER_MS = 500L
+
+/**
+ * React is gone after an error of the script, and a black page would stay for good: Expo hands the error to its packages,
+ * and none of them ends the app. The next start is a fresh one. Before that expo-updates gets a moment: where it brought
+ * the script, it notes that it is a broken one.
+ */
+object BrokenScript : ReactNativeHostHandler {
+  override fun onReactInstanceException(useDeveloperSupport: Boolean, exception: Exception) {
+    // React catches what is thrown on some of its own threads.
+    Handler(Looper.getMainLooper()).postDelayed({ throw exception }, END_AFTER_MS)
+  }
 }
 
 /** An arrow that the activity takes for itself moves no focus. The keys of a dialog never come here. */
