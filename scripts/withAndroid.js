@@ -3,13 +3,14 @@ const {
   withAndroidManifest,
   withAndroidStyles,
   withAppBuildGradle,
+  withGradleProperties,
   withMainActivity,
 } = require('expo/config-plugins');
 
 const { Manifest, Styles } = AndroidConfig;
 
 /** What the Android app needs and no package's own plugin says. */
-module.exports = (config) => withOwnKey(withPlainStart(withMediaKeys(withManifest(config))));
+module.exports = (config) => withBuild(withOwnKey(withPlainStart(withMediaKeys(withManifest(config)))));
 
 const withManifest = (config) =>
   withAndroidManifest(config, (mod) => {
@@ -96,5 +97,20 @@ android {
 const withOwnKey = (config) =>
   withAppBuildGradle(config, (mod) => {
     mod.modResults.contents += OWN_KEY;
+    return mod;
+  });
+
+const BUILD = {
+  // A release build looks through all packages at once: the template's 512 MB for classes are too few.
+  'org.gradle.jvmargs': '-Xmx4096m -XX:MaxMetaspaceSize=1024m',
+  // Phones and TVs, and emulators. No device is left for the template's fourth, x86.
+  reactNativeArchitectures: 'armeabi-v7a,arm64-v8a,x86_64',
+};
+
+const withBuild = (config) =>
+  withGradleProperties(config, (mod) => {
+    const others = mod.modResults.filter(({ key }) => !(key in BUILD));
+    const own = Object.entries(BUILD).map(([key, value]) => ({ type: 'property', key, value }));
+    mod.modResults = [...others, ...own];
     return mod;
   });
