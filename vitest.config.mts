@@ -1,4 +1,5 @@
 import { defineConfig } from 'vitest/config';
+import { PATIENCE_MS } from './tests/unit/patience';
 
 const here = (path: string) => new URL(path, import.meta.url).pathname;
 
@@ -16,7 +17,8 @@ export default defineConfig({
   test: {
     environment: 'happy-dom',
     isolate: false,
-    testTimeout: 30_000,
+    testTimeout: 3 * PATIENCE_MS,
+    expect: { poll: { timeout: PATIENCE_MS } },
     include: ['src/**/*.test.{ts,tsx}', 'sandbox/**/*.test.ts'],
     setupFiles: ['tests/unit/setup.ts'],
     server: { deps: { inline: [/node_modules\/(expo|react-native-(reanimated|worklets))/] } },

@@ -10,19 +10,22 @@ const results = mkdtempSync(join(tmpdir(), 'quorvane-'));
 const inRoot = { cwd: root };
 const count = { passed: 0, failed: 0, skipped: 0 };
 
+/** Tests that failed once and then passed: a hiccup of the machine, or the first sign of a fault. */
+const secondTries = [];
+
 async function vitest(options = [], env = {}) {
   const file = join(results, 'vitest.json');
   const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${file}`];
-  const { ok } = await run(bin('vitest'), ['run', ...options, ...reporters], { ...inRoot, env });
+  const { ok } = await run(bin('vitest'), ['run', '--retry=1', ...options, ...reporters], { ...inRoot, env });
   const report = JSON.parse(readFileSync(file, 'utf8'));
+  for (const { status, title, failureMessages } of report.testResults.flatMap((it) => it.assertionResults))
+    if (status === 'passed' && failureMessages.length) secondTries.push(title);
   count.passed += report.numPassedTests;
   count.failed += report.numFailedTests;
   count.skipped += report.numPendingTests;
   return ok;
 }
 
-/** Browser tests that failed once and then passed: a hiccup of the machine, or the first sign of a fault. */
-const secondTries = [];
 const secondTriesIn = ({ specs, suites = [] }) => [
   ...specs.filter(({ tests }) => tests.some(({ status }) => status === 'flaky')).map(({ title }) => title),
   ...suites.flatMap(secondTriesIn),

@@ -159,7 +159,7 @@ test('a library opens from the saved cache with the server stopped, and only for
   const first = openLibrary();
   await waitFor(() => expect(first.result.current.data?.pages[0]?.items.length).toBeGreaterThan(20));
   const before = first.result.current.data;
-  await waitFor(() => expect(save).toHaveBeenCalled(), { timeout: 4000 });
+  await waitFor(() => expect(save).toHaveBeenCalled());
   await new Promise((resolve) => setTimeout(resolve, 50));
   first.unmount();
   queryClient.clear();

@@ -70,9 +70,9 @@ const analysed = (a: BaseItemDto | undefined, b: BaseItemDto | undefined) =>
   vi.waitFor(() => {
     const known = ({ Id = '' }: BaseItemDto = {}) => automix().beats(`${user.serverId}:${user.userId}`, Id);
     expect([known(a)?.outro, known(b)?.intro]).toEqual([anything, anything]);
-  }, 20_000);
+  });
 
-test('songs of 128 and 120 beats a minute come together on one grid', { timeout: 60_000 }, async () => {
+test('songs of 128 and 120 beats a minute come together on one grid', async () => {
   const going = await start([left[0], right[0]]);
   const coming = playerOf(right[0]);
   expect([coming.wantsPlay, coming.volume]).toEqual([false, 0]);
@@ -86,7 +86,7 @@ test('songs of 128 and 120 beats a minute come together on one grid', { timeout:
   await vi.waitFor(() => {
     going.reach(startA - 0.05);
     expect(coming.wantsPlay).toBe(true);
-  }, 20_000);
+  });
   expect(coming.rate).toBeCloseTo(128 / 120, 3);
   expect(playerState()).toMatchObject({ playing: true, now: { item: { Id: right[0]?.Id } } });
   const offBeat = Math.abs(coming.time / b - Math.round(coming.time / b)) * b;
@@ -98,7 +98,7 @@ test('songs of 128 and 120 beats a minute come together on one grid', { timeout:
   expect(await pieces()).toBe(2);
 });
 
-test('while one mix goes on, the next one is thought of', { timeout: 60_000 }, async () => {
+test('while one mix goes on, the next one is thought of', async () => {
   const going = await start([left[0], right[0], left[5]]);
   const coming = playerOf(right[0]);
   coming.load();

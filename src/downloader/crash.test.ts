@@ -2,6 +2,7 @@ import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { getItem } from '@/api/browse';
 import { convertedFilm } from '../../tests/unit/convertedFilm';
+import { PATIENCE_MS } from '../../tests/unit/patience';
 import { Phone, type Served, servedFile } from '../../tests/unit/phone';
 import { type Account, startServer } from '../../tests/unit/server';
 
@@ -41,7 +42,7 @@ async function settled(app: App): Promise<void> {
   void app.off.then(() => {
     isOff = true;
   });
-  for (const until = Date.now() + 5000; !isOff; ) {
+  for (const until = Date.now() + PATIENCE_MS; !isOff; ) {
     const open = records(app).filter(({ state }) => state !== 'completed');
     if (!open.length) return;
     if (Date.now() > until) throw new Error(open.map(({ state }) => state).join());
@@ -116,7 +117,7 @@ test('a removal that was interrupted is finished, or the download is still whole
     expect([offAt, left]).toEqual([offAt, offAt <= 2 ? [['completed', FILE]] : []]);
     if (!left.length) expect([...phone.disk.keys()]).toEqual([]);
   }
-}, 30_000);
+});
 
 test('a file that changed on the server is never joined to the bytes of the old one', async () => {
   const changed = FILE.map((byte) => byte ^ 255).slice(0, 900);
@@ -140,4 +141,4 @@ test('a file that changed on the server is never joined to the bytes of the old 
     await retry(await phone.start(account));
     expect([offAt, mediaIn(phone).map(([, bytes]) => bytes)]).toEqual([offAt, [changed]]);
   }
-}, 30_000);
+});

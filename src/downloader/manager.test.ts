@@ -38,7 +38,7 @@ type App = Awaited<ReturnType<Phone['start']>>;
 const records = (app: App): DownloadRecord[] => Object.values(app.downloadsState().records);
 const stateOf = (app: App) => records(app).map(({ state }) => state);
 const untilAll = (app: App, state: DownloadRecord['state']) =>
-  vi.waitFor(() => expect(new Set(stateOf(app))).toEqual(new Set([state])), { timeout: 20_000, interval: 5 });
+  vi.waitFor(() => expect(new Set(stateOf(app))).toEqual(new Set([state])), { interval: 5 });
 const toastIn = async () => (await import('@/ui/toast')).useToastStore.getState().current?.text;
 
 test('an album downloads two songs at a time, in its order, with covers and lyrics', async () => {
@@ -460,7 +460,7 @@ test.each<[string, object]>([
   expect(records(app)[0]).toMatchObject({ images: {}, hasLyrics: false, incomplete: true });
   await server.heal();
   const again = await phone.start(account);
-  await vi.waitFor(() => expect(records(again)[0]?.incomplete).toBeUndefined(), { timeout: 20_000 });
+  await vi.waitFor(() => expect(records(again)[0]?.incomplete).toBeUndefined());
   expect(records(again)[0]).toMatchObject({ images: { primary: 'primary.jpg' }, hasLyrics: true });
   const names = [...phone.disk.keys()].map((path) => path.split('/').at(-1));
   expect(names).toEqual(expect.arrayContaining(['primary.jpg', 'lyrics.json']));

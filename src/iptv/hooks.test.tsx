@@ -25,7 +25,7 @@ afterAll(() => aerial.close());
 const names = (list: readonly { name: string }[]) => list.map(({ name }) => name);
 
 test('a screen shows a provider’s channels, what is on, and what is searched for', async () => {
-  await vi.waitFor(() => expect(releaseChannels()).toBe(true), 10_000);
+  await vi.waitFor(() => expect(releaseChannels()).toBe(true));
   const [id = ''] = ids;
   const { result, rerender } = renderHook(({ query, group }) => useChannelView(id, group, query), {
     initialProps: { query: '', group: 'g:Sport' },
@@ -66,7 +66,7 @@ test('all providers are searched together, and their favourites show without the
     const channel = iptvState().data[id]?.channels[2] ?? { id: '3', name: 'Kestrel', group: '' };
     iptv.toggleFavourite(id, channel);
   }
-  await vi.waitFor(() => expect(releaseChannels()).toBe(true), 10_000);
+  await vi.waitFor(() => expect(releaseChannels()).toBe(true));
   const lists = renderHook(() => useMergedLists(true));
   expect(lists.result.current.favourites.map(({ channel }) => channel.name)).toEqual(['Kestrel', 'Kestrel']);
   expect(iptvState().data).toEqual({});
@@ -82,20 +82,20 @@ test('all providers are searched together, and their favourites show without the
 test('channels of a playlist tell what is on among those of all providers, too', async () => {
   const [, id = ''] = ids;
   const [channel = { id: '', name: '', group: '' }] = await channelsWhenLoaded(id);
-  await vi.waitFor(() => expect(releaseChannels()).toBe(true), 10_000);
+  await vi.waitFor(() => expect(releaseChannels()).toBe(true));
   const showsWhatIsOn = async () => {
     const { result, unmount } = renderHook(() => {
       useMergedGuides([asProviderChannel(id, channel)]);
       return useNowNext(id, channel, Date.now());
     });
-    await waitFor(() => expect(result.current.now?.title).toBeTruthy(), { timeout: 10_000 });
+    await waitFor(() => expect(result.current.now?.title).toBeTruthy());
     unmount();
   };
   await showsWhatIsOn();
   expect(iptvState().data).toEqual({});
 
   // Of a new guide the list says what to keep.
-  await vi.waitFor(() => expect(releaseChannels()).toBe(true), 10_000);
+  await vi.waitFor(() => expect(releaseChannels()).toBe(true));
   expect(disk.files.delete(`iptv/${id}/guide.json`)).toBe(true);
   await showsWhatIsOn();
   expect(iptvState().data[id]?.status).toBe('ready');

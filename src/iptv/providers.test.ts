@@ -55,7 +55,7 @@ test('providers of both kinds are there with their channels, films and guide, al
     const on = nameless && nowNextOf(m3u, nameless, Date.now());
     expect(on?.now?.stop).toBe(on?.next?.start);
     expect(on?.now?.title).toBeTruthy();
-  }, 10_000);
+  });
 
   await vi.waitFor(() => expect(releaseChannels()).toBe(true));
   const before = await aerial.requests();
@@ -70,7 +70,7 @@ test('what a sloppy provider sends is put right', async () => {
   expect(new Set(channels.map((channel) => channel.id)).size).toBe(40);
   expect(channels[6]).toMatchObject({ name: 'Parade, the best of it', group: 'General' });
   expect(channels[5]).toMatchObject({ name: 'constructor', group: 'constructor', epgId: '__proto__' });
-  await vi.waitFor(() => expect(iptvState().guideStatus[id]).toBe('ready'), 10_000);
+  await vi.waitFor(() => expect(iptvState().guideStatus[id]).toBe('ready'));
   const byName = { id: '', name: ' TANDEM ' };
   expect(nowNextOf(id, byName, Date.now()).now?.title).toMatch(/ & Co$/);
 
@@ -126,9 +126,9 @@ test('what failed to load comes by itself once there is a connection again', asy
   followConnection();
   const m3u = await iptv.save(aerial.playlist());
   const id = await iptv.save(aerial.login());
-  await vi.waitFor(() => expect(releaseChannels()).toBe(true), 10_000);
+  await vi.waitFor(() => expect(releaseChannels()).toBe(true));
   await channelsWhenLoaded(m3u);
-  await vi.waitFor(() => expect(iptvState().guideStatus[m3u]).toBe('ready'), 10_000);
+  await vi.waitFor(() => expect(iptvState().guideStatus[m3u]).toBe('ready'));
   setEntry('guides', m3u, EMPTY_GUIDE);
   setEntry('guideStatus', m3u, 'idle');
   disk.files.clear();
@@ -142,7 +142,7 @@ test('what failed to load comes by itself once there is a connection again', asy
   ];
   expect(states()).toEqual(['error', 'error', 'error']);
   for (const reachable of [false, true]) useOnlineStore.setState({ reachable });
-  await vi.waitFor(() => expect(states()).toEqual(['ready', 'ready', 'ready']), 10_000);
+  await vi.waitFor(() => expect(states()).toEqual(['ready', 'ready', 'ready']));
 
   patchData(id, { error: iptvErrorText(new IptvError('tooLarge')) });
   for (const reachable of [false, true]) useOnlineStore.setState({ reachable });
@@ -221,7 +221,7 @@ test('two users of a device share a provider, and nothing else of it', async () 
 
 test('a guide that is too long isn’t downloaded again each time that Live TV shows', async () => {
   const id = await iptv.save(aerial.playlist());
-  await vi.waitFor(() => expect(iptvState().guideStatus[id]).toBe('ready'), 10_000);
+  await vi.waitFor(() => expect(iptvState().guideStatus[id]).toBe('ready'));
   const asked = vi.spyOn(transport, 'text').mockImplementation(() => {
     throw new Error('too large');
   });
@@ -239,7 +239,7 @@ test('a guide that is too long isn’t downloaded again each time that Live TV s
 
 test('half a guide takes no whole one’s place', async () => {
   const id = await iptv.save({ ...aerial.playlist(), guideUrl: `${aerial.url}/guide.xml` } as never);
-  await vi.waitFor(() => expect(iptvState().guideStatus[id]).toBe('ready'), 10_000);
+  await vi.waitFor(() => expect(iptvState().guideStatus[id]).toBe('ready'));
   const guide = iptvState().guides[id];
   await aerial.fail({ path: 'guide.xml', cut: true });
   await loadGuide(id, true);

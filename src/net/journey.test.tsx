@@ -163,7 +163,7 @@ test('away from home, the app goes on by the internet address without a touch', 
   queryClient.clear();
   const libraries = showLibraries();
   void checkServer();
-  await waitFor(() => expect(libraries.current.data?.length).toBeGreaterThan(3), { timeout: 5000 });
+  await waitFor(() => expect(libraries.current.data?.length).toBeGreaterThan(3));
   expect(current().session.serverUrl).toBe(den.url);
 });
 

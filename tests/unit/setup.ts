@@ -1,6 +1,7 @@
 import Module from 'node:module';
 import { cleanup, configure } from '@testing-library/react';
 import { afterAll, afterEach, vi } from 'vitest';
+import { PATIENCE_MS } from './patience';
 
 // Packages that Node loads itself must find the browser side of React Native too.
 // biome-ignore lint/suspicious/noExplicitAny: Node's loader has no types for this
@@ -24,8 +25,6 @@ if (!loader.forWeb) {
   css.default = css;
   process.env.NODE_ENV = 'development'; // under "test" reanimated takes a path made for Jest
 }
-// A busy machine needs more than the usual second.
-const PATIENCE_MS = 10_000;
 configure({ asyncUtilTimeout: PATIENCE_MS });
 const { waitFor } = vi;
 vi.waitFor = (check, options) =>

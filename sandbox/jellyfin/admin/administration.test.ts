@@ -83,7 +83,7 @@ describe('the administration of a server', () => {
     if (!words) expect(answer.text).toBe('');
   });
 
-  it('keeps up with an administrator’s evening', { timeout: 20_000 }, async () => {
+  it('keeps up with an administrator’s evening', async () => {
     // A child gets an account with films only, and none for grown-ups.
     const { Id, Policy } = (
       await call('admin', 'POST', '/Users/New', { Name: 'mia', Password: 'mia' })
@@ -133,7 +133,7 @@ describe('the administration of a server', () => {
     await call('admin', 'POST', '/System/Restart');
     await expect.poll(look).toBe('out of reach');
     expect(heard.at(-1)?.MessageType).toBe('ServerRestarting');
-    await expect.poll(look, { timeout: 10_000 }).toBe('on');
+    await expect.poll(look).toBe('on');
     expect([...states]).toEqual(['on', 'out of reach', '503 starting', '503 loading']);
   });
 });

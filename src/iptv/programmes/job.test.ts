@@ -25,7 +25,7 @@ afterAll(() => aerial.close());
 test('some time after the start each provider gets its index, and a failure waits for half a day', async () => {
   const xtream = await iptv.save(aerial.login());
   const m3u = await iptv.save(aerial.playlist());
-  await vi.waitFor(() => expect(iptvState().guideStatus[m3u]).toBe('ready'), 10_000);
+  await vi.waitFor(() => expect(iptvState().guideStatus[m3u]).toBe('ready'));
   await aerial.fail({ path: 'xmltv.php', status: 500 });
   vi.useFakeTimers();
   startProgrammeIndex();
@@ -34,7 +34,7 @@ test('some time after the start each provider gets its index, and a failure wait
   vi.advanceTimersByTime(10_001);
   vi.useRealTimers();
 
-  await vi.waitFor(() => expect(readLedger(m3u)?.failedAt).toBeNull(), 20_000);
+  await vi.waitFor(() => expect(readLedger(m3u)?.failedAt).toBeNull());
   expect(readLedger(xtream)).toMatchObject({ builtAt: null, failedAt: expect.any(Number) });
   expect([...disk.files.keys()].filter((name) => name.endsWith('programmes.json'))).toEqual([
     `iptv/${m3u}/programmes.json`,

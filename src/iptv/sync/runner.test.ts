@@ -14,7 +14,7 @@ vi.mock('@/platform/files', () => import('../../../tests/unit/memoryFiles'));
 
 vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
 /** The machine may be busy. */
-const soon = <T>(check: () => T | Promise<T>) => vi.waitFor(check, 20_000);
+const soon = <T>(check: () => T | Promise<T>) => vi.waitFor(check);
 
 let den: Awaited<ReturnType<typeof startServer>>;
 let aerial: Awaited<ReturnType<typeof startProvider>>;

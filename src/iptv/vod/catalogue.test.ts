@@ -81,7 +81,7 @@ test.each([
 });
 
 test('screens find the films and series of a playlist, also before its list is loaded', async () => {
-  await vi.waitFor(() => expect(releaseChannels()).toBe(true), 10_000);
+  await vi.waitFor(() => expect(releaseChannels()).toBe(true));
   resetVodState();
   const { result } = renderHook(() => ({
     all: useVodCategory(m3u, 'series', ALL_CATEGORY),
