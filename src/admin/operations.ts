@@ -1,5 +1,6 @@
 import type {
   ActivityLogEntryQueryResult,
+  BaseItemDtoQueryResult,
   DeviceInfoDtoQueryResult,
   LogFile,
   ParentalRating,
@@ -101,6 +102,8 @@ export function sdkAdminApi(api: ApiClient, ownId: string) {
     parentalRatings: (): Promise<ParentalRating[]> => api.get('/Localization/ParentalRatings'),
 
     libraries,
+    /** Every folder to which a user can have a right: the libraries, and some that are none. */
+    mediaFolders: async () => (await api.get<BaseItemDtoQueryResult>('/Library/MediaFolders')).Items ?? [],
     refreshLibrary: (itemId: string, mode: RefreshMode) =>
       api.change('post', `/Items/${pathId(itemId)}/Refresh`, refreshQuery(mode)),
     scanAll: () => api.change('post', '/Library/Refresh'),

@@ -1,8 +1,10 @@
 import type { ReactElement } from 'react';
 import type { IconName } from '@/ui/icon';
 import { DashboardSection } from './sections/dashboard';
+import { LibrariesSection } from './sections/libraries';
 import { SessionsSection } from './sections/sessions';
 import { TasksSection } from './sections/tasks';
+import { UsersSection } from './sections/users';
 import type { AdminTarget } from './useAdminAccess';
 
 export type AdminSection = {
@@ -28,6 +30,18 @@ export const ADMIN_SECTIONS: readonly AdminSection[] = [
     label: 'Now playing',
     icon: 'play.rectangle',
     draw: (target) => <SessionsSection target={target} />,
+  },
+  {
+    key: 'users',
+    label: 'Users',
+    icon: 'person.2',
+    draw: (target, alone) => <UsersSection target={target} alone={alone} />,
+  },
+  {
+    key: 'libraries',
+    label: 'Libraries',
+    icon: 'square.stack',
+    draw: (target) => <LibrariesSection target={target} />,
   },
   {
     key: 'tasks',

@@ -11,13 +11,15 @@ export function SwitchRow({
   value,
   onChange,
   ...row
-}: RowProps & { value: boolean; onChange: (value: boolean) => void }) {
+}: RowProps & { value: boolean; onChange: (value: boolean) => void; disabled?: boolean }) {
   return (
     <SettingsRow
       {...row}
       role="switch"
       checked={value}
-      trailing={<SettingsSwitch value={value} onChange={onChange} label={row.label} />}
+      trailing={
+        <SettingsSwitch value={value} onChange={onChange} label={row.label} disabled={row.disabled} />
+      }
       onPress={() => onChange(!value)}
     />
   );

@@ -85,6 +85,7 @@ export type SettingsRowProps = {
   trailing?: ReactNode;
   role?: AccessibilityRole;
   checked?: boolean;
+  disabled?: boolean;
 };
 
 export function SettingsRow({
@@ -97,12 +98,14 @@ export function SettingsRow({
   trailing,
   role = 'button',
   checked,
+  disabled,
 }: SettingsRowProps) {
   const styles = useStyles(makeSettingsStyles);
   return (
     <Touchable
       kind="row"
       onPress={onPress}
+      disabled={disabled}
       accessibilityRole={role}
       accessibilityLabel={[label, value ?? detail].filter(Boolean).join(': ')}
       accessibilityState={checked === undefined ? undefined : { checked }}
@@ -192,15 +195,21 @@ const inBrowser = {
   onClick: (event: { stopPropagation(): void }) => event.stopPropagation(),
 };
 
-export type SettingsSwitchProps = { value: boolean; onChange: (value: boolean) => void; label: string };
+export type SettingsSwitchProps = {
+  value: boolean;
+  onChange: (value: boolean) => void;
+  label: string;
+  disabled?: boolean;
+};
 
 /** The switch at the end of a settings row. The row toggles as well, and alone takes a remote's focus. */
-export function SettingsSwitch({ value, onChange, label }: SettingsSwitchProps) {
+export function SettingsSwitch({ value, onChange, label, disabled }: SettingsSwitchProps) {
   const { c } = useTheme();
   const control = (
     <Switch
       value={value}
       onValueChange={onChange}
+      disabled={disabled}
       accessibilityLabel={label}
       aria-hidden={isTV}
       trackColor={{ true: c.accent, false: c.surface3 }}

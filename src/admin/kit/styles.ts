@@ -32,6 +32,14 @@ export const makeAdminStyles = createStyles(({ c }) => ({
   line: { flexDirection: 'row', alignItems: 'center', gap: gap.items },
   /** Goes on below where there is no room. */
   wrap: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: gap.lines },
+  /** A TV's bare buttons have room around their words, which begin in line with the text above. */
+  buttons: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    gap: gap.lines,
+    marginLeft: isTvModern ? -u(tvm.size.actionPadX) : 0,
+  },
   ends: { flexDirection: 'row', justifyContent: 'space-between', gap: gap.items },
   stack: { gap: gap.parts },
   lines: { gap: gap.lines },

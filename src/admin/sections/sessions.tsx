@@ -10,7 +10,7 @@ import { formatClock, joined } from '@/ui/format';
 import { LoadingState } from '@/ui/skeletons';
 import { EmptyState, ErrorState } from '@/ui/states';
 import { formatSince } from '../formats';
-import { Card, CardGrid } from '../kit/layout';
+import { Card, CardGrid, ReadingCard } from '../kit/layout';
 import { Badge, Bar, LiveNote, SectionHeader } from '../kit/marks';
 import { TextSheet } from '../kit/sheets';
 import { makeAdminStyles } from '../kit/styles';
@@ -94,6 +94,10 @@ export function SessionsSection({ target }: { target: AdminTarget }) {
   );
 }
 
+const takesCommands = ({ NowPlayingItem, SupportsMediaControl }: SessionInfoDto) =>
+  !!NowPlayingItem && SupportsMediaControl !== false;
+const takesMessages = ({ SupportsRemoteControl }: SessionInfoDto) => SupportsRemoteControl !== false;
+
 type CardProps = {
   session: SessionInfoDto;
   target: AdminTarget;
@@ -105,8 +109,10 @@ type CardProps = {
 const SessionCard = memo(function SessionCard({ session, target, lastActive, onMessage }: CardProps) {
   const styles = useStyles(makeAdminStyles);
   const { UserName, DeviceName, Client, ApplicationVersion, NowPlayingItem } = session;
+  const hasButtons = takesCommands(session) || takesMessages(session) || sessionPlayInfo(session).isTranscode;
+  const Frame = hasButtons ? Card : ReadingCard;
   return (
-    <Card>
+    <Frame>
       <View>
         <Text numberOfLines={1} style={styles.name}>
           {UserName || 'No user'}
@@ -120,8 +126,8 @@ const SessionCard = memo(function SessionCard({ session, target, lastActive, onM
       ) : (
         <Text style={[styles.text, styles.quiet]}>{`Idle · active ${lastActive ?? 'recently'}`}</Text>
       )}
-      <SessionButtons session={session} target={target} onMessage={onMessage} />
-    </Card>
+      {hasButtons && <SessionButtons session={session} target={target} onMessage={onMessage} />}
+    </Frame>
   );
 });
 
@@ -166,7 +172,7 @@ function Playing({ session }: { session: SessionInfoDto }) {
 function SessionButtons({ session, target, onMessage }: Omit<CardProps, 'lastActive'>) {
   const styles = useStyles(makeAdminStyles);
   const { busy, run } = useAdminAction();
-  const { UserName, DeviceName, NowPlayingItem, SupportsMediaControl } = session;
+  const { UserName, DeviceName, NowPlayingItem } = session;
   const id = session.Id ?? '';
   const { api } = target;
   const { paused, isTranscode } = sessionPlayInfo(session);
@@ -198,10 +204,9 @@ function SessionButtons({ session, target, onMessage }: Omit<CardProps, 'lastAct
       invalidate,
     });
   };
-  const takesCommands = !!NowPlayingItem && SupportsMediaControl !== false;
   return (
-    <TvButtonRow style={styles.wrap}>
-      {takesCommands && (
+    <TvButtonRow style={styles.buttons}>
+      {takesCommands(session) && (
         <Button
           variant="smallTonal"
           title={paused ? 'Resume' : 'Pause'}
@@ -211,7 +216,7 @@ function SessionButtons({ session, target, onMessage }: Omit<CardProps, 'lastAct
           onPress={pause}
         />
       )}
-      {takesCommands && (
+      {takesCommands(session) && (
         <Button
           variant="smallTonal"
           title="Stop"
@@ -229,7 +234,7 @@ function SessionButtons({ session, target, onMessage }: Omit<CardProps, 'lastAct
           onPress={stopTranscode}
         />
       )}
-      {session.SupportsRemoteControl !== false && (
+      {takesMessages(session) && (
         <Button
           variant="smallTonal"
           title="Message"

@@ -103,7 +103,7 @@ function TaskCard({ task, target }: { task: TaskInfo; target: AdminTarget }) {
 }
 
 function TaskButton({ task, name, target }: { task: TaskInfo; name: string; target: AdminTarget }) {
-  const { wrap } = useStyles(makeAdminStyles);
+  const { buttons } = useStyles(makeAdminStyles);
   const { busy, run } = useAdminAction();
   const id = task.Id ?? '';
   const invalidate = [adminKeys.tasks(target)];
@@ -124,7 +124,7 @@ function TaskButton({ task, name, target }: { task: TaskInfo; name: string; targ
   };
   const isStopping = task.State === 'Cancelling';
   return (
-    <View style={wrap}>
+    <View style={buttons}>
       {isRunning(task) ? (
         <Button
           variant="smallTonal"

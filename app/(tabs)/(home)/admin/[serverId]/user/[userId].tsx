@@ -1,1 +1,1 @@
-export { NotHereYet as default } from '@/shell/notHereYet';
+export { AdminUserScreen as default } from '@/admin/users/editor';

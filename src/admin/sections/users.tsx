@@ -1,0 +1,147 @@
+import type { UserDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { useState } from 'react';
+import { Text, View } from 'react-native';
+import { invitesSupported, openInvite } from '@/invites/port';
+import { isTV } from '@/theme/flags';
+import { useStyles, useTheme } from '@/theme/theme';
+import { Avatar } from '@/ui/avatar';
+import { Button } from '@/ui/button';
+import { Chevron, Group } from '@/ui/settingsRows';
+import { makeSettingsStyles } from '@/ui/settingsStyles';
+import { LoadingState } from '@/ui/skeletons';
+import { EmptyState, ErrorState } from '@/ui/states';
+import { Touchable } from '@/ui/touchable';
+import { Columns, useAdminWide } from '../kit/layout';
+import { Badge } from '../kit/marks';
+import { length, makeAdminStyles } from '../kit/styles';
+import { openAdminUser } from '../navigation';
+import type { AdminTarget } from '../useAdminAccess';
+import { UserEditor } from '../users/editor';
+import { lastSeen, pictureOf, useUsers } from '../users/user';
+
+/** Administrators first. */
+const inOrder = (users: readonly UserDto[]): UserDto[] =>
+  [...users].sort(
+    (a, b) =>
+      Number(!!b.Policy?.IsAdministrator) - Number(!!a.Policy?.IsAdministrator) ||
+      (a.Name ?? '').localeCompare(b.Name ?? ''),
+  );
+
+/** The server's accounts; `alone` on a wide screen the chosen one stands beside them. */
+export function UsersSection({ target, alone }: { target: AdminTarget; alone: boolean }) {
+  const { stack } = useStyles(makeAdminStyles);
+  const { text, quiet } = useStyles(makeAdminStyles);
+  const { rowPad, row } = useStyles(makeSettingsStyles);
+  const isSplit = useAdminWide() && alone;
+  const [chosen, setChosen] = useState<string | null>(null);
+  const { data, error, isError, refetch } = useUsers(target);
+  if (!data) return isError ? <ErrorState error={error} onRetry={refetch} /> : <LoadingState rows={5} />;
+
+  const users = inOrder(data);
+  const shown = users.find(({ Id }) => Id === chosen) ?? users[0];
+  const list = (
+    <View style={stack}>
+      {invitesSupported && (
+        <Button
+          title="Invite someone"
+          icon="person.badge.plus"
+          variant="tonalAccent"
+          onPress={() => openInvite({ serverId: target.serverId })}
+        />
+      )}
+      <Group
+        title={`Users · ${users.length}`}
+        footer={
+          invitesSupported ? 'Invite someone makes a new user and gives you one link to send.' : undefined
+        }
+      >
+        {users.length === 0 && (
+          <View style={[rowPad, row]}>
+            <Text style={[text, quiet]}>No users.</Text>
+          </View>
+        )}
+        {users.map((user) => (
+          <UserRow
+            key={user.Id}
+            user={user}
+            target={target}
+            selected={isSplit && user === shown}
+            last={user === users.at(-1)}
+            onPress={() =>
+              isSplit ? setChosen(user.Id ?? null) : openAdminUser(target.serverId, user.Id ?? '')
+            }
+          />
+        ))}
+      </Group>
+    </View>
+  );
+  if (!isSplit) return list;
+  const editor = shown?.Id ? (
+    <UserEditor key={shown.Id} target={target} userId={shown.Id} embedded />
+  ) : (
+    <EmptyState icon="person.2" title="No user" />
+  );
+  return <Columns wide left={list} right={editor} />;
+}
+
+function UserRow({
+  user,
+  target,
+  selected,
+  last,
+  onPress,
+}: {
+  user: UserDto;
+  target: AdminTarget;
+  selected: boolean;
+  last: boolean;
+  onPress: () => void;
+}) {
+  const { c } = useTheme();
+  const rows = useStyles(makeSettingsStyles);
+  const { wrap, note } = useStyles(makeAdminStyles);
+  const { active, signedIn } = lastSeen(user);
+  const { IsAdministrator: isAdministrator, IsDisabled: isDisabled } = user.Policy ?? {};
+  const roles = [isAdministrator && ', administrator', isDisabled && ', disabled'].filter(Boolean).join('');
+  const spoken = `${user.Name}${roles}. Last active ${active}${signedIn ? `. Last sign-in ${signedIn}` : ''}`;
+  return (
+    <Touchable
+      kind="row"
+      single={!selected}
+      onPress={onPress}
+      accessibilityRole="button"
+      accessibilityLabel={spoken}
+      accessibilityState={{ selected }}
+      style={({ pressed, hovered, focused }) => [
+        rows.rowPad,
+        selected && { backgroundColor: c.accentSoft },
+        (pressed || hovered || (focused && !isTV)) && rows.rowPressed,
+      ]}
+    >
+      <View style={isDisabled && FADED}>
+        <Avatar session={pictureOf(target, user)} size={length(36, 60)} />
+      </View>
+      <View style={[rows.row, rows.rowBody, !last && rows.rowBorder]}>
+        <View style={rows.flex}>
+          <Text numberOfLines={1} style={[rows.label, isDisabled && { color: c.text3 }]}>
+            {user.Name}
+            {user.Id === target.userId && <Text style={[note, { color: c.accent }]}>{'  You'}</Text>}
+          </Text>
+          <Text numberOfLines={2} style={note}>
+            {`Active ${active}${signedIn ? ` · Signed in ${signedIn}` : ''}`}
+          </Text>
+          {(isAdministrator || isDisabled) && (
+            <View style={[wrap, BADGES]}>
+              {isAdministrator && <Badge label="Admin" tone="accent" icon="checkmark.shield" />}
+              {isDisabled && <Badge label="Disabled" tone="danger" icon="nosign" />}
+            </View>
+          )}
+        </View>
+        <Chevron />
+      </View>
+    </Touchable>
+  );
+}
+
+const FADED = { opacity: 0.5 };
+const BADGES = { marginTop: length(4, 6) };

@@ -1,0 +1,261 @@
+import type { UserDto, UserPolicy } from '@jellyfin/sdk/lib/generated-client/models';
+import { useQuery } from '@tanstack/react-query';
+import { useState } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { usePageParams } from '@/navigation/params';
+import { useTabBottomPadding } from '@/navigation/tabBar';
+import { useLayout } from '@/theme/layout';
+import { scaled } from '@/theme/text';
+import { useStyles, useTheme } from '@/theme/theme';
+import { sizes, spacing } from '@/theme/tokens';
+import { TvButtonRow } from '@/tvfocus/page';
+import { Avatar } from '@/ui/avatar';
+import { Button } from '@/ui/button';
+import { joined } from '@/ui/format';
+import { LoadingState } from '@/ui/skeletons';
+import { EmptyState, ErrorState } from '@/ui/states';
+import { Card, Columns, useAdminWide } from '../kit/layout';
+import { Badge } from '../kit/marks';
+import { AdminGate, AdminPage } from '../kit/page';
+import { length, makeAdminStyles } from '../kit/styles';
+import { adminKeys } from '../live';
+import { useLibraries } from '../sections/libraries';
+import type { AdminTarget } from '../useAdminAccess';
+import { useAdminAction } from '../useAdminAction';
+import { AccountGroup, DeleteGroup } from './account';
+import {
+  buildPolicyUpdate,
+  describeChanges,
+  draftFrom,
+  editPolicy,
+  editsAfter,
+  type PolicyEdits,
+  policyDiff,
+} from './policyRules';
+import { AllowedGroup, LibraryAccessGroup, LimitsGroup } from './rights';
+import { lastSeen, pictureOf, useUsers } from './user';
+
+const RATINGS_FRESH_MS = 60 * 60_000;
+const FOLDERS_FRESH_MS = 30_000;
+/** From this width on, an editor beside the list of users has two columns as well. */
+const EMBEDDED_WIDE = 1280;
+
+const useParentalRatings = (target: AdminTarget) =>
+  useQuery({
+    queryKey: adminKeys.ratings(target),
+    queryFn: target.api.parentalRatings,
+    staleTime: RATINGS_FRESH_MS,
+  });
+
+export function AdminUserScreen() {
+  const { serverId, userId = '' } = usePageParams<{ serverId: string; userId: string }>();
+  return (
+    <AdminGate serverId={serverId} title="User">
+      {(target) => <UserEditor key={userId} target={target} userId={userId} />}
+    </AdminGate>
+  );
+}
+
+const useMediaFolders = (target: AdminTarget) =>
+  useQuery({
+    queryKey: [...adminKeys.libraries(target), 'folders'],
+    queryFn: target.api.mediaFolders,
+    staleTime: FOLDERS_FRESH_MS,
+  });
+
+type EditorProps = { target: AdminTarget; userId: string; embedded?: boolean };
+
+export function UserEditor({ target, userId, embedded = false }: EditorProps) {
+  const { data, error, isError, refetch } = useUsers(target);
+  if (!data) return isError ? <ErrorState error={error} onRetry={refetch} /> : <LoadingState rows={6} />;
+  const user = data.find(({ Id }) => Id === userId);
+  if (!user?.Policy)
+    return (
+      <EmptyState
+        icon="person"
+        title="This user does not exist any more"
+        message="Someone deleted the user, or the list changed."
+      />
+    );
+  return <Editor target={target} user={user} policy={user.Policy} embedded={embedded} />;
+}
+
+function Editor({
+  target,
+  user,
+  policy,
+  embedded,
+}: {
+  target: AdminTarget;
+  user: UserDto;
+  policy: UserPolicy;
+  embedded: boolean;
+}) {
+  const { contentWidth } = useLayout();
+  const isWide = useAdminWide() && (!embedded || contentWidth >= EMBEDDED_WIDE);
+  const libraries = useLibraries(target, false);
+  const folders = useMediaFolders(target);
+  const ratings = useParentalRatings(target);
+  const users = useUsers(target);
+  const actions = useAdminAction();
+  const [edits, setEdits] = useState<PolicyEdits>({});
+
+  const name = user.Name || 'this user';
+  const changes = policyDiff(policy, edits);
+  const draft = { ...draftFrom(policy), ...edits };
+  const edit = (patch: PolicyEdits) => setEdits((now) => editPolicy(policy, now, patch));
+  const save = async () => {
+    const id = user.Id ?? '';
+    const work = () => target.api.updatePolicy(id, (now) => buildPolicyUpdate(now, edits, ratings.data));
+    const success = `Saved ${describeChanges(changes)} for ${name}`;
+    const saved = await actions.run('policy', work, { success, invalidate: [adminKeys.users(target)] });
+    if (saved) setEdits((now) => editsAfter(now, edits));
+  };
+
+  const account = { user, name, target, actions };
+  const isOwn = user.Id === target.userId;
+  const header = <HeaderCard user={user} target={target} name={name} />;
+  const rights = (
+    <>
+      <LibraryAccessGroup
+        draft={draft}
+        edit={edit}
+        policy={policy}
+        libraries={libraries.data}
+        folderIds={folders.data?.map(({ Id }) => Id ?? '')}
+        failed={libraries.isError}
+      />
+      <AllowedGroup draft={draft} edit={edit} />
+      <LimitsGroup draft={draft} edit={edit} ratings={ratings.data} failed={ratings.isError} />
+    </>
+  );
+  const accountGroups = (
+    <>
+      <AccountGroup {...account} />
+      {!isOwn && <DeleteGroup {...account} embedded={embedded} />}
+    </>
+  );
+  const content = (
+    <Columns
+      wide={isWide}
+      leftWidth={embedded ? 0.5 : 0.42}
+      left={
+        <>
+          {header}
+          {isWide ? accountGroups : rights}
+        </>
+      }
+      right={isWide ? rights : accountGroups}
+    />
+  );
+  const bar = changes.length > 0 && (
+    <SaveBar
+      changes={describeChanges(changes)}
+      busy={actions.busy('policy')}
+      docked={!embedded}
+      onDiscard={() => setEdits({})}
+      onSave={save}
+    />
+  );
+  if (embedded)
+    return (
+      <>
+        {bar}
+        {content}
+      </>
+    );
+  return (
+    <>
+      <AdminPage
+        title={name}
+        wide={isWide}
+        onRefresh={() => Promise.all([users.refetch(), libraries.refetch()])}
+      >
+        {content}
+        {bar && <View style={styles.room} />}
+      </AdminPage>
+      {bar}
+    </>
+  );
+}
+
+function HeaderCard({ user, target, name }: { user: UserDto; target: AdminTarget; name: string }) {
+  const admin = useStyles(makeAdminStyles);
+  const { active, signedIn } = lastSeen(user);
+  const { IsAdministrator, IsDisabled } = user.Policy ?? {};
+  return (
+    <Card>
+      <View style={admin.line}>
+        <Avatar session={pictureOf(target, user)} size={length(52, 96)} />
+        <View style={admin.fill}>
+          <Text numberOfLines={2} style={admin.title}>
+            {name}
+          </Text>
+          <Text style={admin.note}>{joined(`Active ${active}`, signedIn && `Signed in ${signedIn}`)}</Text>
+        </View>
+      </View>
+      <View style={admin.wrap}>
+        {IsAdministrator && <Badge label="Admin" tone="accent" icon="checkmark.shield" />}
+        {IsDisabled ? (
+          <Badge label="Disabled" tone="danger" icon="nosign" />
+        ) : (
+          <Badge label="Enabled" tone="success" />
+        )}
+        {user.HasPassword === false && <Badge label="No password" tone="warning" icon="key" />}
+      </View>
+    </Card>
+  );
+}
+
+function SaveBar({
+  changes,
+  busy,
+  docked,
+  onDiscard,
+  onSave,
+}: {
+  changes: string;
+  busy: boolean;
+  docked: boolean;
+  onDiscard: () => void;
+  onSave: () => void;
+}) {
+  const theme = useTheme();
+  const admin = useStyles(makeAdminStyles);
+  const paddingBottom = useTabBottomPadding(spacing.md);
+  const bar = (
+    <Card style={[styles.bar, docked && theme.shadow('floating')]}>
+      <Text accessibilityLiveRegion="polite" numberOfLines={2} style={[admin.text, styles.changes]}>
+        {`Not saved: ${changes}`}
+      </Text>
+      <TvButtonRow style={admin.line}>
+        <Button title="Discard" variant="smallTonal" onPress={onDiscard} />
+        <Button title="Save changes" variant="small" loading={busy} onPress={onSave} />
+      </TvButtonRow>
+    </Card>
+  );
+  return docked ? <View style={[styles.dock, { paddingBottom }]}>{bar}</View> : bar;
+}
+
+const styles = StyleSheet.create({
+  /** So that the last rows can scroll clear of the bar. */
+  room: { height: scaled(96) },
+  dock: {
+    position: 'absolute',
+    left: 0,
+    right: 0,
+    bottom: 0,
+    alignItems: 'center',
+    paddingHorizontal: spacing.lg,
+    pointerEvents: 'box-none',
+  },
+  bar: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    justifyContent: 'flex-end',
+    width: '100%',
+    maxWidth: scaled(sizes.settingsMaxWidth),
+  },
+  changes: { flexGrow: 1, flexShrink: 1, flexBasis: scaled(180) },
+});

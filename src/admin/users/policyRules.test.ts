@@ -1,0 +1,135 @@
+import type { UserDto, UserPolicy } from '@jellyfin/sdk/lib/generated-client/models';
+import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { type Account, startServer } from '../../../tests/unit/server';
+import { sdkAdminApi } from '../operations';
+import {
+  buildPolicyUpdate,
+  describeChanges,
+  draftFrom,
+  editPolicy,
+  editsAfter,
+  type PolicyEdits,
+  parentalRatingOptions,
+  policyDiff,
+  toggleLibrary,
+} from './policyRules';
+
+const policy: UserPolicy = {
+  AuthenticationProviderId: 'own',
+  PasswordResetProviderId: 'own',
+  EnableAllFolders: false,
+  EnabledFolders: ['films', 'series'],
+  EnableContentDownloading: true,
+  SyncPlayAccess: 'JoinGroups',
+};
+
+describe('edits', () => {
+  test('say what they change, whatever the order of libraries', () => {
+    expect(policyDiff(policy, { EnabledFolders: ['series', 'films'], MaxParentalRating: null })).toEqual([]);
+    const edits = { ...draftFrom(policy), EnableAllFolders: true, EnabledFolders: [], IsDisabled: true };
+    expect(describeChanges(policyDiff(policy, edits))).toBe('library access and account status');
+  });
+
+  test('end where the value is back, or was sent and not touched since', () => {
+    const off = editPolicy(policy, {}, { EnableContentDownloading: false });
+    expect(editPolicy(policy, off, { EnableContentDownloading: true })).toEqual({});
+    const typed: PolicyEdits = { EnableContentDownloading: false, MaxParentalRating: 13, IsDisabled: true };
+    const sent: PolicyEdits = { EnableContentDownloading: false, MaxParentalRating: 10 };
+    expect(editsAfter(typed, sent)).toEqual({ MaxParentalRating: 13, IsDisabled: true });
+  });
+});
+
+test('one library after the other is switched off and on again', () => {
+  const ids = ['films', 'series', 'music'];
+  const all = { EnableAllFolders: true, EnabledFolders: [] };
+  const some = toggleLibrary(all, ids, 'series', false);
+  expect(some).toEqual({ EnableAllFolders: false, EnabledFolders: ['films', 'music'] });
+  expect(toggleLibrary(some, ids, 'series', true)).toEqual(all);
+  const withPlaylists = { EnableAllFolders: false, EnabledFolders: ['playlists', 'films'] };
+  expect(toggleLibrary(withPlaylists, ids, 'films', false).EnabledFolders).toEqual(['playlists']);
+});
+
+test('a parental limit is named by its ratings, each once', () => {
+  const ratings = ['PG', 'TV-PG', 'PG'].map((Name) => ({ Name, Value: 10 }));
+  expect(parentalRatingOptions([{ Name: 'Unrated' }, ...ratings])).toEqual([
+    { value: null, label: 'No limit' },
+    { value: 10, label: 'PG, TV-PG' },
+  ]);
+});
+
+describe("a user's record", () => {
+  let den: Awaited<ReturnType<typeof startServer>>;
+  let admin: Account;
+  beforeAll(async () => {
+    den = await startServer({ name: 'Den' });
+  });
+  afterAll(() => den.close());
+
+  let api: ReturnType<typeof sdkAdminApi>;
+  let before: UserPolicy;
+  let userId = '';
+  const policyNow = async () => (await admin.api.get<UserDto>(`/Users/${userId}`)).Policy as UserPolicy;
+  const change = (edits: PolicyEdits) =>
+    api.updatePolicy(userId, (now) => buildPolicyUpdate(now, edits, ratings));
+  let ratings: Awaited<ReturnType<typeof api.parentalRatings>>;
+
+  beforeEach(async () => {
+    await den.reset();
+    admin = await den.account('admin');
+    api = sdkAdminApi(admin.api, admin.userId);
+    ratings = await api.parentalRatings();
+    userId = (await api.users()).find(({ Name }) => Name === 'family')?.Id ?? '';
+    // Nothing here has its default.
+    await api.updatePolicy(userId, (now) => ({
+      ...now,
+      EnableAllFolders: false,
+      EnabledFolders: ['0123456789abcdef0123456789abcdef'],
+      BlockedTags: ['war'],
+      BlockUnratedItems: ['Movie'],
+      EnableLiveTvManagement: false,
+      EnableLiveTvAccess: false,
+      EnableContentDeletion: true,
+      MaxActiveSessions: 3,
+      LoginAttemptsBeforeLockout: 7,
+      MaxParentalRating: 13,
+      MaxParentalSubRating: 0,
+      SyncPlayAccess: 'None',
+    }));
+    before = await policyNow();
+  });
+
+  test.each<[PolicyEdits, Partial<UserPolicy>]>([
+    [{ EnableContentDownloading: false }, { EnableContentDownloading: false }],
+    [{ IsDisabled: true }, { IsDisabled: true }],
+    [{ SyncPlayAccess: 'JoinGroups' }, { SyncPlayAccess: 'JoinGroups' }],
+    [{ RemoteClientBitrateLimit: 8_000_000 }, { RemoteClientBitrateLimit: 8_000_000 }],
+    [
+      { EnableAllFolders: true, EnabledFolders: [] },
+      { EnableAllFolders: true, EnabledFolders: [] },
+    ],
+    // With the old second score "R, NC-17, TV-MA" would go on hiding the last two.
+    [{ MaxParentalRating: 17 }, { MaxParentalRating: 17, MaxParentalSubRating: 1 }],
+    [{ MaxParentalRating: null }, { MaxParentalRating: undefined, MaxParentalSubRating: undefined }],
+  ])('goes back as it came, but for %j', async (edits, changed) => {
+    await change(edits);
+    expect(await policyNow()).toEqual({ ...before, ...changed });
+  });
+
+  test('keeps what somebody else has changed meanwhile', async () => {
+    await change({ EnableRemoteAccess: false });
+    await change({ EnableContentDownloading: false });
+    expect(await policyNow()).toEqual({
+      ...before,
+      EnableRemoteAccess: false,
+      EnableContentDownloading: false,
+    });
+  });
+
+  test('gets an own password without the old one, and a second device must sign in again', async () => {
+    const elsewhere = await den.account('family');
+    await api.setPassword(admin.userId, 'new');
+    await api.setPassword(userId, 'also new');
+    await expect(elsewhere.api.get('/Users/Me')).rejects.toMatchObject({ response: { status: 401 } });
+    expect((await den.account('family', 'also new')).userId).toBe(userId);
+  });
+});

@@ -1,0 +1,161 @@
+import type {
+  ParentalRating,
+  SyncPlayUserAccessType,
+  UserPolicy,
+} from '@jellyfin/sdk/lib/generated-client/models';
+import { formatBitrate } from '../formats';
+
+// What an administrator may change of a user's rights. The record has many more members, which go back as they came.
+
+export type PolicyDraft = {
+  EnableAllFolders: boolean;
+  /** Ids of libraries. */
+  EnabledFolders: string[];
+  EnableContentDownloading: boolean;
+  EnableRemoteAccess: boolean;
+  EnableVideoPlaybackTranscoding: boolean;
+  EnableAudioPlaybackTranscoding: boolean;
+  SyncPlayAccess: SyncPlayUserAccessType;
+  /** In bits a second; 0 is no limit. */
+  RemoteClientBitrateLimit: number;
+  MaxParentalRating: number | null;
+  IsDisabled: boolean;
+};
+/** Only what was touched. */
+export type PolicyEdits = Partial<PolicyDraft>;
+
+/** How a change of each is named, in the order of the editor. */
+const CHANGE_NAMES: Record<keyof PolicyDraft, string> = {
+  EnableAllFolders: 'library access',
+  EnabledFolders: 'library access',
+  EnableContentDownloading: 'downloads',
+  EnableRemoteAccess: 'remote access',
+  EnableVideoPlaybackTranscoding: 'video transcoding',
+  EnableAudioPlaybackTranscoding: 'audio transcoding',
+  SyncPlayAccess: 'SyncPlay',
+  RemoteClientBitrateLimit: 'bitrate limit',
+  MaxParentalRating: 'parental rating',
+  IsDisabled: 'account status',
+};
+export const EDITABLE_POLICY_KEYS = Object.keys(CHANGE_NAMES) as (keyof PolicyDraft)[];
+
+export const draftFrom = (policy: UserPolicy): PolicyDraft => ({
+  EnableAllFolders: policy.EnableAllFolders ?? false,
+  EnabledFolders: [...(policy.EnabledFolders ?? [])],
+  EnableContentDownloading: policy.EnableContentDownloading ?? false,
+  EnableRemoteAccess: policy.EnableRemoteAccess ?? false,
+  EnableVideoPlaybackTranscoding: policy.EnableVideoPlaybackTranscoding ?? false,
+  EnableAudioPlaybackTranscoding: policy.EnableAudioPlaybackTranscoding ?? false,
+  SyncPlayAccess: policy.SyncPlayAccess ?? 'None',
+  RemoteClientBitrateLimit: policy.RemoteClientBitrateLimit ?? 0,
+  MaxParentalRating: policy.MaxParentalRating ?? null,
+  IsDisabled: policy.IsDisabled ?? false,
+});
+
+/** The order of a list says nothing. */
+const comparable = (value: unknown) => JSON.stringify(Array.isArray(value) ? [...value].sort() : value);
+const isSame = (a: unknown, b: unknown) => comparable(a) === comparable(b);
+
+/** What the edits would change. */
+export function policyDiff(policy: UserPolicy, edits: PolicyEdits): (keyof PolicyDraft)[] {
+  const now = draftFrom(policy);
+  return EDITABLE_POLICY_KEYS.filter((key) => key in edits && !isSame(now[key], edits[key]));
+}
+
+const pick = (edits: PolicyEdits, keys: readonly (keyof PolicyDraft)[]): PolicyEdits =>
+  Object.fromEntries(keys.map((key) => [key, edits[key]]));
+
+/** Adds to the edits. What is back at the server's value is no edit any more. */
+export function editPolicy(policy: UserPolicy, edits: PolicyEdits, patch: PolicyEdits): PolicyEdits {
+  const all = { ...edits, ...patch };
+  return pick(all, policyDiff(policy, all));
+}
+
+/** The edits that are left once `sent` is saved: whoever typed on meanwhile loses nothing. */
+export const editsAfter = (edits: PolicyEdits, sent: PolicyEdits): PolicyEdits =>
+  pick(
+    edits,
+    EDITABLE_POLICY_KEYS.filter((key) => key in edits && !(key in sent && isSame(sent[key], edits[key]))),
+  );
+
+/**
+ * Titles at the limit itself are allowed up to a second score, which an earlier limit left behind: without the right one
+ * some of those that were just allowed stay hidden.
+ */
+function subRatingOf(rating: number | null, ratings: readonly ParentalRating[]): number | null {
+  const scores = ratings.flatMap(({ Value, RatingScore }) =>
+    Value === rating ? (RatingScore?.subScore ?? []) : [],
+  );
+  return rating === null || !scores.length ? null : Math.max(...scores);
+}
+
+/** The whole record to send. */
+export function buildPolicyUpdate(
+  policy: UserPolicy,
+  edits: PolicyEdits,
+  ratings: readonly ParentalRating[] = [],
+): UserPolicy {
+  const update: UserPolicy = { ...policy, ...pick(edits, policyDiff(policy, edits)) };
+  if (update.EnableAllFolders && 'EnableAllFolders' in edits) update.EnabledFolders = [];
+  if (edits.MaxParentalRating !== undefined)
+    update.MaxParentalSubRating = subRatingOf(edits.MaxParentalRating, ratings);
+  return update;
+}
+
+export function describeChanges(keys: readonly (keyof PolicyDraft)[]): string {
+  const names = [...new Set(keys.map((key) => CHANGE_NAMES[key]))];
+  const last = names.pop() ?? 'nothing';
+  return names.length ? `${names.join(', ')} and ${last}` : last;
+}
+
+type LibraryAccess = Pick<PolicyDraft, 'EnableAllFolders' | 'EnabledFolders'>;
+
+export const hasLibrary = ({ EnableAllFolders, EnabledFolders }: LibraryAccess, id: string): boolean =>
+  EnableAllFolders || EnabledFolders.includes(id);
+
+/** With the last one on, the user has all of them, also those to come. Folders that are no library stay as they are. */
+export function toggleLibrary(
+  access: LibraryAccess,
+  libraryIds: readonly string[],
+  id: string,
+  on: boolean,
+): LibraryAccess {
+  const enabled = libraryIds.filter((one) => (one === id ? on : hasLibrary(access, one)));
+  if (enabled.length > 0 && enabled.length === libraryIds.length)
+    return { EnableAllFolders: true, EnabledFolders: [] };
+  const others = access.EnabledFolders.filter((one) => !libraryIds.includes(one));
+  return { EnableAllFolders: false, EnabledFolders: [...enabled, ...others] };
+}
+
+// Choices
+
+const MBPS = [120, 80, 60, 40, 20, 15, 10, 8, 6, 4, 3, 2, 1];
+export const BITRATE_LIMITS = [
+  { value: 0, label: 'No limit' },
+  ...MBPS.map((mbps) => ({ value: mbps * 1_000_000, label: `${mbps} Mbps` })),
+  { value: 720_000, label: '720 kbps' },
+  { value: 420_000, label: '420 kbps' },
+];
+export const bitrateLimitLabel = (limit: number): string => formatBitrate(limit) ?? 'No limit';
+
+export const SYNCPLAY_OPTIONS: { value: SyncPlayUserAccessType; label: string }[] = [
+  { value: 'CreateAndJoinGroups', label: 'Create and join groups' },
+  { value: 'JoinGroups', label: 'Join groups only' },
+  { value: 'None', label: 'Not allowed' },
+];
+export const syncPlayLabel = (access: SyncPlayUserAccessType): string =>
+  SYNCPLAY_OPTIONS.find(({ value }) => value === access)?.label ?? 'Not allowed';
+
+const NAMES_SHOWN = 4;
+
+/** One choice for each limit, named by the ratings that it stands for. */
+export function parentalRatingOptions(ratings: readonly ParentalRating[]) {
+  const names = new Map<number, Set<string>>();
+  for (const { Name, Value } of ratings)
+    if (Value != null && Name) names.set(Value, (names.get(Value) ?? new Set()).add(Name));
+  const limits = [...names].sort(([a], [b]) => a - b);
+  return [
+    { value: null, label: 'No limit' },
+    ...limits.map(([value, own]) => ({ value, label: [...own].slice(0, NAMES_SHOWN).join(', ') })),
+  ];
+}

@@ -1,0 +1,27 @@
+import type { UserDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { useQuery } from '@tanstack/react-query';
+import type { AvatarUser } from '@/ui/avatar';
+import { formatSince } from '../formats';
+import { adminKeys } from '../live';
+import type { AdminTarget } from '../useAdminAccess';
+
+const FRESH_MS = 30_000;
+
+export const useUsers = (target: AdminTarget) =>
+  useQuery({ queryKey: adminKeys.users(target), queryFn: target.api.users, staleTime: FRESH_MS });
+
+/** When somebody was last there. Of the sign-in the server often has no date. */
+export function lastSeen({ LastActivityDate, LastLoginDate }: UserDto) {
+  const now = Date.now();
+  return { active: formatSince(LastActivityDate, now) ?? 'never', signedIn: formatSince(LastLoginDate, now) };
+}
+
+/** Servers show everybody's picture without a key. */
+export const pictureOf = ({ serverId, serverUrl }: AdminTarget, user: UserDto): AvatarUser => ({
+  serverId,
+  serverUrl,
+  userId: user.Id ?? '',
+  userName: user.Name || '?',
+  userImageTag: user.PrimaryImageTag ?? null,
+  key: null,
+});
