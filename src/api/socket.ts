@@ -32,6 +32,10 @@ class ServerSocket {
 
   constructor(readonly api: ApiClient) {}
 
+  get isOpen(): boolean {
+    return this.#socket?.readyState === WebSocket.OPEN;
+  }
+
   subscribe(types: readonly string[], tell: Listener['tell']): () => void {
     const listener = { types, tell };
     this.#listeners.add(listener);
@@ -128,3 +132,6 @@ export function subscribeSocket(
 /** Also called when the connection comes back. Only a client that somebody subscribed on has one. */
 export const onSocketOpen = (api: ApiClient, listener: () => void): (() => void) =>
   sockets.get(api)?.onOpen(listener) ?? (() => {});
+
+/** Whether messages come in now: what the server says before that is lost. */
+export const isSocketOpen = (api: ApiClient): boolean => sockets.get(api)?.isOpen ?? false;

@@ -5,7 +5,7 @@ import { quorvaneAndroid } from './nativeModules';
 // go on as long as a task like this one runs; what it does doesn't matter. In the small window only the timers do.
 AppRegistry.registerHeadlessTask('QuorvaneKeepRunning', () => () => new Promise(() => {}));
 
-export type Reason = 'video' | 'music' | 'downloads';
+export type Reason = 'video' | 'music' | 'downloads' | 'together';
 const reasons = new Set<Reason>();
 
 /** Each part asks for itself, from the moment that it has something to do until it is done. */

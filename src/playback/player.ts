@@ -26,7 +26,7 @@ function detached(work: () => Promise<void>): void {
 let wayFree: Promise<void> = Promise.resolve();
 
 /** The player belongs to one session from the pick on, however long its title takes to load. */
-function hand(kind: PlayerKind, start: () => Promise<void>): void {
+export function hand(kind: PlayerKind, start: () => Promise<void>): void {
   const pick = picks.begin();
   const { owner } = playerState();
   if (owner !== kind) {
@@ -49,7 +49,7 @@ function hand(kind: PlayerKind, start: () => Promise<void>): void {
 }
 
 /** Plays on this device, whatever group there is. */
-function playHere(request: PlayRequest): void {
+export function playHere(request: PlayRequest): void {
   if (isAudioItem(request.item)) hand('audio', () => audioPlayback().play(request));
   else watch(() => videoPlayback().play(request));
 }

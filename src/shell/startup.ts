@@ -6,11 +6,15 @@ import { startDiagLog } from '@/playback/diag';
 import { loadPlayer } from '@/player/load';
 import { services } from '@/registry/faces';
 import { useLite } from '@/settings/lite';
+import { installTogether } from '@/together/controllers';
 import { playVideoOnDemand } from '@/video/onDemand';
 import { startOfflineServices } from './offlineServices';
 import { renewAccount } from './renewAccount';
 
 playVideoOnDemand(async () => (await loadPlayer()).videoSession());
+installTogether('syncPlay', async () =>
+  (await import('@/groupplay/serverGroup/controller')).syncPlayController(),
+);
 
 /** The first title then starts at once. */
 const PREFETCH_AFTER_MS = 4000;

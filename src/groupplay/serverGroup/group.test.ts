@@ -1,0 +1,217 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { useSessionStore } from '@/accounts/session';
+import { fetchItems } from '@/api/lists';
+import { inGroupPlay } from '@/playback/groupGates';
+import { player } from '@/playback/player';
+import { playerState } from '@/playback/store';
+import { togetherState } from '@/together/store';
+import { useToastStore } from '@/ui/toast';
+import { playVideoOnDemand } from '@/video/onDemand';
+import { videoSession } from '@/video/session';
+import { type Device, openDevice } from '../../../tests/unit/device';
+import { type Account, startServer } from '../../../tests/unit/server';
+import { syncPlayController } from './controller';
+
+vi.mock('expo-router', () => ({ router: { navigate() {}, canGoBack: () => true, back() {}, replace() {} } }));
+const { PlayingVideo, playingVideos } = await vi.hoisted(() => import('../../../tests/unit/playingVideo'));
+vi.mock('@/platform/video', () => playingVideos);
+
+/** The app's way to the server's messages, which a test can cut. */
+class Line extends WebSocket {
+  static last: Line | null = null;
+  /** The next message of this kind gets lost. */
+  static drops: RegExp | null = null;
+  constructor(address: string) {
+    super(address);
+    Line.last = this;
+  }
+  override set onmessage(hear: (event: MessageEvent) => void) {
+    super.onmessage = (event) => {
+      if (!Line.drops?.test(event.data)) hear(event);
+      else Line.drops = null;
+    };
+  }
+}
+vi.stubGlobal('WebSocket', Line);
+
+let server: Awaited<ReturnType<typeof startServer>>;
+let user: Account;
+let friend: Device;
+let films: BaseItemDto[];
+const app = syncPlayController();
+playVideoOnDemand(async () => videoSession());
+
+beforeAll(async () => {
+  server = await startServer();
+});
+afterAll(() => server.close());
+beforeEach(async () => {
+  await server.reset();
+  user = await server.account('admin');
+  const { api, ...session } = user;
+  useSessionStore.getState().signIn(session);
+  friend = await openDevice(server.url, 'family');
+  films = await fetchItems(api, '/Items', {
+    userId: user.userId,
+    recursive: true,
+    includeItemTypes: ['Movie'],
+    limit: 3,
+    sortBy: ['SortName'],
+  });
+  await server.forget();
+});
+afterEach(async () => {
+  await app.leave();
+  await videoSession().stop();
+  await friend.close();
+});
+
+const film = (place: number) => films[place] as BaseItemDto;
+const group = () => togetherState().syncplay.group;
+const toastText = () => useToastStore.getState().current?.text;
+const screen = () => PlayingVideo.current as InstanceType<typeof PlayingVideo>;
+/** What the app asked of its group. */
+const asked = async () =>
+  (await server.requests(/SyncPlay/))
+    .filter(({ token }) => token === user.token)
+    .map(({ path }) => path.replace('/SyncPlay/', ''))
+    .join(' ');
+const plays = (isPlaying = true) => vi.waitFor(() => expect(screen().isPlaying).toBe(isPlaying));
+
+const friendHears = async (words: RegExp) => {
+  let told = '';
+  await vi.waitFor(async () => {
+    told += await friend.told();
+    expect(told).toMatch(words);
+  });
+};
+
+type Playlist = { Playlist: { PlaylistItemId: string }[]; PlayingItemIndex: number };
+let entry: string | undefined;
+/** Does what another member's player would: stands where the group wants it, and says so. */
+const friendIsReady = async (seconds = 0) => {
+  const told = (await friend.heard()).findLast(({ Data }) => Data.Type === 'PlayQueue');
+  const queue = told?.Data.Data as Playlist | undefined;
+  if (queue) entry = queue.Playlist[queue.PlayingItemIndex]?.PlaylistItemId;
+  const report = { When: new Date(), PositionTicks: seconds * 1e7, PlaylistItemId: entry };
+  await friend.post('/SyncPlay/Ready', report);
+};
+/** The app and a friend watch the first film from its second minute on. */
+const watchTogether = async () => {
+  player.play({ item: film(0), startPositionTicks: 60e7 });
+  await plays();
+  await app.create(film(0));
+  await vi.waitFor(() => expect(group()?.state).toBe('Playing'));
+  await friend.post('/SyncPlay/Join', { GroupId: group()?.id });
+  await friendIsReady(screen().currentTime);
+  await plays();
+  await server.forget();
+};
+
+test('a film that plays here goes on together, and each press holds for both', async () => {
+  await watchTogether();
+  expect(screen().currentTime).toBeLessThan(63);
+  expect(group()?.participants).toEqual(['admin', 'family']);
+
+  videoSession().pause();
+  expect(screen().isPlaying).toBe(false);
+  await friendHears(/Pause/);
+  await friend.post('/SyncPlay/Seek', { PositionTicks: 600e7 });
+  await vi.waitFor(async () => expect(await asked()).toContain('Ready'));
+  expect(screen().currentTime).toBe(600);
+  await friendIsReady(600);
+  videoSession().resume();
+  await plays();
+  expect(screen().currentTime).toBeCloseTo(600, 0);
+  videoSession().setRate(2);
+  expect([screen().playbackRate, toastText()]).toEqual([1, 'SyncPlay groups play at normal speed.']);
+  expect(await asked()).toBe('Pause Ready Unpause');
+});
+
+test('who loads makes the others wait, and goes on where he stopped', async () => {
+  await watchTogether();
+  const before = screen().currentTime;
+  screen().load(1200);
+  await friendHears(/Waiting Buffer/);
+  await plays(false);
+  await vi.waitFor(() => expect(togetherState().waiting).toBe(true));
+  await plays();
+  await vi.waitFor(() => expect(togetherState().waiting).toBe(false));
+  expect(screen().currentTime - before).toBeLessThan(1.6);
+  expect(await friend.told()).toContain('Unpause');
+  expect(screen().playbackRate).toBe(1);
+});
+
+test('of two quick picks the last one plays, whoever made them', async () => {
+  await watchTogether();
+  const pick = (place: number) =>
+    friend.post('/SyncPlay/SetNewQueue', { PlayingQueue: [film(place).Id], PlayingItemPosition: 0 });
+  await server.fail({ path: `/Items/${film(1).Id}`, delayMs: 400, times: 1 });
+  await pick(1);
+  await pick(2);
+  await friendIsReady();
+  await vi.waitFor(() =>
+    expect(playerState()).toMatchObject({ playing: true, now: { item: { Id: film(2).Id } } }),
+  );
+  await new Promise((done) => setTimeout(done, 500));
+  expect(playerState().now?.item.Id).toBe(film(2).Id);
+  expect(togetherState().item?.name).toBe(film(2).Name);
+});
+
+test('after a loss of the line the device finds back into its group', async () => {
+  await watchTogether();
+  Line.last?.close();
+  await friendHears(/UserLeft.*UserJoined/);
+  await vi.waitFor(async () => expect(await asked()).toMatch(/Ready/));
+  await friendIsReady(screen().currentTime);
+  await plays();
+  expect(group()?.id).toBeTruthy();
+  expect(await asked()).toMatch(/^Ping Join Ping Ready/);
+});
+
+test('a lost word of the server is asked for again', async () => {
+  Line.drops = /GroupJoined/;
+  await app.create(film(0));
+  await plays();
+  expect(await asked()).toMatch(/^New Join (SetNewQueue|Ping)/);
+});
+
+test('who closes the player holds up nobody, and finds the film where the others are', async () => {
+  await watchTogether();
+  await videoSession().stop();
+  await vi.waitFor(async () => expect(await asked()).toBe('SetIgnoreWait'));
+  await friend.post('/SyncPlay/Seek', { PositionTicks: 1200e7 });
+  await friendIsReady(1200);
+  await vi.waitFor(() => expect(group()?.state).toBe('Playing'));
+  player.play({ item: film(0) });
+  await plays();
+  await vi.waitFor(() => expect(screen().currentTime).toBeGreaterThan(1200));
+  expect(await friend.told()).not.toMatch(/Pause|Buffer/);
+  expect(await asked()).toBe('SetIgnoreWait SetIgnoreWait Ready');
+});
+
+test('what the group can not play is said, and the group goes on', async () => {
+  await watchTogether();
+  player.play({ item: { ...film(1), ServerId: 'another' } });
+  await vi.waitFor(() => expect(toastText()).toBe("This is not on the group's server."));
+  player.play({ item: film(1), queue: [{ Id: `${'0'.repeat(31)}1`, Type: 'Movie' }] });
+  await friendIsReady();
+  await vi.waitFor(() => expect(playerState().now?.item.Id).toBe(film(1).Id));
+  expect(await asked()).toMatch(/^SetNewQueue SetNewQueue/);
+});
+
+test('leaving is always possible, and a new account is in no group', async () => {
+  await watchTogether();
+  await server.fail({ path: 'Leave', status: 500, times: 1 });
+  await app.leave();
+  expect([togetherState().mode, group(), inGroupPlay()]).toEqual(['none', null, false]);
+  expect(screen().isPlaying).toBe(true);
+  await app.join('0'.repeat(32));
+  expect([toastText(), group()]).toEqual(['The group does not exist any more.', null]);
+  await app.create(null);
+  expect(group()?.name).toBe("admin's group");
+  useSessionStore.setState({ session: null });
+  expect([group(), inGroupPlay()]).toEqual([null, false]);
+  await vi.waitFor(async () => expect(await asked()).toMatch(/New.*Leave$/));
+});

@@ -1,0 +1,194 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { errorText } from '@/accounts/errors';
+import { getItem } from '@/api/browse';
+import { isAudioItem } from '@/api/itemTypes';
+import { secondsToTicks } from '@/api/ticks';
+import { bringAudioSession } from '@/audio/onDemand';
+import { createGate } from '@/net/gates';
+import { playHere } from '@/playback/player';
+import { playerState, usePlayerStore } from '@/playback/store';
+import type { SyncPlayQueueTarget } from '@/together/serverGroups';
+import { setTogether } from '@/together/store';
+import { toast } from '@/ui/toast';
+import { bringVideoSession } from '@/video/onDemand';
+import { bindAudioPort, bindVideoPort } from '../bindPort';
+import type { PlayerPort } from '../playerPort';
+import { whenPlayerReady } from '../playerReady';
+import type { Time } from '../time';
+import { GroupMusic } from './groupMusic';
+import type { Account } from './newQueue';
+
+const READY_WITHIN_MS = 30_000;
+
+/** What becomes of the group's title on this device. */
+type Hears = {
+  /** It begins to load. */
+  loading(): void;
+  bound(port: PlayerPort): void;
+  /** It stands where the group wants it. */
+  ready(): void;
+  buffering(buffering: boolean): void;
+  /** The lock screen or the headphones started or stopped it. */
+  outside(step: { action: 'play' | 'pause' }): void;
+  /** The music player has begun with an entry. */
+  reached(key: string): void;
+  ended(): void;
+  /** It can't play here, or its player was closed. */
+  gone(): void;
+  /** Something plays here, though the group has no player. */
+  appeared(item: BaseItemDto): void;
+};
+
+/** `isAwaited`: the group goes on when everyone is there. */
+type Wish = { isAwaited?: boolean; startSeconds?: number };
+
+/** Brings what a group plays to the player of this device. */
+export class GroupPlayer {
+  port: PlayerPort | null = null;
+  private music: GroupMusic | null = null;
+  /** Each load takes a number. What an older one still waits for has no effect any more. */
+  private readonly loads = createGate();
+  private readonly waits = createGate();
+  private loading: string | null = null;
+  private readonly unsubscribe: () => void;
+
+  constructor(
+    private readonly account: Account,
+    private readonly time: Time,
+    private readonly on: Hears,
+  ) {
+    this.unsubscribe = usePlayerStore.subscribe(({ now, status }, before) => {
+      if (this.loading) return;
+      if (this.port && !now && before.now) this.letGo();
+      else if (this.port && status === 'ended' && before.status !== 'ended') this.on.ended();
+      else if (!this.port && now && status === 'ready' && before.status !== 'ready')
+        this.on.appeared(now.item);
+    });
+  }
+
+  get isMusic(): boolean {
+    return this.music !== null;
+  }
+
+  /** The group's list has changed, or what plays of it. */
+  async follow(target: SyncPlayQueueTarget, { isAwaited = true, startSeconds }: Wish = {}): Promise<void> {
+    if (this.loading === target.playlistItemId) return;
+    const load = this.loads.begin();
+    const isCurrent = () => this.loads.current(load);
+    const isHere = this.plays(target);
+    this.loading = isHere ? null : target.playlistItemId;
+    try {
+      if (isHere) await this.music?.update(target, isCurrent);
+      else {
+        this.on.loading();
+        await this.load(target, startSeconds ?? target.startSeconds, isCurrent);
+      }
+      if (isCurrent() && (isAwaited || !isHere)) await this.settle();
+    } catch (failure) {
+      if (!isCurrent()) return;
+      this.loading = null;
+      toast(errorText(failure), { icon: 'exclamationmark.triangle' });
+      this.letGo();
+    }
+  }
+
+  private plays(target: SyncPlayQueueTarget): boolean {
+    const { now, status } = playerState();
+    if (!this.port || status === 'error' || status === 'ended') return false;
+    return this.music ? this.music.plays(target) : now?.item.Id === target.itemId;
+  }
+
+  /** After a jump, too: the group waits until everyone stands there. */
+  async settle(): Promise<void> {
+    if (!this.port || this.loading) return;
+    const wait = this.waits.begin();
+    // At its end a player loads no more, and can start again at once.
+    if (playerState().status !== 'ended') await this.isReady();
+    // One that loads for longer tells by itself when it has.
+    if (this.waits.current(wait) && !this.loading && this.port && !this.port.isBuffering()) this.on.ready();
+  }
+
+  private isReady(after?: ReturnType<typeof playerState>['now']): Promise<boolean> {
+    return whenPlayerReady(READY_WITHIN_MS, { after, timers: this.time.timers });
+  }
+
+  private async load(target: SyncPlayQueueTarget, seconds: number, isCurrent: () => boolean): Promise<void> {
+    const { api, userId } = this.account;
+    const isMove = this.music?.move(target, seconds) ?? false;
+    const item = isMove ? null : await getItem(api, userId, target.itemId);
+    if (!isCurrent()) return;
+    const isMusic = !item || isAudioItem(item);
+    const before = playerState().now;
+    let isThere = false;
+    if (item && isMusic) {
+      const session = await bringAudioSession();
+      if (!isCurrent()) return;
+      this.music ??= new GroupMusic(this.account, session, this.on.reached);
+      await this.music.load(target, seconds, isCurrent);
+    } else if (item) isThere = await this.startFilm(item, seconds);
+    if (!isCurrent()) return;
+    if (!isThere && !(await this.isReady(isMove ? undefined : before)) && isCurrent())
+      throw new Error(
+        isMusic ? 'The group queue could not be played here.' : 'The group item could not be played here.',
+      );
+    if (isCurrent()) await this.bind(isCurrent);
+  }
+
+  /** True when it plays here already, and only has to wait for the others. */
+  private async startFilm(item: BaseItemDto, seconds: number): Promise<boolean> {
+    this.leaveMusic();
+    setTogether({
+      kind: 'video',
+      item: { id: item.Id ?? '', name: item.Name || 'Video', type: item.Type ?? 'Video' },
+    });
+    const { now, status } = playerState();
+    if (now?.kind === 'video' && now.item.Id === item.Id && status === 'ready') {
+      const { direct } = await bringVideoSession();
+      direct.pause();
+      direct.seek(seconds);
+      return true;
+    }
+    playHere({ item, startPositionTicks: secondsToTicks(seconds), autoplay: false });
+    return false;
+  }
+
+  private async bind(isCurrent: () => boolean): Promise<void> {
+    const options = { timers: this.time.timers };
+    const { music } = this;
+    const video = music ? null : await bringVideoSession();
+    if (!isCurrent()) return;
+    this.loading = null;
+    this.port?.dispose();
+    this.port = video
+      ? bindVideoPort(video, this.on.outside, options)
+      : music && bindAudioPort(music.session, this.on.outside, options);
+    if (!this.port) return;
+    this.port.onBuffering(this.on.buffering);
+    this.on.bound(this.port);
+  }
+
+  private leaveMusic(): void {
+    this.music?.leave();
+    this.music = null;
+  }
+
+  /** What plays goes on as this device's own. */
+  release(): void {
+    this.loads.cancel();
+    this.waits.cancel();
+    this.loading = null;
+    this.port?.dispose();
+    this.port = null;
+    this.leaveMusic();
+  }
+
+  private letGo(): void {
+    this.release();
+    this.on.gone();
+  }
+
+  close(): void {
+    this.unsubscribe();
+    this.release();
+  }
+}

@@ -1,0 +1,121 @@
+import type { ApiClient } from '@/accounts/client';
+import { playerState } from '@/playback/store';
+import { setTogether } from '@/together/store';
+import { type Anchor, positionAt } from '@/together/timeline';
+import type { TimerHandle } from '@/together/timers';
+import { AnchorFollower } from '../anchorFollower';
+import { PlayIntent } from '../playIntent';
+import { syncLog } from '../syncLog';
+import type { Time } from '../time';
+import { ServerClock } from './serverClock';
+
+const FIRST_SAMPLES = 5;
+const SAMPLE_EVERY_MS = 20_000;
+const FOLLOW_EVERY_MS = 500;
+const PING_EVERY_MS = 10_000;
+/** The server's timeline runs on past the end of a title. */
+const BEFORE_END_S = 1;
+/** So long after it is ready a player waits for the group's command. */
+const COMMAND_WITHIN_MS = 3000;
+
+/** Where the group is by the server's clock, and how near this player is to it. */
+export class GroupPlace {
+  readonly clock: ServerClock;
+  readonly intent: PlayIntent;
+  readonly follower: AnchorFollower;
+  private timers: TimerHandle[] = [];
+  /** Until then the player waits, and the timeline may be old. */
+  private waitsUntil = 0;
+
+  constructor(
+    api: ApiClient,
+    private readonly time: Time,
+  ) {
+    this.clock = new ServerClock(api, time.now);
+    this.intent = new PlayIntent(time.now);
+    this.follower = new AnchorFollower({
+      now: time.now,
+      remoteNow: () => (this.isLeftAlone() ? null : this.clock.now()),
+      timers: time.timers,
+      onSample: syncLog.sample,
+      held: () => this.intent.holdsPause(),
+    });
+  }
+
+  start(): void {
+    const { timers } = this.time;
+    const every = (ms: number, work: () => void) => this.timers.push(timers.setInterval(work, ms));
+    void this.learnTime();
+    every(SAMPLE_EVERY_MS, () => void this.ask(1));
+    every(FOLLOW_EVERY_MS, () => this.follower.follow());
+    every(PING_EVERY_MS, () => void this.ping());
+  }
+
+  stop(): void {
+    for (const timer of this.timers.splice(0)) this.time.timers.clearInterval(timer);
+    this.follower.detach();
+    this.intent.clear();
+  }
+
+  /** With each joining the server forgets the ping, and would start everyone a second late. */
+  private async learnTime(): Promise<void> {
+    await this.ask(1);
+    await this.ping();
+    await this.ask(FIRST_SAMPLES - 1);
+  }
+
+  private async ask(times: number): Promise<void> {
+    // The next time does as well.
+    await this.clock.ask(times).then(
+      () => this.publish(),
+      () => {},
+    );
+  }
+
+  async ping(): Promise<void> {
+    await this.clock.tellPing().then(
+      () => this.publish(),
+      () => {},
+    );
+  }
+
+  private publish(): void {
+    const { estimate } = this.clock;
+    if (!estimate || !this.timers.length) return;
+    const { lastDrift } = this.follower;
+    const drift = lastDrift === null ? null : lastDrift * 1000;
+    setTogether({ sync: { offset: estimate.offset, rtt: estimate.rtt, drift } });
+  }
+
+  // The timeline
+
+  move(anchor: Anchor, track: string | null): void {
+    this.waitsUntil = 0;
+    this.intent.group(anchor.playing);
+    this.follower.setAnchor(anchor, track);
+  }
+
+  /** Where the group is now, in seconds. */
+  reached(): number | null {
+    const { current } = this.follower;
+    const now = this.clock.now();
+    return current && now !== null ? positionAt(current, now) : (current?.position ?? null);
+  }
+
+  /** The others wait, and the server doesn't tell whoever they wait for. */
+  waitForGroup(since: 'loading' | 'ready'): void {
+    this.waitsUntil = since === 'loading' ? Number.POSITIVE_INFINITY : this.time.now() + COMMAND_WITHIN_MS;
+  }
+
+  private isLeftAlone(): boolean {
+    if (this.time.now() < this.waitsUntil) return true;
+    const { status, position, duration } = playerState();
+    const { current } = this.follower;
+    const now = this.clock.now();
+    if (status === 'error') return true;
+    if (!current || now === null || !(duration > 0)) return false;
+    // Some files end before their time.
+    const end = status === 'ended' ? Math.min(position, duration) : duration;
+    return positionAt(current, now) > end - (current.playing ? BEFORE_END_S : 0);
+  }
+}

@@ -1,0 +1,154 @@
+import { errorText } from '@/accounts/errors';
+import { askGroup } from '@/api/syncPlay';
+import { secondsToTicks, ticksToSeconds } from '@/api/ticks';
+import { audioState } from '@/audio/store';
+import { type ControlAction, controlGate } from '@/playback/groupGates';
+import { playerState } from '@/playback/store';
+import { usePlaybackSettings } from '@/settings/playback';
+import { syncPlayRepeat } from '@/together/serverGroups';
+import { togetherState } from '@/together/store';
+import type { Anchor } from '@/together/timeline';
+import { toast } from '@/ui/toast';
+import type { PlayerPort } from '../playerPort';
+import { PENDING_LIMIT } from '../playIntent';
+import type { Standing } from './standing';
+
+/** A player that stops so near to the end has reached it. */
+const END_S = 1;
+/** A song that begins while the group is so near to the end of the last one has followed it by itself. */
+const NEAR_END_S = 2;
+/** The others leave the next song to whoever picked the music, and only step in when nothing comes. */
+const STEP_IN_MS = 1500;
+const MOVED_ON_S = 1;
+
+/** The controls of this device as wishes to the group. */
+export class GroupSteps {
+  /** Where the group stood when somebody here asked it to pause while it waited. */
+  private pauseAt: number | null = null;
+  /** The last place that the group was told to stand at. */
+  private stand = 0;
+
+  constructor(
+    private readonly at: Standing,
+    private readonly port: () => PlayerPort | null,
+  ) {}
+
+  control = async (action: ControlAction): Promise<void> => {
+    try {
+      await this.ask(action);
+    } catch (failure) {
+      toast(errorText(failure), { icon: 'exclamationmark.triangle' });
+    }
+  };
+
+  private ask(action: ControlAction): Promise<void> {
+    const { api } = this.at.line;
+    switch (action.action) {
+      case 'play':
+        this.wish(true);
+        return askGroup(api, 'Unpause');
+      case 'pause':
+        this.wish(false);
+        if (togetherState().waiting) this.pauseAt = this.stand;
+        if (this.port()?.isPlaying()) this.port()?.pause();
+        return askGroup(api, 'Pause');
+      case 'seek':
+        return askGroup(api, 'Seek', { PositionTicks: secondsToTicks(action.position) });
+      case 'rate':
+        toast('SyncPlay groups play at normal speed.');
+        return Promise.resolve();
+      case 'next':
+        return this.next();
+      case 'previous':
+        return this.previous();
+      case 'jump':
+        return askGroup(api, 'SetPlaylistItem', { PlaylistItemId: action.key });
+      case 'shuffle':
+        return askGroup(api, 'SetShuffleMode', { Mode: action.on ? 'Shuffle' : 'Sorted' });
+      case 'repeat':
+        return askGroup(api, 'SetRepeatMode', { Mode: syncPlayRepeat(action.mode) });
+    }
+  }
+
+  async next(): Promise<void> {
+    const { target, line } = this.at;
+    if (target) await askGroup(line.api, 'NextItem', { PlaylistItemId: target.playlistItemId });
+  }
+
+  async previous(): Promise<void> {
+    const { target, line } = this.at;
+    if (target) await askGroup(line.api, 'PreviousItem', { PlaylistItemId: target.playlistItemId });
+  }
+
+  // What the play button shows
+
+  private wish(playing: boolean): void {
+    this.at.place.intent.sent(playing);
+    this.showPlaying();
+    this.at.later(PENDING_LIMIT + 50, () => this.showPlaying());
+  }
+
+  showPlaying(): void {
+    const { intent, follower } = this.at.place;
+    controlGate.setPlaying(intent.value(follower.current?.playing ?? false));
+  }
+
+  // What the group was told
+
+  /** A pause that was asked for during a wait counts the time waited as played: then everyone goes back. */
+  moved(anchor: Anchor, isJump: boolean): void {
+    const { pauseAt } = this;
+    if (anchor.playing || isJump) this.pauseAt = null;
+    else if (pauseAt !== null && anchor.position > pauseAt + MOVED_ON_S) {
+      this.pauseAt = null;
+      void this.control({ action: 'seek', position: pauseAt });
+    }
+    if (!anchor.playing) this.stand = anchor.position;
+  }
+
+  begins(startSeconds: number): void {
+    this.stand = startSeconds;
+    this.pauseAt = null;
+  }
+
+  // What the player did by itself
+
+  /** The end of a title is no pause of the user's, though the player stops. */
+  outside = (step: { action: 'play' | 'pause' }): void => {
+    const { position, duration } = playerState();
+    const isEnd = step.action === 'pause' && duration > 0 && position > duration - END_S;
+    if (!isEnd) void this.control(step);
+  };
+
+  /** Nobody tells a group that its title is over; whoever joined later would stand behind the end. */
+  ended = (): void => {
+    const { target, isPicker } = this.at;
+    if (!target || !isPicker) return;
+    const hasMore = target.entryIndex + 1 < target.entries.length;
+    const goesOn = hasMore && usePlaybackSettings.getState().autoplayNext;
+    void (goesOn ? this.next() : askGroup(this.at.line.api, 'Pause')).catch(() => {});
+  };
+
+  /** The music player has begun with an entry: did it go on by itself, ahead of the group? */
+  reached = (key: string): void => {
+    const { target, isPicker } = this.at;
+    if (!target || !this.port()) return;
+    const { entries, entryIndex, repeat, playlistItemId } = target;
+    const isNext = entries[entryIndex + 1]?.playlistItemId === key;
+    const isFirst =
+      repeat === 'all' && entryIndex === entries.length - 1 && entries[0]?.playlistItemId === key;
+    const isAgain = repeat === 'one' && playlistItemId === key;
+    if (!isNext && !((isFirst || isAgain) && this.isNearEnd(playlistItemId))) return;
+    const goOn = () => {
+      if (this.at.target === target) void this.next().catch(() => {});
+    };
+    if (isPicker) goOn();
+    else this.at.later(STEP_IN_MS, goOn);
+  };
+
+  private isNearEnd(key: string): boolean {
+    const entry = audioState().queue.entries.find((it) => it.key === key);
+    const length = ticksToSeconds(entry?.item.RunTimeTicks);
+    return length > 0 && (this.at.place.reached() ?? 0) > length - NEAR_END_S;
+  }
+}
