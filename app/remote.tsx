@@ -1,1 +1,1 @@
-export { NotHereYet as default } from '@/shell/notHereYet';
+export { RemoteRoute as default } from '@/remotecontrol/route';

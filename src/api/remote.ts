@@ -1,6 +1,7 @@
 import type {
   ClientCapabilitiesDto,
   GeneralCommandMessage,
+  GeneralCommandType,
   PlayMessage,
   PlaystateCommand,
   PlaystateMessage,
@@ -42,10 +43,28 @@ export async function remotePlaystate(
   await api.post(`${sessionPath(sessionId)}/Playing/${pathId(command)}`, undefined, { seekPositionTicks });
 }
 
-export async function remoteSetVolume(api: ApiClient, sessionId: string, volume: number): Promise<void> {
-  const command = { Name: 'SetVolume', Arguments: { Volume: String(Math.round(volume)) } };
-  await api.post(`${sessionPath(sessionId)}/Command`, command);
+/** Players read arguments as text. */
+async function command(
+  api: ApiClient,
+  sessionId: string,
+  Name: GeneralCommandType,
+  argument: string,
+  value: number,
+): Promise<void> {
+  const Arguments = { [argument]: String(Math.round(value)) };
+  await api.post(`${sessionPath(sessionId)}/Command`, { Name, Arguments });
 }
+
+export const remoteSetVolume = (api: ApiClient, sessionId: string, volume: number): Promise<void> =>
+  command(api, sessionId, 'SetVolume', 'Volume', volume);
+
+/** By the number of its stream in the file; -1 for no subtitles. */
+export const remoteSetTrack = (
+  api: ApiClient,
+  sessionId: string,
+  type: 'Audio' | 'Subtitle',
+  index: number,
+): Promise<void> => command(api, sessionId, `Set${type}StreamIndex`, 'Index', index);
 
 export async function remoteToggleMute(api: ApiClient, sessionId: string): Promise<void> {
   await api.post(`${sessionPath(sessionId)}/Command/ToggleMute`);

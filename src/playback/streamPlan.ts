@@ -126,30 +126,33 @@ function directPlayUrl(
   return streamAddress(server, `/Videos/${pathId(itemId)}/stream.${container}?${query}`);
 }
 
-const streamsOf = (source: MediaSourceInfo, type: MediaStream['Type']) =>
-  (source.MediaStreams ?? []).flatMap((stream) =>
+type WithStreams = Pick<MediaSourceInfo, 'MediaStreams'>;
+
+const streamsOf = ({ MediaStreams }: WithStreams, type: MediaStream['Type']) =>
+  (MediaStreams ?? []).flatMap((stream) =>
     stream.Type === type && typeof stream.Index === 'number' ? [{ ...stream, Index: stream.Index }] : [],
   );
 
-const optionOf = (
-  stream: MediaStream & { Index: number },
-  place: number,
-  fallbackLabel: string,
-): AudioOption => ({
+const optionOf = (stream: MediaStream & { Index: number }, place: number): AudioOption => ({
   index: stream.Index,
-  label: stream.DisplayTitle || stream.Title || stream.Language || `${fallbackLabel} ${place + 1}`,
+  label:
+    stream.DisplayTitle ||
+    stream.Title ||
+    stream.Language ||
+    `${stream.Type === 'Audio' ? 'Track' : 'Subtitle'} ${place + 1}`,
   language: stream.Language ?? null,
   isDefault: !!stream.IsDefault,
 });
 
-export const audioOptions = (source: MediaSourceInfo): AudioOption[] =>
-  streamsOf(source, 'Audio').map((stream, i) => optionOf(stream, i, 'Track'));
+export const trackOptions = (source: WithStreams, type: 'Audio' | 'Subtitle'): AudioOption[] =>
+  streamsOf(source, type).map(optionOf);
+export const audioOptions = (source: WithStreams): AudioOption[] => trackOptions(source, 'Audio');
 
 const subtitleOptions = (server: StreamServer, source: MediaSourceInfo): SubtitleOption[] =>
   streamsOf(source, 'Subtitle').map((stream, i) => {
     const isText = stream.IsTextSubtitleStream !== false;
     return {
-      ...optionOf(stream, i, 'Subtitle'),
+      ...optionOf(stream, i),
       isForced: !!stream.IsForced,
       isText,
       url: subtitleUrl(server, source, stream, isText),

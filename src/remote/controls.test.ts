@@ -5,7 +5,7 @@ import { progressAt, remoteCommands, seekTarget, seekToFraction, volumeStep } fr
 const SECOND = 10_000_000;
 const playing: SessionInfoDto = {
   SupportsRemoteControl: true,
-  SupportedCommands: ['SetVolume', 'Mute'],
+  SupportedCommands: ['SetVolume', 'Mute', 'SetAudioStreamIndex'],
   NowPlayingItem: { RunTimeTicks: 100 * SECOND },
   NowPlayingQueue: [{ Id: 'a' }, { Id: 'b' }],
   PlayState: { CanSeek: true, PositionTicks: 98 * SECOND },
@@ -16,9 +16,9 @@ const shown = (session: SessionInfoDto) =>
     .join(' ');
 
 test.each<[string, SessionInfoDto, string]>([
-  ['all that it knows', {}, 'playPause seek skip stop volume mute'],
-  ['no seeking without a length', { NowPlayingItem: {} }, 'playPause skip stop volume mute'],
-  ['no next in a queue of one', { NowPlayingQueue: [{}] }, 'playPause seek stop volume mute'],
+  ['all that it knows', {}, 'playPause seek skip stop audio volume mute'],
+  ['no seeking without a length', { NowPlayingItem: {} }, 'playPause skip stop audio volume mute'],
+  ['no next in a queue of one', { NowPlayingQueue: [{}] }, 'playPause seek stop audio volume mute'],
   ['only the volume while nothing plays', { NowPlayingItem: undefined }, 'volume mute'],
   ['nothing where it may not be told', { SupportsMediaControl: false }, ''],
 ])('a player shows %s', (_, change, commands) => {

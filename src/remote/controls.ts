@@ -6,7 +6,10 @@ import { secondsToTicks, ticksToSeconds } from '@/api/ticks';
 /** Of a player that doesn't tell its volume. */
 const ASSUMED_VOLUME = 50;
 
-export type RemoteCommandSet = Record<'playPause' | 'seek' | 'skip' | 'stop' | 'volume' | 'mute', boolean>;
+export type RemoteCommandSet = Record<
+  'playPause' | 'seek' | 'skip' | 'stop' | 'audio' | 'subtitles' | 'volume' | 'mute',
+  boolean
+>;
 
 export function remoteCommands(session: SessionInfoDto): RemoteCommandSet {
   const { NowPlayingItem: item, NowPlayingQueue: queue, PlayState, SupportedCommands = [] } = session;
@@ -18,6 +21,8 @@ export function remoteCommands(session: SessionInfoDto): RemoteCommandSet {
     seek: playPause && PlayState?.CanSeek === true && (item.RunTimeTicks ?? 0) > 0,
     skip: playPause && (queue?.length ?? 0) > 1,
     stop: playPause,
+    audio: playPause && knows('SetAudioStreamIndex'),
+    subtitles: playPause && knows('SetSubtitleStreamIndex'),
     volume: knows('SetVolume'),
     mute: knows('ToggleMute', 'Mute', 'Unmute'),
   };

@@ -4,7 +4,7 @@ import { clientIdentity } from '@/accounts/identity';
 import { useApi } from '@/accounts/session';
 import { queryClient, queryKeys } from '@/api/cache';
 import { useRemoteSessions } from '@/api/hooks';
-import { remotePlay, remotePlaystate, remoteSetVolume, remoteToggleMute } from '@/api/remote';
+import { remotePlay, remotePlaystate, remoteSetTrack, remoteSetVolume, remoteToggleMute } from '@/api/remote';
 import { controllableSessions } from '@/remote/sessions';
 import { toast } from '@/ui/toast';
 
@@ -39,6 +39,8 @@ export function useRemoteActions() {
     playstate: (sessionId: string, command: PlaystateCommand, seekPositionTicks?: number) =>
       run(remotePlaystate(api, sessionId, command, seekPositionTicks)),
     setVolume: (sessionId: string, volume: number) => run(remoteSetVolume(api, sessionId, volume)),
+    setTrack: (sessionId: string, type: 'Audio' | 'Subtitle', index: number) =>
+      run(remoteSetTrack(api, sessionId, type, index)),
     toggleMute: (sessionId: string) => run(remoteToggleMute(api, sessionId)),
   };
 }

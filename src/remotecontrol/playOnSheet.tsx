@@ -2,16 +2,17 @@ import type { BaseItemDto, SessionInfoDto } from '@jellyfin/sdk/lib/generated-cl
 import { ActivityIndicator, Text, View } from 'react-native';
 import { describeError } from '@/accounts/errors';
 import { useApi } from '@/accounts/session';
-import { deviceKind, sessionDetail, sessionName, sessionsFor } from '@/remote/sessions';
+import { sessionName, sessionsFor } from '@/remote/sessions';
 import { font, scaled } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
-import { iconSize, sizes, spacing, type } from '@/theme/tokens';
+import { sizes, spacing, type } from '@/theme/tokens';
 import { TvScrollView } from '@/tvfocus/scroll';
 import { Button } from '@/ui/button';
 import { Icon } from '@/ui/icon';
-import { makeSheetStyles, Sheet, SheetRow } from '@/ui/sheet';
+import { makeSheetStyles, Sheet } from '@/ui/sheet';
 import { ErrorState } from '@/ui/states';
 import { toast } from '@/ui/toast';
+import { DeviceRow } from './deviceRow';
 import { useControllableSessions, useRemoteActions } from './hooks';
 import { NO_DEVICES } from './noDevices';
 import { beginPlayOn, closePlayOn, endPlayOn, openRemote, usePlayOn } from './playOn';
@@ -91,27 +92,14 @@ function Devices({ item, target }: { item: BaseItemDto; target: string | null })
     <TvScrollView style={styles.list}>
       <View style={sheetStyles.group}>
         {fitting.map((session, at) => (
-          <SheetRow
+          <DeviceRow
             key={session.Id}
+            session={session}
+            verb="Play on "
             last={at === fitting.length - 1}
-            accessibilityLabel={`Play on ${sessionName(session)}, ${sessionDetail(session)}`}
             onPress={() => playOn(session)}
-          >
-            <Icon
-              name={deviceKind(session) === 'tv' ? 'tv' : 'iphone'}
-              size={scaled(iconSize.md)}
-              color={c.accent}
-            />
-            <View style={styles.texts}>
-              <Text numberOfLines={1} style={[sheetStyles.rowText, styles.name]}>
-                {sessionName(session)}
-              </Text>
-              <Text numberOfLines={1} style={styles.detail}>
-                {sessionDetail(session)}
-              </Text>
-            </View>
-            {session.Id === target && <ActivityIndicator color={c.text2} />}
-          </SheetRow>
+            mark={session.Id === target && <ActivityIndicator color={c.text2} />}
+          />
         ))}
       </View>
     </TvScrollView>
@@ -122,9 +110,6 @@ const makeStyles = createStyles(({ c }) => ({
   list: { flexGrow: 0 },
   spinner: { padding: spacing.xl },
   error: { marginHorizontal: 0 },
-  texts: { flex: 1 },
-  name: { flex: 0 },
-  detail: { ...font(type.footnote), color: c.text2 },
   none: { alignItems: 'center', gap: spacing.sm, paddingVertical: spacing.xl },
   noneTitle: { ...font(type.headline), color: c.text, textAlign: 'center', marginTop: spacing.sm },
   noneText: {

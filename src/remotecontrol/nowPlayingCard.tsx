@@ -1,0 +1,82 @@
+import type { SessionInfoDto } from '@jellyfin/sdk/lib/generated-client/models';
+import type { ReactNode } from 'react';
+import { Text, View } from 'react-native';
+import { ArtBackground } from '@/nowplaying/artBackground';
+import { remoteCommands } from '@/remote/controls';
+import { sessionName } from '@/remote/sessions';
+import { font, scaled } from '@/theme/text';
+import { createStyles, darkTheme, ThemeContext, useStyles, useTheme } from '@/theme/theme';
+import { radius, sizes, spacing, type } from '@/theme/tokens';
+import { Icon } from '@/ui/icon';
+import { makeSettingsStyles } from '@/ui/settingsStyles';
+import { Playing } from './playing';
+import { useTold } from './told';
+import { Volume } from './volume';
+
+type NowPlayingCardProps = {
+  session: SessionInfoDto;
+  /** When the server told of it, in milliseconds. */
+  fetchedAt: number;
+  /** How high its picture may be. */
+  artHeight: number;
+};
+
+/** What the chosen player plays, and all that it can be told. */
+export function NowPlayingCard({ session, fetchedAt, artHeight }: NowPlayingCardProps) {
+  const theme = useTheme();
+  const settings = useStyles(makeSettingsStyles);
+  const told = useTold(session, fetchedAt);
+  const { volume, mute } = remoteCommands(session);
+  const item = session.NowPlayingItem;
+  return (
+    <View style={settings.section}>
+      <Text accessibilityRole="header" numberOfLines={1} style={settings.sectionTitle}>
+        {`On ${sessionName(session)}`.toUpperCase()}
+      </Text>
+      {/* Over a picture all is light on dark, also in the light theme. */}
+      <ThemeContext value={item ? darkTheme : theme}>
+        <Card>
+          {item && <ArtBackground item={item} />}
+          {item ? <Playing item={item} told={told} artHeight={artHeight} /> : <Idle />}
+          {(volume || mute) && <Volume told={told} />}
+        </Card>
+      </ThemeContext>
+    </View>
+  );
+}
+
+function Card({ children }: { children: ReactNode }) {
+  return <View style={useStyles(makeStyles).card}>{children}</View>;
+}
+
+function Idle() {
+  const { c } = useTheme();
+  const styles = useStyles(makeStyles);
+  return (
+    <View style={styles.idle}>
+      <Icon name="play.rectangle" size={scaled(sizes.stateIcon)} color={c.text3} />
+      <Text style={styles.title}>Nothing playing</Text>
+      <Text style={styles.text}>To start something here, open an item’s menu and choose Play on.</Text>
+    </View>
+  );
+}
+
+const makeStyles = createStyles(({ c }) => ({
+  card: {
+    alignItems: 'center',
+    gap: scaled(spacing.lg),
+    padding: scaled(spacing.lg),
+    borderRadius: scaled(radius.xl),
+    borderCurve: 'continuous',
+    overflow: 'hidden',
+    backgroundColor: c.surface,
+  },
+  idle: { alignItems: 'center', gap: spacing.sm, paddingVertical: scaled(spacing.xl) },
+  title: { ...font(type.headline), color: c.text, marginTop: spacing.sm },
+  text: {
+    ...font(type.subheadline),
+    color: c.text2,
+    textAlign: 'center',
+    maxWidth: scaled(sizes.stateMessageMaxWidth),
+  },
+}));

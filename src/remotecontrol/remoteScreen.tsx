@@ -1,0 +1,74 @@
+import { router } from 'expo-router';
+import { useState } from 'react';
+import { ActivityIndicator, View } from 'react-native';
+import { useLayout } from '@/theme/layout';
+import { scaled } from '@/theme/text';
+import { createStyles, useStyles, useTheme } from '@/theme/theme';
+import { sizes, spacing } from '@/theme/tokens';
+import { TvScrollView } from '@/tvfocus/scroll';
+import { ModalHeader } from '@/ui/modalHeader';
+import { EmptyState, ErrorState } from '@/ui/states';
+import { DeviceList } from './deviceList';
+import { useControllableSessions } from './hooks';
+import { NO_DEVICES } from './noDevices';
+import { NowPlayingCard } from './nowPlayingCard';
+
+const close = () => (router.canGoBack() ? router.back() : router.replace('/(tabs)/(home)'));
+
+/** Another player in the hand. */
+export function RemoteScreen({ initialSessionId }: { initialSessionId?: string }) {
+  const styles = useStyles(makeStyles);
+  const { gutter, safe } = useLayout();
+  return (
+    <View style={[styles.page, { paddingHorizontal: safe.x }]}>
+      <ModalHeader title="Remote" onClose={close} modal={false} />
+      <TvScrollView contentContainerStyle={[styles.content, { paddingHorizontal: gutter }]}>
+        <Players initialSessionId={initialSessionId} />
+      </TvScrollView>
+    </View>
+  );
+}
+
+function Players({ initialSessionId }: { initialSessionId?: string }) {
+  const { c } = useTheme();
+  const styles = useStyles(makeStyles);
+  const { bp, height } = useLayout();
+  const { sessions, data, isPending, error, dataUpdatedAt, refetch } = useControllableSessions({
+    poll: true,
+  });
+  const [selectedId, setSelectedId] = useState<string | null | undefined>(initialSessionId);
+  const chosen = sessions.find(({ Id }) => Id === selectedId) ?? sessions[0];
+  if (chosen && chosen.Id !== selectedId) setSelectedId(chosen.Id);
+  if (isPending) return <ActivityIndicator color={c.text3} />;
+  if (error && !data) return <ErrorState error={error} onRetry={refetch} />;
+  if (!chosen) return <EmptyState {...NO_DEVICES} action={{ title: 'Check again', onPress: refetch }} />;
+  const isWide = bp === 'expanded' || bp === 'wide';
+  return (
+    <View style={isWide ? styles.beside : styles.below}>
+      <View style={isWide && styles.side}>
+        <DeviceList sessions={sessions} selectedId={chosen.Id} onSelect={setSelectedId} />
+      </View>
+      <View style={isWide && styles.main}>
+        <NowPlayingCard
+          key={chosen.Id}
+          session={chosen}
+          fetchedAt={dataUpdatedAt}
+          artHeight={Math.max(ART_LOWEST, height - scaled(isWide ? AROUND_ART.wide : AROUND_ART.narrow))}
+        />
+      </View>
+    </View>
+  );
+}
+
+/** What stands above and below the picture: it gives way, so that all controls are at hand. */
+const AROUND_ART = { wide: 510, narrow: 620 };
+const ART_LOWEST = scaled(120);
+
+const makeStyles = createStyles(({ c }) => ({
+  page: { flex: 1, backgroundColor: c.bgGrouped },
+  content: { flexGrow: 1, paddingVertical: scaled(spacing.lg) },
+  below: { width: '100%', maxWidth: sizes.readableWidth, alignSelf: 'center', gap: spacing.xxl },
+  beside: { flexDirection: 'row', justifyContent: 'center', gap: scaled(spacing.xxl) },
+  side: { flex: 1, maxWidth: scaled(360) },
+  main: { flex: 2, maxWidth: scaled(sizes.readableWidth) },
+}));
