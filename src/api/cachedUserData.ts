@@ -1,6 +1,8 @@
 import type { BaseItemDto, UserItemDataDto } from '@jellyfin/sdk/lib/generated-client/models';
 import type { Query } from '@tanstack/react-query';
 import type { AccountScope } from '@/accounts/book';
+import { recordPlace } from '@/outbox/outbox';
+import { type ProgressEvent, withPlace } from '@/outbox/rules';
 import { changeCachedItem, queriesOf } from './cachedItems';
 
 /**
@@ -23,4 +25,10 @@ export function showUserData(scope: AccountScope, id: string, changed: Partial<U
         ? { ...item, UserData: was.UserData }
         : item;
     });
+}
+
+/** Keeps the place until the server has heard of it, and shows it wherever the item stands. */
+export function addToOutbox(event: ProgressEvent): void {
+  const added = recordPlace(event);
+  if (added) changeCachedItem(queriesOf(event), event.itemId, (item) => withPlace(item, added));
 }

@@ -2,7 +2,7 @@ import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import axios from 'axios';
 import type { ApiClient, Query } from '@/accounts/client';
 import { requestHeader } from '@/accounts/gatekeeper';
-import { isObject } from '@/sync/stamped';
+import { isObject } from '@/basics/guards';
 
 // A server plugin may offer music beyond the library. Without it, every answer is null.
 

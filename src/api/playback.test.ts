@@ -1,8 +1,9 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { addToOutbox, outboxStore } from '@/outbox/outbox';
+import { outboxStore } from '@/outbox/outbox';
 import { type Account, startServer } from '../../tests/unit/server';
 import { getEpisodes, getItem, getSeasons } from './browse';
+import { addToOutbox } from './cachedUserData';
 import { getDownloadChildren } from './downloads';
 import { fetchItems } from './lists';
 import { getNextEpisode, getPlaybackInfo, getText, resolvePlayable, updatePlayState } from './playback';

@@ -2,7 +2,7 @@ import type { DisplayPreferencesDto } from '@jellyfin/sdk/lib/generated-client/m
 import axios from 'axios';
 import { type ApiClient, pathId, type Query } from '@/accounts/client';
 import { unreadableError } from '@/accounts/errors';
-import { isObject } from '@/sync/stamped';
+import { isObject } from '@/basics/guards';
 
 // The server keeps texts of the app's own among a user's display preferences.
 

@@ -3,11 +3,11 @@ import { errorText } from '@/accounts/errors';
 import { useSessionStore } from '@/accounts/session';
 import { getItem } from '@/api/browse';
 import { getPlaybackInfo } from '@/api/playback';
+import { diag, logText, shortId } from '@/basics/diag';
 import { isCatalogSong, linkCatalogSong } from '@/downloads/links';
 import { finishedDownload } from '@/downloads/lookups';
 import { isOffline } from '@/net/reachability';
 import { playContext } from '@/playback/context';
-import { diag, logText, shortId } from '@/playback/diag';
 import { type SlimItem, slimItem } from './slimItem';
 import { isOfSessionServer } from './streams';
 

@@ -1,3 +1,4 @@
+import { shortId, uriKind } from '@/basics/diag';
 import {
   createMusicPlayer,
   type LockScreenButtons,
@@ -6,7 +7,6 @@ import {
   type MusicPlayer,
   type MusicStatus,
 } from '@/platform/music';
-import { shortId, uriKind } from '@/playback/diag';
 import { DeckLog, tenth } from './deckLog';
 import { StartWatcher } from './startWatcher';
 

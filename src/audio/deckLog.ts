@@ -1,5 +1,5 @@
+import { diag } from '@/basics/diag';
 import type { MusicStatus } from '@/platform/music';
-import { diag } from '@/playback/diag';
 import { type DeckStatus, type FocusPhase, transition } from './startWatch';
 
 const STATUS_EVERY_MS = 10_000;

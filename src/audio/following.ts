@@ -1,8 +1,8 @@
 import { useSessionStore } from '@/accounts/session';
 import { ticksToSeconds } from '@/api/ticks';
+import { diag } from '@/basics/diag';
 import { isCatalogSong } from '@/downloads/links';
 import { createGate } from '@/net/gates';
-import { diag } from '@/playback/diag';
 import { controlGate } from '@/playback/groupGates';
 import { formatLine } from '@/playback/labels';
 import { type PlayerState, playerState, setPlayerState } from '@/playback/store';

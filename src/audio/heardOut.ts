@@ -3,10 +3,10 @@ import type { AccountScope } from '@/accounts/book';
 import { getApi } from '@/accounts/client';
 import { timeNow } from '@/accounts/clock';
 import { useSessionStore } from '@/accounts/session';
+import { addToOutbox } from '@/api/cachedUserData';
 import { setPlayed } from '@/api/userData';
 import { findDownload, isOtherServerDownload } from '@/downloads/lookups';
 import { isOffline } from '@/net/reachability';
-import { addToOutbox } from '@/outbox/outbox';
 import { positions } from './places';
 
 /** An audiobook or the like was heard to its end: it has no place any more, and counts as played. */

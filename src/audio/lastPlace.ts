@@ -1,6 +1,6 @@
 import { readJson, storage } from '@/accounts/stores';
+import { isObject } from '@/basics/guards';
 import { keep } from '@/settings/keep';
-import { isObject } from '@/sync/stamped';
 
 // Where in the queue the music was, for the next start of the app. It moves all the time: the queue itself is kept apart.
 

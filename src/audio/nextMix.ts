@@ -1,11 +1,11 @@
 import { useSessionStore } from '@/accounts/session';
 import { stopEncoding } from '@/api/playback';
 import { ticksToSeconds } from '@/api/ticks';
+import { diag } from '@/basics/diag';
 import { isCatalogSong } from '@/downloads/links';
 import { isOtherServerDownload } from '@/downloads/lookups';
 import { isOffline } from '@/net/reachability';
 import { playContext } from '@/playback/context';
-import { diag } from '@/playback/diag';
 import { pcmPieceUrl } from '@/playback/songStream';
 import { playerState } from '@/playback/store';
 import { liteNow } from '@/settings/lite';

@@ -3,8 +3,8 @@ import { useSessionStore } from '@/accounts/session';
 import { storage } from '@/accounts/stores';
 import { isSong } from '@/api/itemTypes';
 import { secondsToTicks, ticksToSeconds } from '@/api/ticks';
+import { isObject } from '@/basics/guards';
 import { keepText } from '@/settings/keep';
-import { isObject } from '@/sync/stamped';
 import { isLongFormItem } from './longForm';
 
 // Where audiobooks and other long recordings were left, on this device.

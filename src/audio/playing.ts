@@ -1,9 +1,9 @@
 import { errorText, offlineError } from '@/accounts/errors';
 import { useSessionStore } from '@/accounts/session';
 import { ticksToSeconds } from '@/api/ticks';
+import { logText, shortId } from '@/basics/diag';
 import { checkServer, isOffline } from '@/net/reachability';
 import { isCutShort } from '@/playback/cutShort';
-import { logText, shortId } from '@/playback/diag';
 import { inGroupPlay } from '@/playback/groupGates';
 import { causeOf, SILENT_PAUSE_MS } from '@/playback/judge';
 import { refreshAfterPlayback } from '@/playback/staleLists';

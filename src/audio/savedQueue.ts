@@ -1,7 +1,7 @@
 import type { AccountScope } from '@/accounts/book';
+import { isObject } from '@/basics/guards';
 import { createSerialRunner } from '@/net/gates';
 import { filesReady, filesSupported, readText, remove, writeText } from '@/platform/files';
-import { isObject } from '@/sync/stamped';
 import { forgetPlace, lastPlace } from './lastPlace';
 import { type AudioQueue, jumpTo } from './queue';
 import { restoreQueue } from './restoreQueue';

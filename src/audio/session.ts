@@ -1,9 +1,9 @@
 import { useSeenServers } from '@/accounts/gatekeeper';
 import { useSessionStore } from '@/accounts/session';
+import { shortId } from '@/basics/diag';
 import { useOnlineStore } from '@/net/reachability';
 import { onAppState } from '@/platform/appState';
 import { onHeadphonesOut } from '@/platform/notInFront';
-import { shortId } from '@/playback/diag';
 import { keepGoing } from '@/playback/keepGoing';
 import { installPlayer } from '@/playback/players';
 import type { ProgressEvent } from '@/playback/reports';

@@ -1,4 +1,4 @@
-import { diag } from '@/playback/diag';
+import { diag } from '@/basics/diag';
 import { toast } from '@/ui/toast';
 import { type SleepFacts, type SleepTimer, sleepDue, sleepFadeVolume, sleepOff } from './sleepTimer';
 import { setAudioState } from './store';

@@ -1,5 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { isObject } from '@/sync/stamped';
+import { isObject } from '@/basics/guards';
 
 /** What a queue keeps of a song: all that its screens show and its stream needs, and nothing more. */
 export type SlimItem = BaseItemDto & { Id: string };

@@ -1,6 +1,6 @@
 import { errorText } from '@/accounts/errors';
 import { storage } from '@/accounts/stores';
-import { logText, shortId, uriKind } from '@/playback/diag';
+import { logText, shortId, uriKind } from '@/basics/diag';
 import { controlGate } from '@/playback/groupGates';
 import { hasCodecInfo } from '@/playback/songStream';
 import { playerState, setPlayerState } from '@/playback/store';

@@ -1,4 +1,4 @@
-import { diag } from '@/playback/diag';
+import { diag } from '@/basics/diag';
 import {
   type BeatGrid,
   type BeatLock,

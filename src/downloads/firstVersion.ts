@@ -1,4 +1,4 @@
-import { isNum, isObject } from '@/sync/stamped';
+import { isNum, isObject } from '@/basics/guards';
 import { DOWNLOAD_SCHEMA_VERSION, type DownloadRecord, type DownloadState } from './records';
 import type { DownloadSnapshot } from './snapshots';
 

@@ -1,7 +1,7 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { create } from 'zustand';
+import { isObject } from '@/basics/guards';
 import { keep, kept } from '@/settings/keep';
-import { isObject } from '@/sync/stamped';
 
 // A server can list songs that aren't in its library yet. Once such a catalog song was played or downloaded, the library
 // has it under another id: the app knows it by both.

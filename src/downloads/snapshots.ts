@@ -1,4 +1,4 @@
-import { isNum, isObject } from '@/sync/stamped';
+import { isNum, isObject } from '@/basics/guards';
 import { migrateFirst } from './firstVersion';
 import { readCollection, readRecord } from './readRecord';
 import {

@@ -1,4 +1,4 @@
-import { isObject } from '@/sync/stamped';
+import { isObject } from '@/basics/guards';
 import type { ExtensionManifest, Permission } from './format/manifest';
 import { safeHost } from './origin';
 

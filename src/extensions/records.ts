@@ -1,5 +1,5 @@
+import { isNum, isObject } from '@/basics/guards';
 import { SKIP_MODES, type SkipMode } from '@/settings/skip';
-import { isNum, isObject } from '@/sync/stamped';
 import type { Option } from './format/calls';
 import type { ExtensionManifest } from './format/manifest';
 import { parseManifest } from './manifest';

@@ -1,4 +1,4 @@
-import { isObject } from '@/sync/stamped';
+import { isObject } from '@/basics/guards';
 import type { Option, RequestTemplate } from './format/calls';
 import { own } from './format/fields';
 import type { ExtensionManifest } from './format/manifest';

@@ -1,4 +1,4 @@
-import { isObject } from '@/sync/stamped';
+import { isObject } from '@/basics/guards';
 import { own } from './format/fields';
 
 // Texts with places for values, such as "items/{{item.id}}".

@@ -1,4 +1,4 @@
-import { diag } from '@/playback/diag';
+import { diag } from '@/basics/diag';
 import { median } from '@/together/clockSync';
 import type { SyncSample } from './anchorFollower';
 

@@ -1,10 +1,10 @@
+import { diag } from '@/basics/diag';
 import { createKeyedGate } from '@/net/gates';
 import { channelsLines, readChannels } from './channelsFile';
 import { IptvError, iptvErrorText, isMoment, warn } from './errors';
 import { fetchChannels } from './fetchChannels';
 import { iptvFiles } from './files';
 import { loadGuide } from './guides';
-import { host } from './host';
 import { withSnaps } from './lists';
 import { dropProgrammeIndex } from './programmes/ledger';
 import { updateRecord } from './providerSet';
@@ -79,7 +79,7 @@ export function showChannels(id: string, { live, vod }: PreparedList): void {
   setM3uVod(id, vod);
   patchData(id, { status: 'ready', channels: live, index: null, error: null, refreshing: false });
   void indexChannels(id, live);
-  host.diag('iptv', 'list-show', { ms: performance.now() - began, size: live.length });
+  diag('iptv', 'list-show', { ms: performance.now() - began, size: live.length });
   const before = listsOf(id);
   const lists = withSnaps(before, live);
   if (lists !== iptvState().lists[id]) setEntry('lists', id, lists);
@@ -92,7 +92,7 @@ async function indexChannels(id: string, channels: readonly IptvChannel[]): Prom
   const index = await buildSearchIndexInSteps(channels, createPauses(), () => !isShown());
   if (!index || !isShown()) return;
   patchData(id, { index });
-  host.diag('iptv', 'list-index', { ms: performance.now() - began, size: channels.length });
+  diag('iptv', 'list-index', { ms: performance.now() - began, size: channels.length });
 }
 
 /** A list that wasn't saved is downloaded again at the next start. */
@@ -122,7 +122,7 @@ async function readSaved(id: string): Promise<void> {
     return new Promise((resolve) => setTimeout(resolve, DRAWING_MS));
   });
   if (!isCurrent()) return;
-  host.diag('iptv', 'list-read', { ms: performance.now() - began, size: list?.live.length ?? 0 });
+  diag('iptv', 'list-read', { ms: performance.now() - began, size: list?.live.length ?? 0 });
   if (!list) return refresh(id);
   showChannels(id, list);
   void loadGuide(id, false);

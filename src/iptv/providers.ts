@@ -6,7 +6,6 @@ import { fetchChannels } from './fetchChannels';
 import { iptvFiles } from './files';
 import { fromInput, type IptvProviderForm } from './form';
 import { guideOwner, loadGuide } from './guides';
-import { host } from './host';
 import { moveInOrder, uniqueProviderName } from './merged';
 import { EMPTY_GUIDE } from './nowNext';
 import { dropProgrammeIndex } from './programmes/ledger';
@@ -75,6 +74,13 @@ export async function saveProvider(form: IptvProviderForm, knownId?: string | nu
   return id;
 }
 
+let tellGone = (_id: string): void => {};
+
+/** For what floors above keep of a provider: it goes with it. */
+export const whenProviderGoes = (forget: (id: string) => void): void => {
+  tellGone = forget;
+};
+
 /** Removes a provider with all that the device keeps of it. */
 export async function removeProvider(id: string): Promise<void> {
   requireScope();
@@ -84,7 +90,7 @@ export async function removeProvider(id: string): Promise<void> {
   removeSecrets(id);
   removeLists(id);
   removeVodData(id);
-  host.forgetTracks(id);
+  tellGone(id);
   guideOwner.reset(id);
   resetList(id);
   const { data, guides, guideNames, guideStatus, lists, searches, activeId } = iptvState();

@@ -1,4 +1,4 @@
-import { isNum, isObject } from '@/sync/stamped';
+import { isNum, isObject } from '@/basics/guards';
 import {
   ALL_PROVIDERS,
   CHANNELS_SCHEMA_VERSION,

@@ -1,4 +1,4 @@
-import { isObject } from '@/sync/stamped';
+import { isObject } from '@/basics/guards';
 import { foldText, wordsOf } from './fold';
 import type { IptvChannel, RecentSearches } from './records';
 

@@ -1,5 +1,5 @@
 import { secureStore } from '@/accounts/stores';
-import { isObject } from '@/sync/stamped';
+import { isObject } from '@/basics/guards';
 import type { IptvProvider, ProviderSecrets } from './records';
 import { placeOf } from './store';
 import type { XtreamLogin } from './xtream';

@@ -1,4 +1,4 @@
-import { isObject } from '@/sync/stamped';
+import { isObject } from '@/basics/guards';
 import type { IptvChannel, Programme } from './records';
 
 // The player API of Xtream servers: its addresses, and its answers, in which a number may as well be a text.

@@ -1,8 +1,8 @@
 import type { ItemSortBy } from '@jellyfin/sdk/lib/generated-client/models';
 import { create } from 'zustand';
 import type { LibraryQuery } from '@/api/browse';
+import { isObject } from '@/basics/guards';
 import { keep, kept } from '@/settings/keep';
-import { isObject } from '@/sync/stamped';
 import type { ChoiceOption } from '@/ui/optionSheet';
 
 /** How the user wants a library sorted and which of its titles to see. */

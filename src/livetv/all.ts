@@ -1,14 +1,13 @@
 import { followConnection } from '@/iptv/comeBack';
 import { setChannelLiteCheck } from '@/iptv/holds';
-import { connectIptv } from '@/iptv/host';
 import { startProgrammeIndex } from '@/iptv/programmes/job';
+import { whenProviderGoes } from '@/iptv/providers';
 import { startIptvSync } from '@/iptv/sync/runner';
-import { diag } from '@/playback/diag';
 import { liteNow } from '@/settings/lite';
 import { forgetProviderTracks } from '@/video/trackPreferences';
 
 setChannelLiteCheck(liteNow);
-connectIptv({ diag, forgetTracks: forgetProviderTracks });
+whenProviderGoes(forgetProviderTracks);
 startProgrammeIndex();
 startIptvSync();
 followConnection();

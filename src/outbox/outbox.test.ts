@@ -4,14 +4,15 @@ import { timeNow } from '@/accounts/clock';
 import { useSessionStore } from '@/accounts/session';
 import { getItem, getLibraryPage } from '@/api/browse';
 import { queryClient, queryKeys } from '@/api/cache';
+import { addToOutbox } from '@/api/cachedUserData';
 import { fetchItems } from '@/api/lists';
 import { reportPlaybackProgress, reportPlaybackStart, updatePlayState } from '@/api/playback';
+import { flushOutbox, flushWholeOutbox } from '@/api/sendOutbox';
 import { setPlayed } from '@/api/userData';
 import { checkServer, isOffline } from '@/net/reachability';
 import type { Fault } from '../../sandbox/workbench';
 import { type Account, startServer } from '../../tests/unit/server';
-import { addToOutbox, keepMark, keepPlace, outboxPosition, outboxStore } from './outbox';
-import { flushOutbox, flushWholeOutbox } from './sending';
+import { keepMark, keepPlace, outboxPosition, outboxStore } from './outbox';
 
 type Server = Awaited<ReturnType<typeof startServer>>;
 let den: Server;

@@ -1,7 +1,6 @@
 import type { AccountScope } from '@/accounts/book';
 import { notBefore, timeNow } from '@/accounts/clock';
 import { readJson, writeJson } from '@/accounts/stores';
-import { changeCachedItem, queriesOf } from '@/api/cachedItems';
 import {
   isOnlyALook,
   keyOf,
@@ -12,7 +11,6 @@ import {
   type PlayedProgressEntry,
   type ProgressEvent,
   record,
-  withPlace,
 } from './rules';
 
 // Played progress that the server did not take waits here until it can be sent.
@@ -35,13 +33,12 @@ export const outboxStore: OutboxStore = {
 export const keepPlace = (event: ProgressEvent): void =>
   outboxStore.write(record(outboxStore.read(), event, Date.now() + ON_ITS_WAY_MS));
 
-/** Keeps the place until the server has heard of it, and shows it wherever the item stands. */
-export function addToOutbox(event: ProgressEvent): void {
+/** Keeps the place until the server has heard of it. Gives what is to show of it, if that is more than a look. */
+export function recordPlace(event: ProgressEvent): PlayedProgressEntry | null {
   const entries = record(outboxStore.read(), event);
   outboxStore.write(entries);
   const added = entries.at(-1);
-  if (added?.at === event.at && !isOnlyALook(added))
-    changeCachedItem(queriesOf(event), event.itemId, (item) => withPlace(item, added));
+  return added?.at === event.at && !isOnlyALook(added) ? added : null;
 }
 
 /**

@@ -1,6 +1,6 @@
+import { isObject } from '@/basics/guards';
 import { readDecoders } from '@/platform/decoders';
 import { quorvaneAndroid } from '@/platform/nativeModules';
-import { isObject } from '@/sync/stamped';
 
 /** What the device does with one codec. Numbers are 0 where it doesn't tell. */
 export type DecoderInfo = {

@@ -7,8 +7,9 @@ import type {
 import { sameServerId } from '@/accounts/addresses';
 import type { AccountScope } from '@/accounts/book';
 import { timeNow } from '@/accounts/clock';
+import { addToOutbox } from '@/api/cachedUserData';
 import { isOffline, reportNetworkError } from '@/net/reachability';
-import { addToOutbox, clearOutboxFor } from '@/outbox/outbox';
+import { clearOutboxFor } from '@/outbox/outbox';
 import { isLater } from '@/outbox/rules';
 import { inTurn } from '@/outbox/turns';
 

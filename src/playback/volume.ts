@@ -1,6 +1,6 @@
 import { create } from 'zustand';
+import { isObject } from '@/basics/guards';
 import { keep, kept } from '@/settings/keep';
-import { isObject } from '@/sync/stamped';
 import { features } from '@/theme/flags';
 import type { IconName } from '@/ui/icon';
 

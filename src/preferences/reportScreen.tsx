@@ -1,9 +1,9 @@
 import { useRef, useState } from 'react';
 import { Text, View } from 'react-native';
+import { diagEntries } from '@/basics/diag';
+import { formatEntry } from '@/basics/problemReport';
 import { writeClipboard } from '@/platform/clipboard';
 import { shareSheet } from '@/platform/share';
-import { diagEntries } from '@/playback/diag';
-import { formatEntry } from '@/playback/problemReport';
 import { SettingsPage } from '@/servers/settingsPage';
 import { isTV } from '@/theme/flags';
 import { font, scaled } from '@/theme/text';

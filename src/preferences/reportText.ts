@@ -1,7 +1,7 @@
 import { clientIdentity, runningOta, runtimeVersionNow } from '@/accounts/identity';
+import { diagEntries, flushDiag } from '@/basics/diag';
+import { buildReport } from '@/basics/problemReport';
 import { type DeviceFacts, device } from '@/platform/device';
-import { diagEntries, flushDiag } from '@/playback/diag';
-import { buildReport } from '@/playback/problemReport';
 import { liteNow } from '@/settings/lite';
 import { isTV } from '@/theme/flags';
 

@@ -7,7 +7,7 @@ import { RowHeader } from '@/browse/rowHeader';
 import { useDownloadStatus } from '@/downloads/hooks';
 import { savedName, useSavedId } from '@/downloads/links';
 import { useOpenItem } from '@/navigation/openItem';
-import { playItem } from '@/playlists/playing';
+import { playItem } from '@/playback/playItem';
 import { isEmptyPlaylist } from '@/playlists/rules';
 import { isTV } from '@/theme/flags';
 import { useLayout } from '@/theme/layout';

@@ -1,5 +1,5 @@
 import { sameServerId } from '@/accounts/addresses';
-import { isObject } from '@/sync/stamped';
+import { isObject } from '@/basics/guards';
 
 /** A server that a search of the local network found. */
 export type FoundServer = {

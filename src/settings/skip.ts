@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import { isNum, isObject } from '@/sync/stamped';
+import { isNum, isObject } from '@/basics/guards';
 import { keep, kept } from './keep';
 
 // What to do with each kind of marked segment: an intro, the credits …

@@ -9,7 +9,7 @@ const reportNetworkError = vi.fn();
 const currentAppState = vi.fn(() => 'active');
 vi.mock('@/platform/appState', () => ({ currentAppState }));
 vi.mock('@/api/askAgain', () => ({ refetchFailed, refetchFailedInTime, isSomethingAwaited }));
-vi.mock('@/outbox/sending', () => ({ flushOutbox, flushWholeOutbox }));
+vi.mock('@/api/sendOutbox', () => ({ flushOutbox, flushWholeOutbox }));
 vi.mock('@/net/reachability', async () => {
   const { create } = await import('zustand');
   const useOnlineStore = create(() => ({ reachable: null as boolean | null }));

@@ -1,8 +1,8 @@
 import { useSessionStore } from '@/accounts/session';
 import { isSomethingAwaited, refetchFailed, refetchFailedInTime } from '@/api/askAgain';
+import { flushOutbox, flushWholeOutbox } from '@/api/sendOutbox';
 import { isOffline, reportNetworkError, startReachability, useOnlineStore } from '@/net/reachability';
 import { ON_ITS_WAY_MS } from '@/outbox/rules';
-import { flushOutbox, flushWholeOutbox } from '@/outbox/sending';
 import { currentAppState } from '@/platform/appState';
 
 const FLUSH_EVERY_MS = 120_000;

@@ -1,8 +1,8 @@
 import { useEffect } from 'react';
 import { storage } from '@/accounts/stores';
 import { applyLiteQueryCache } from '@/api/cache';
+import { startDiagLog } from '@/basics/diag';
 import { setNoAccountOpen } from '@/navigation/offlineMode';
-import { startDiagLog } from '@/playback/diag';
 import { loadPlayer } from '@/player/load';
 import { services } from '@/registry/faces';
 import { useLite } from '@/settings/lite';

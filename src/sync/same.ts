@@ -1,4 +1,4 @@
-import { isObject } from './stamped';
+import { isObject } from '@/basics/guards';
 
 /** Are they equal as JSON? A member without a value counts as absent. Stops at the first difference. */
 export function isSame(a: unknown, b: unknown): boolean {

@@ -1,3 +1,7 @@
+import { isNum, isObject } from '@/basics/guards';
+
+export { isNum, isObject };
+
 // Records that follow a user from device to device: the last change of each key wins.
 
 /** With neither `del` nor `val` it says when the key changed, but not to what. */
@@ -6,10 +10,6 @@ export type StampedMap<T> = Record<string, Stamped<T>>;
 
 /** A deletion is remembered this long, for devices that have not heard of it. */
 export const TOMBSTONE_TTL_MS = 30 * 24 * 3_600_000;
-
-export const isObject = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
-export const isNum = (value: unknown): value is number => Number.isFinite(value);
 
 /** Equal values give equal texts, whatever the order of their members. */
 export function canonical(value: unknown): string {

@@ -1,8 +1,8 @@
 import { describeError, offlineError } from '@/accounts/errors';
 import { secondsToTicks, ticksToSeconds } from '@/api/ticks';
+import { diag, logText, shortId } from '@/basics/diag';
 import { createGate } from '@/net/gates';
 import { checkServer, isOffline } from '@/net/reachability';
-import { diag, logText, shortId } from '@/playback/diag';
 import { causeOf, SILENT_PAUSE_MS } from '@/playback/judge';
 import {
   initialPlayerState,

@@ -1,7 +1,7 @@
 import type { TextStyle } from 'react-native';
 import { useShallow } from 'zustand/react/shallow';
+import { isObject } from '@/basics/guards';
 import { createSettings } from '@/settings/keep';
-import { isObject } from '@/sync/stamped';
 
 type Option<T extends string> = { value: T; label: string };
 

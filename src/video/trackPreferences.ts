@@ -1,7 +1,7 @@
 import { type Session, useSessionStore } from '@/accounts/session';
+import { isObject } from '@/basics/guards';
 import type { EmbeddedTrack, EmbeddedTracks } from '@/playback/store';
 import { keep, kept } from '@/settings/keep';
-import { isObject } from '@/sync/stamped';
 import { baseLanguage } from './languages';
 
 // The embedded tracks that the user picked, for titles whose provider knows nothing of the user.

@@ -1,6 +1,6 @@
 import { readJson, storage } from '@/accounts/stores';
+import { diag, shortId } from '@/basics/diag';
 import { createGate, createSerialRunner } from '@/net/gates';
-import { diag, shortId } from '@/playback/diag';
 import { newPlaySessionId, PCM_BYTES_PER_SECOND } from '@/playback/songStream';
 import { keep } from '@/settings/keep';
 import { analyseBeats } from './beats';

@@ -1,4 +1,4 @@
-import { isObject } from '@/sync/stamped';
+import { isObject } from '@/basics/guards';
 import type { BeatAnalysis } from './beats';
 
 /** What is known of the beginning or the end of a song. All times in seconds of the whole song. */

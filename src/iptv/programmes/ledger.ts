@@ -1,5 +1,5 @@
 import { readJson, storage, writeJson } from '@/accounts/stores';
-import { isNum, isObject } from '@/sync/stamped';
+import { isNum, isObject } from '@/basics/guards';
 import { iptvFiles } from '../files';
 import { without } from '../records';
 import { iptvState, placeOf, setIptvState } from '../store';

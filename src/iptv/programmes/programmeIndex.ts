@@ -1,4 +1,4 @@
-import { isObject } from '@/sync/stamped';
+import { isObject } from '@/basics/guards';
 import { foldText } from '../fold';
 import { dictionary, type SlicedProgramme } from '../records';
 import type { ProgrammeCollector } from '../xmltv';

@@ -1,6 +1,6 @@
 import type { CustomPrefs } from '@/api/prefs';
+import { isObject } from '@/basics/guards';
 import { isSame } from '@/sync/same';
-import { isObject } from '@/sync/stamped';
 import { dictionary, type IptvProvider, type ProviderSecrets, type ProviderSnapshot } from '../records';
 import type { SharedUpsert } from './apply';
 import { planProvider } from './plan';

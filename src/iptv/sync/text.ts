@@ -1,6 +1,7 @@
+import { isNum, isObject } from '@/basics/guards';
 import { chunkCodec } from '@/sync/chunks';
 import { isSame } from '@/sync/same';
-import { isNum, isObject, readStampedMap, type StampedMap } from '@/sync/stamped';
+import { readStampedMap, type StampedMap } from '@/sync/stamped';
 import { providerFrom, snapFrom } from '../readers';
 import { dictionary } from '../records';
 import { positionFrom, positionKey } from '../vod/lists';

@@ -1,4 +1,4 @@
-import { isNum, isObject } from '@/sync/stamped';
+import { isNum, isObject } from '@/basics/guards';
 import { warn } from '../errors';
 import { iptvFiles } from '../files';
 import { type Entries, linesOf, wholeOf } from '../longFiles';

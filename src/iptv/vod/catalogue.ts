@@ -1,4 +1,4 @@
-import { isObject } from '@/sync/stamped';
+import { isObject } from '@/basics/guards';
 import { channelsWhenLoaded, ensureLoaded, refresh } from '../channels';
 import { IptvError } from '../errors';
 import { readSecrets, xtreamLogin } from '../secrets';

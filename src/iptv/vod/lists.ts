@@ -1,4 +1,4 @@
-import { isNum, isObject } from '@/sync/stamped';
+import { isNum, isObject } from '@/basics/guards';
 import { dictionary } from '../records';
 import {
   VOD_LISTS_SCHEMA_VERSION,

@@ -1,4 +1,4 @@
-import { isObject } from '@/sync/stamped';
+import { isObject } from '@/basics/guards';
 import { entriesOf, num, str } from '../xtream';
 import { episodeTitle, seasonsFromEpisodes } from './episodes';
 import {

@@ -2,14 +2,9 @@ import type { AccountScope } from '@/accounts/book';
 import type { ApiClient } from '@/accounts/client';
 import { describeError } from '@/accounts/errors';
 import { accessFor, useSessionStore } from '@/accounts/session';
-import { getItem } from '@/api/browse';
-import { queryClient, queryKeys } from '@/api/cache';
-import { updatePlayState } from '@/api/playback';
-import { getCurrentUser } from '@/api/server';
-import { setPlayed } from '@/api/userData';
 import { checkConnection } from '@/net/connection';
 import { isNetworkError, isOffline } from '@/net/reachability';
-import { outboxStore } from './outbox';
+import { outboxStore } from '@/outbox/outbox';
 import {
   flushByAccount,
   isOutdated,
@@ -17,8 +12,13 @@ import {
   type OutboxTransport,
   type PlayedProgressEntry,
   wake,
-} from './rules';
-import { inTurn } from './turns';
+} from '@/outbox/rules';
+import { inTurn } from '@/outbox/turns';
+import { getItem } from './browse';
+import { queryClient, queryKeys } from './cache';
+import { updatePlayState } from './playback';
+import { getCurrentUser } from './server';
+import { setPlayed } from './userData';
 
 /** False when there is nothing to tell: the server knows better, or has been told meanwhile. */
 const send = (api: ApiClient, entry: PlayedProgressEntry): Promise<boolean> =>
