@@ -1,8 +1,8 @@
-import { channelsWhenLoaded, ensureLoaded } from './channels';
+import { channelsWhenLoaded, ensureLoaded, listsOf } from './channels';
 import { type ProviderChannel, splitProviderChannelKey } from './merged';
 import { nowNextOf } from './nowNext';
 import type { LivePlayRequest, LiveProgramme, LiveSource, StreamChoice } from './playRequests';
-import { ALL_PROVIDERS, EMPTY_LISTS, type IptvChannel, type Programme } from './records';
+import { ALL_PROVIDERS, type ChannelSnap, EMPTY_LISTS, type IptvChannel, type Programme } from './records';
 import { readSecrets, xtreamLogin } from './secrets';
 import { requestNowNext } from './shortGuides';
 import { iptvState, providerById } from './store';
@@ -19,8 +19,15 @@ type Place = { providerId: string; channelId: string };
 const GONE = 'This channel is not in the list any more.';
 const NOTHING_ON = { now: null, next: null };
 
+/** The copy of a favourite tells enough to play it: to read a long list first would take a TV many seconds. */
+function knownWithoutList(providerId: string, channelId: string): ChannelSnap | undefined {
+  if (iptvState().data[providerId]?.status === 'ready') return undefined;
+  const snap = listsOf(providerId).snaps[channelId];
+  return snap?.streamId === undefined ? undefined : snap;
+}
+
 async function resolve(providerId: string, channelId: string): Promise<StreamChoice> {
-  const find = () => loadedChannel(providerId, channelId);
+  const find = () => loadedChannel(providerId, channelId) ?? knownWithoutList(providerId, channelId);
   if (providerById(providerId) && !find()) await ensureLoaded(providerId);
   // The list may be on its way for somebody else.
   if (providerById(providerId) && !find()) await channelsWhenLoaded(providerId);

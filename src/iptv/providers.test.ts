@@ -17,6 +17,7 @@ import { ALL_PROVIDERS, dictionary } from './records';
 import { readSecrets } from './secrets';
 import { iptvState, patchData, setEntry } from './store';
 import { transport } from './transport';
+import { toggleFavouriteChannel } from './userLists';
 import { loadAll } from './vod/catalogue';
 import { vod } from './vod/hooks';
 import { vodState } from './vod/store';
@@ -258,6 +259,17 @@ test('on a full device an edited provider stays as it was', async () => {
   expect(readSecrets(id).username).toBe('aerial');
   expect(iptv.provider(id)?.name).toBe('Xtream');
   expect(iptvState().data[id]).toMatchObject({ status: 'ready', error: null });
+});
+
+test('a favourite plays without the list of its provider', async () => {
+  const id = await iptv.save(aerial.login());
+  const [channel] = iptvState().data[id]?.channels ?? [];
+  if (!channel) throw new Error('no channels');
+  toggleFavouriteChannel(id, channel);
+  await vi.waitFor(() => expect(releaseChannels()).toBe(true));
+  const { source } = playRequest(id, [], channel);
+  expect((await source.resolve(channel.id)).candidates[0]?.url).toMatch(/\/live\/aerial\/aerial\/1\.ts$/);
+  expect(iptvState().data[id]).toBeUndefined();
 });
 
 test('a channel plays with the login of the moment, even while its list is still on its way', async () => {

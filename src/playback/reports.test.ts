@@ -75,10 +75,10 @@ test('a server that was slow hears the newest of the positions that waited', asy
   const reporter = new ProgressReporter(transport, () => ({ ...snapshot, positionTicks: ++position }));
   reporter.start(fields);
   await Promise.resolve();
-  for (const event of ['TimeUpdate', 'Pause', 'TimeUpdate', 'TimeUpdate'] as const) reporter.tick(event);
+  for (const event of ['TimeUpdate', 'Pause', 'TimeUpdate', 'Seek', 'Seek'] as const) reporter.tick(event);
   answer();
-  await vi.waitFor(() => expect(told).toEqual(['Pause 3', 'TimeUpdate 5']));
   await reporter.stop();
+  expect(told).toEqual(['Pause 3', 'Seek 6', 'stop 7']);
 });
 
 test('the body for the server', () => {

@@ -73,6 +73,7 @@ export class ProgressReporter {
   private handle: unknown;
   private sent: Promise<void> = Promise.resolve();
   private newest = 0;
+  private lastJump = 0;
 
   constructor(
     private readonly transport: ReportTransport,
@@ -97,9 +98,11 @@ export class ProgressReporter {
   tick(event: ProgressEvent): void {
     if (this.state !== 'active') return;
     const number = ++this.newest;
+    if (event === 'Seek') this.lastJump = number;
     void this.send(async (report) => {
       // Where a slow server let several wait, the newest says it all.
-      const isOld = event === 'TimeUpdate' && number < this.newest;
+      const isOld =
+        (event === 'TimeUpdate' && number < this.newest) || (event === 'Seek' && number < this.lastJump);
       if (!isOld) await this.transport.progress(report, event);
     });
   }

@@ -92,9 +92,9 @@ test.describe('by touch', () => {
     const came = page.waitForResponse(/playerScreen/);
     bring();
     await came;
-    await page.waitForTimeout(1000);
-    await expect(page.locator('video')).toHaveCount(0);
-    await expect(player.button(/^Now playing/)).toHaveCount(0);
+    await page.waitForTimeout(1500);
+    const asked = await (await fetch(`${servers.Den}/sandbox/requests`)).text();
+    expect(asked.includes('PlaybackInfo')).toBe(false);
   });
 
   test('with nothing to watch it leads home', async ({ page }) => {
