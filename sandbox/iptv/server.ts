@@ -41,7 +41,11 @@ export const createProvider = (size: Size, address: () => string) => {
   const catalogue = new Catalogue(size);
   const bench = new Workbench();
   let clockOffset = 0;
-  let watching = 0;
+  /** Channels that play, by account. */
+  const watching = new Map<string, number>();
+  const inUse = ({ username, taken = 0 }: Account) => taken + (watching.get(username) ?? 0);
+  const watch = (account: Account, by: 1 | -1) =>
+    watching.set(account.username, (watching.get(account.username) ?? 0) + by);
   const now = () => Date.now() + clockOffset;
 
   const app = new Hono();
@@ -77,7 +81,7 @@ export const createProvider = (size: Size, address: () => string) => {
     const account = accountFor(username, password);
     if (!account) return c.json({ user_info: { auth: 0 } });
     const door = doorOf(account);
-    const active = (account.taken ?? 0) + watching;
+    const active = inUse(account);
     if (!action || account.status !== 'Active') return c.json(api.signIn(account, door, active, now()));
     switch (action) {
       case 'get_live_categories':
@@ -144,21 +148,20 @@ export const createProvider = (size: Size, address: () => string) => {
 
   // Channels, films and episodes
 
-  const mayWatch = (c: Context) => {
+  const viewer = (c: Context): Account | null => {
     const account = accountFor(c.req.param('username'), c.req.param('password'));
-    return account?.status === 'Active' && (account.taken ?? 0) < account.connections;
+    return account?.status === 'Active' && inUse(account) < account.connections ? account : null;
   };
   app.get('/live/:username/:password/:file', (c) => {
     const [id, ext] = c.req.param('file').split('.');
     const channel = lineup.channel(Number(id));
-    if (!mayWatch(c)) return c.body(null, 403);
+    const account = viewer(c);
+    if (!account) return c.body(null, 403);
     if (!channel) return c.body(null, 404);
     if (ext === 'm3u8')
       return c.body(hlsPlaylist(channel, now()), 200, { 'Content-Type': 'application/vnd.apple.mpegurl' });
-    watching++;
-    const end = () => {
-      watching--;
-    };
+    watch(account, 1);
+    const end = () => setTimeout(() => watch(account, -1), account.lingersMs ?? 0);
     return c.body(endlessStream(channel, now, end), 200, MPEG_TS);
   });
   app.get('/hls/:channel/:file{\\d+\\.ts}', (c) => {
@@ -170,7 +173,7 @@ export const createProvider = (size: Size, address: () => string) => {
 
   const open = new Map<string, VirtualFile>();
   const send = (c: Context, name: string, art: Art, minutes: number) => {
-    if (!mayWatch(c)) return c.body(null, 403);
+    if (!viewer(c)) return c.body(null, 403);
     const file =
       open.get(name) ?? filmFile(new Reel({ name, art, seconds: minutes * 60 }, FILM_SIZE), ['eng']);
     open.set(name, file);

@@ -62,12 +62,13 @@ export function LiveBar({ live }: { live: LivePlayRequest }) {
   );
 }
 
-/** Over the picture of a TV while no controls show: the channel that was tuned, or is about to be. */
+/** Over the picture of a TV while no controls show: the channel that was tuned, until it is seen, or is about to be. */
 export function ZapBanner() {
   const live = useLiveList();
   const zap = usePlayerScreen((state) => state.zap);
+  const isTuning = usePlayerStore(({ status }) => status === 'loading');
   const { side, bottom } = usePlayerInsets();
-  const shown = live && zap.phase !== 'idle' ? shownChannel(live, zap) : null;
+  const shown = live && (isTuning || zap.phase !== 'idle') ? shownChannel(live, zap) : null;
   if (!live || !shown) return null;
   return (
     <Animated.View

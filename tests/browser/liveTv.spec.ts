@@ -28,11 +28,11 @@ class LiveTv {
   }
 
   /** Signs in, with the provider of the sandbox added and its channels on the screen. */
-  async open(form: Form, provider: string) {
+  async open(form: Form, provider: string, account = 'aerial') {
     await signIn(this.page, form);
     const tab = form.startsWith('tv') ? '(live)' : '(library)';
     await this.page.goto(startAddress(form, `/(tabs)/${tab}/live-tv/provider?kind=xtream`));
-    await this.typeLogin(provider, 'aerial');
+    await this.typeLogin(provider, account);
     await this.button('Add provider').click();
     await expect(this.channel('Northlight One')).toBeVisible();
   }
@@ -211,6 +211,34 @@ test.describe('by remote', () => {
     await tv.shows('Kestrel+');
     await tv.plays();
     await expect(tv.focused).toContainText('Kestrel+');
+  });
+
+  test('the next channel comes though the provider still counts the last one, and its name stays until then', async ({
+    page,
+    aerial,
+  }) => {
+    const tv = new LiveTv(page);
+    await tv.open('tv', aerial, 'single');
+    await tv.channel('Northlight One').focus();
+    await press(page, 'Enter');
+    await tv.plays();
+    await expect(tv.focused).toHaveAccessibleName('Pause');
+    await page.route(/\/live\/.*2\.ts/, async (route) => {
+      await new Promise((resolve) => setTimeout(resolve, 5000));
+      await route.continue();
+    });
+    await press(page, 'PageUp');
+    await page.waitForTimeout(5000);
+    await expect(page.locator('video')).toHaveJSProperty('currentTime', 0);
+    await tv.shows('Northlight Two');
+    await tv.plays();
+    await expect(page.getByText('Northlight Two').filter({ visible: true })).toHaveCount(0);
+    await press(page, 'PageUp');
+    const refused = page.waitForResponse(
+      (answer) => answer.url().endsWith('/3.ts') && answer.status() === 403,
+    );
+    await refused;
+    await tv.plays();
   });
 
   test('search takes the keys until it is left', async ({ page, aerial }) => {
