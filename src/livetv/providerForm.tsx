@@ -8,6 +8,7 @@ import type { IptvProviderForm } from '@/iptv/form';
 import { useProviders } from '@/iptv/hooks';
 import { iptv } from '@/iptv/iptv';
 import type { IptvKind } from '@/iptv/records';
+import { goTo } from '@/navigation/goTo';
 import { usePageParams } from '@/navigation/params';
 import { SettingsPage } from '@/servers/settingsPage';
 import { ErrorText, makeFormStyles, WIDE } from '@/signin/formPage';
@@ -131,7 +132,7 @@ function useSave(id: string | null, isKnown: boolean) {
       toast(isKnown ? 'Provider saved' : 'Provider added', { icon: 'checkmark' });
       if (navigation.isFocused()) {
         if (isKnown) router.back();
-        else router.dismissTo(liveTvHref(group));
+        else goTo(liveTvHref(group));
       }
     } catch (failure) {
       setError(iptvErrorText(failure));
@@ -229,7 +230,7 @@ function KnownActions({ id, disabled }: { id: string; disabled: boolean }) {
     if (!(await confirmDestructive('Remove provider?', REMOVES, 'Remove'))) return;
     await iptv.remove(id);
     toast('Provider removed', { icon: 'trash' });
-    router.dismissTo(liveTvHref(group));
+    goTo(liveTvHref(group));
   };
   return (
     <>

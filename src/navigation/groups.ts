@@ -69,10 +69,9 @@ const isVisited = (state: RouteState | undefined, group: TabGroup): boolean =>
   !!state?.routes.some((route) => (route.name === group ? !!route.state : isVisited(route.state, group)));
 
 /** Opens a page in a tab. In one that nobody has visited yet, the tab's first page comes to lie beneath it. */
-export function useOpenInTab(): (group: TabGroup, href: Href, how?: 'push' | 'navigate') => void {
+export function useOpenInTab(): (group: TabGroup, href: Href) => void {
   const navigation = useNavigationContainerRef();
-  return (group, href, how = 'push') =>
-    router[how](href, { withAnchor: !isVisited(navigation.getRootState(), group) });
+  return (group, href) => router.push(href, { withAnchor: !isVisited(navigation.getRootState(), group) });
 }
 
 export const useTabGroup = (): ItemGroup => useGroupAmong(ITEM_GROUPS, '(home)');

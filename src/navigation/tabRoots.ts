@@ -1,5 +1,7 @@
 import { type Href, router, useFocusEffect, useSegments } from 'expo-router';
 import { REPLACEABLE_TABS, type ReplaceableTab } from '@/extensions/records';
+import { isTV } from '@/theme/flags';
+import { goTo } from './goTo';
 import { isPushedRoot } from './groups';
 import { replacedTabNow, useReplacedTab } from './placement';
 import { destinationOf, hostOf, TAB_INFO, type TabName } from './tabs';
@@ -16,7 +18,7 @@ export function tabRootHref(name: TabName, replaced: ReplaceableTab | null): Pat
   return `/(tabs)/${path}` as Path;
 }
 
-export const openTabRoot = (name: TabName): void => router.navigate(tabRootHref(name, replacedTabNow()));
+export const openTabRoot = (name: TabName): void => goTo(tabRootHref(name, replacedTabNow()));
 
 /**
  * For the first screen of a tab that can be replaced: whether it stands pushed in another tab. Shown in its own
@@ -58,4 +60,8 @@ export function rewriteTabPath(text: string, replaced: ReplaceableTab | null): s
   return path.startsWith(own) ? `/(tabs)/${hostOf(replaced)}/${path.slice(own.length)}${suffix}` : text;
 }
 
-export const rewriteSystemPath = (path: string): string => rewriteTabPath(path, replacedTabNow());
+/** Live TV stands in several tabs' stacks, the first of which by name is no tab of a phone. */
+const inPhoneTab = (path: string) =>
+  isTV || !/^\/live-tv(?![^/?#])/.test(routePathOf(path) ?? '') ? path : `/(tabs)/(home)${routePathOf(path)}`;
+
+export const rewriteSystemPath = (path: string): string => rewriteTabPath(inPhoneTab(path), replacedTabNow());

@@ -15,6 +15,12 @@ export const TAB_INFO: Record<ReplaceableTab, TabInfo> = {
   '(library)': { name: 'library', root: 'libraries', title: 'Library', icon: 'square.stack' },
 };
 
+/** The path of a tab's first page. */
+export const firstPageOf = (group: TabGroup): string =>
+  isReplaceableTab(group)
+    ? TAB_INFO[group].root
+    : { '(home)': '', '(ext)': 'ext-tab', '(live)': 'live-tv' }[group];
+
 export const destinationOf = (group: string): TabName | undefined =>
   isReplaceableTab(group) ? TAB_INFO[group].name : undefined;
 

@@ -2,7 +2,8 @@ import { useState } from 'react';
 import type { LiveChannelRef, LivePlayRequest } from '@/iptv/playRequests';
 import { liveTvHref } from '@/livetv/links';
 import { channelSearchPending, requestChannelSearch } from '@/livetv/searchRequest';
-import { tabGroupNow, useOpenInTab } from '@/navigation/groups';
+import { goTo } from '@/navigation/goTo';
+import { tabGroupNow } from '@/navigation/groups';
 import { isTV } from '@/theme/flags';
 import { joined } from '@/ui/format';
 import { videoSession } from '@/video/session';
@@ -38,14 +39,12 @@ type ChannelSheetProps = { live: LivePlayRequest | undefined; visible: boolean }
 /** The channels around the one that plays. */
 export function ChannelSheet({ live, visible }: ChannelSheetProps) {
   const [focused, setFocused] = useState<string | null>(null);
-  const openInTab = useOpenInTab();
   const search = () => {
     requestChannelSearch();
     closePlayer();
     setTimeout(() => {
       if (!channelSearchPending()) return;
-      const group = isTV ? '(live)' : tabGroupNow('(library)');
-      openInTab(group, liveTvHref(group), 'navigate');
+      goTo(liveTvHref(isTV ? '(live)' : tabGroupNow('(library)')));
     }, OPEN_SEARCH_MS);
   };
   const playing = live?.channels[live.index];

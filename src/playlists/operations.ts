@@ -1,5 +1,4 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { router } from 'expo-router';
 import type { AccountScope } from '@/accounts/book';
 import { type ApiClient, getApi } from '@/accounts/client';
 import { describeError } from '@/accounts/errors';
@@ -14,6 +13,7 @@ import {
   removeFromPlaylist,
   renamePlaylist,
 } from '@/api/playlists';
+import { goTo } from '@/navigation/goTo';
 import { tabGroupNow } from '@/navigation/groups';
 import { itemHref } from '@/navigation/openItem';
 import { hasTurns, inTurn } from '@/outbox/turns';
@@ -40,7 +40,7 @@ const openAction = (Id: string, Name: string | null | undefined): ToastAction =>
   label: 'Open',
   onPress() {
     const href = itemHref(tabGroupNow('(library)'), { Id, Name, Type: 'Playlist' });
-    if (href) router.navigate(href, { withAnchor: true });
+    if (href) goTo(href);
   },
 });
 

@@ -3,7 +3,8 @@ import { useEffect } from 'react';
 import { Text, View } from 'react-native';
 import type { ConnectionMode } from '@/accounts/addresses';
 import { type SavedServer, type SavedUser, startUrl } from '@/accounts/book';
-import { useAccounts, useSession } from '@/accounts/session';
+import { useAccounts, useSession, useSessionStore } from '@/accounts/session';
+import { goTo } from '@/navigation/goTo';
 import { usePageParams } from '@/navigation/params';
 import { networkSource, useConnection } from '@/net/connection';
 import { isTV } from '@/theme/flags';
@@ -80,9 +81,11 @@ export function ServerScreen() {
 }
 
 async function remove(serverId: string): Promise<void> {
-  if (!(await removeServerFlow(serverId))) return;
+  const isInUse = useSessionStore.getState().session?.serverId === serverId;
+  // The next account begins at Home.
+  if (!(await removeServerFlow(serverId)) || isInUse) return;
   if (router.canGoBack()) router.back();
-  else router.replace('/(tabs)/(home)/settings');
+  else goTo('/(tabs)/(home)/settings');
 }
 
 const MODE_CHOICES: { value: ConnectionMode; label: string; icon: IconName }[] = [

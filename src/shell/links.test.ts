@@ -19,6 +19,11 @@ test.each(['#', '/#', '/'])('an invite behind "%s" opens its page and waits ther
   expect(takeIncomingInvite()).toBe(payload);
 });
 
+test('Live TV opens in a tab that a phone has', () => {
+  expect(to('quorvane://live-tv')).toBe('/(tabs)/(home)/live-tv');
+  expect(to('/live-tv/films?id=1')).toBe('/(tabs)/(home)/live-tv/films?id=1');
+});
+
 test.each([
   'quorvane://join?s=1',
   'quorvane://quick-connect?code=123456',

@@ -1,4 +1,4 @@
-import { router } from 'expo-router';
+import { goHome } from '@/navigation/goTo';
 import { EmptyState } from '@/ui/states';
 
 /** Stands at the address of a page that is still to be built. */
@@ -8,7 +8,7 @@ export function NotHereYet() {
       icon="clock"
       title="Not here yet"
       message="This page is still to come."
-      action={{ title: 'Go to Home', onPress: () => router.navigate('/') }}
+      action={{ title: 'Go to Home', onPress: goHome }}
     />
   );
 }

@@ -1,5 +1,5 @@
 import { PersistQueryClientProvider } from '@tanstack/react-query-persist-client';
-import { router, Stack } from 'expo-router';
+import { router, Stack, useNavigationContainerRef } from 'expo-router';
 import { useEffect } from 'react';
 import { View } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
@@ -15,6 +15,7 @@ import {
   queryClient,
   shouldPersistQuery,
 } from '@/api/cache';
+import { holdNavigation } from '@/navigation/goTo';
 import { useNoAccountStore } from '@/navigation/offlineMode';
 import { TV_PAGE_BG } from '@/navigation/screenOptions';
 import { keepFirstPage } from '@/platform/history';
@@ -38,6 +39,8 @@ export function RootLayout() {
   const scope = session && { serverId: session.serverId, userId: session.userId };
   const account = scope ? `${scope.serverId}.${scope.userId}` : NOBODY;
   const settled = useSettledAccount(account);
+  const navigation = useNavigationContainerRef();
+  useEffect(() => holdNavigation(navigation), [navigation]);
   useEffect(() => {
     keepFirstPage(router);
     followIncomingLink();

@@ -1,9 +1,9 @@
-import { router, usePathname } from 'expo-router';
 import { useTabTrigger } from 'expo-router/ui';
 import { type RefObject, useEffect, useRef, useState } from 'react';
 import { StyleSheet, type View } from 'react-native';
 import Animated, { useAnimatedStyle } from 'react-native-reanimated';
-import { useOpenInTab, useOpenPage } from '@/navigation/groups';
+import { goTo } from '@/navigation/goTo';
+import { useOpenPage } from '@/navigation/groups';
 import { activePlayback, openFullPlayer } from '@/playback/player';
 import { usePlayerStore } from '@/playback/store';
 import type { MenuDestination } from '@/registry/faces';
@@ -75,9 +75,7 @@ function MenuItem({
   const { group, href, path, label, icon } = destination;
   const view = useRef<View>(null);
   const [focused, setFocused] = useState(false);
-  const open = useOpenInTab();
-  const pathname = usePathname();
-  const { trigger, switchTab } = useTabTrigger({ name: group });
+  const { trigger } = useTabTrigger({ name: group });
   const tab = trigger?.type === 'internal' ? trigger : null;
   const selected = isCurrent && (!!path || !!tab?.isFocused);
   useEffect(() => {
@@ -85,11 +83,7 @@ function MenuItem({
   }, [selected, onSelected]);
 
   const pick = () => {
-    const hasPushed = (tab?.route.state?.index ?? 0) > 0;
-    if (path && selected && path !== pathname) router.dismissTo(href);
-    else if (path) open(group, href, 'navigate');
-    else if (!tab?.isFocused) switchTab(group, { resetOnFocus: hasPushed });
-    else if (hasPushed) router.dismissTo(href);
+    goTo(href);
     menu.doneSoon();
   };
 

@@ -1,4 +1,5 @@
-import { router, useNavigation } from 'expo-router';
+import { useNavigation } from 'expo-router';
+import { goHome } from '@/navigation/goTo';
 import { isTV } from '@/theme/flags';
 import { TvPage } from '@/tvfocus/page';
 import { EmptyState } from '@/ui/states';
@@ -11,7 +12,7 @@ export function UnknownPage() {
       icon="exclamationmark.triangle"
       title="There is no such page"
       message="The address leads nowhere in this app."
-      action={{ title: 'Go to Home', onPress: () => router.replace('/') }}
+      action={{ title: 'Go to Home', onPress: goHome }}
     />
   );
   return isTV ? <TvPage navigation={navigation}>{page}</TvPage> : page;

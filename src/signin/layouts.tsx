@@ -1,5 +1,6 @@
-import { router, Stack } from 'expo-router';
+import { Stack } from 'expo-router';
 import { Text } from 'react-native';
+import { backToTabs } from '@/navigation/goTo';
 import { useHeaderEnd } from '@/navigation/screenOptions';
 import { isTV } from '@/theme/flags';
 import { font } from '@/theme/text';
@@ -37,7 +38,7 @@ function CancelButton() {
     <Touchable
       hitSlop={12}
       radius={radius.sm}
-      onPress={() => router.dismissTo('/(tabs)/(home)')}
+      onPress={backToTabs}
       accessibilityRole="button"
       accessibilityLabel="Cancel"
       containerStyle={useHeaderEnd()}

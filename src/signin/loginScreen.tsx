@@ -1,6 +1,6 @@
 import type { AuthenticationResult } from '@jellyfin/sdk/lib/generated-client/models';
 import { useQuery } from '@tanstack/react-query';
-import { Redirect, router, usePathname } from 'expo-router';
+import { Redirect, usePathname } from 'expo-router';
 import { useEffect, useRef, useState } from 'react';
 import { Text, type TextInput, View } from 'react-native';
 import { useStore } from 'zustand';
@@ -8,6 +8,7 @@ import { getApi } from '@/accounts/client';
 import { useSessionStore } from '@/accounts/session';
 import { beginTokenChange } from '@/accounts/unauthorized';
 import { authenticateByName, isQuickConnectEnabled } from '@/api/server';
+import { goTo } from '@/navigation/goTo';
 import { createGate } from '@/net/gates';
 import { finishReinstall } from '@/servers/adoption';
 import { openLanSettings } from '@/servers/discoveryBackend';
@@ -32,7 +33,7 @@ function useFinish(target: SignInTarget) {
     completeSignIn(target, answer);
     const { session } = useSessionStore.getState();
     if (target.replaces && session) void finishReinstall(target.replaces, session);
-    if (isAdding) router.dismissTo('/(tabs)/(home)');
+    if (isAdding) goTo('/(tabs)/(home)');
   };
 }
 

@@ -22,10 +22,13 @@ import { TextField } from '@/ui/textField';
 import { ErrorText, makeFormStyles, WIDE } from './formPage';
 import { approveErrorText, CODE_LENGTH, cleanCode, isCompleteCode } from './login';
 
+type ConnectParams = { code?: string; server?: string };
+
 /** Lets another device in as this user. */
 export function QuickConnectScreen() {
   const { api, session, scope } = useApi();
   const styles = useStyles(makeStyles);
+  const params = usePageParams<ConnectParams>();
   const {
     data: enabled,
     error,
@@ -47,7 +50,7 @@ export function QuickConnectScreen() {
             body={`${session.serverName} does not accept Quick Connect codes. An administrator can turn it on in the Jellyfin dashboard, under General.`}
           />
         )}
-        {enabled && <Approval session={session} />}
+        {enabled && <Approval key={params.code} session={session} params={params} />}
       </View>
     </SettingsPage>
   );
@@ -84,8 +87,14 @@ function useApproval(start: string) {
   return { code, status, type, approve };
 }
 
-function Approval({ session: { serverId, serverName, userName } }: { session: Session }) {
-  const params = usePageParams<{ code?: string; server?: string }>();
+/** Anew for each code that a link brings. */
+function Approval({
+  session: { serverId, serverName, userName },
+  params,
+}: {
+  session: Session;
+  params: ConnectParams;
+}) {
   const { c } = useTheme();
   const form = useStyles(makeFormStyles);
   const styles = useStyles(makeStyles);

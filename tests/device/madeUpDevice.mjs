@@ -214,18 +214,25 @@ class Life {
 }
 
 /** The modules that React Native and its libraries ask for by name; the rest answers nothing. */
-function nativeModules({ uiMode, screen }, emit, life) {
+function nativeModules({ uiMode, screen }, emit, life, questions) {
   const constants = {
     PlatformConstants: { uiMode, Version: 34, Release: '14', Model: 'Model', reactNativeVersion: {} },
     DeviceInfo: { Dimensions: { window: screen, screen }, isEdgeToEdge: true },
     I18nManager: { isRTL: false, localeIdentifier: 'en_US' },
     AppState: { initialAppState: 'active' },
+    DialogManagerAndroid: {
+      buttonClicked: 'buttonClicked',
+      buttonPositive: -1,
+      buttonNegative: -2,
+      buttonNeutral: -3,
+    },
     BlobModule: { BLOB_URI_SCHEME: 'content', BLOB_URI_HOST: 'blobs' },
   };
   const bounds = [0, 0, screen.width, 60];
   const own = {
     AppState: { getCurrentAppState: (tell) => tell({ app_state: 'active' }) },
     Appearance: { getColorScheme: () => 'dark' },
+    DialogManagerAndroid: { showAlert: (texts, _, tell) => void questions.push({ texts, tell }) },
     // Only a task of the script lets it run on, and a name that it doesn't know is none.
     HeadlessJsTaskSupport: { notifyTaskFinished: () => life.change({ keepsRunning: false }) },
     NativeMicrotasksCxx: { queueMicrotask },
@@ -379,6 +386,7 @@ function drawingThread(life) {
 /** Starts the app. `script`: the file that a release build for Android holds. */
 export function startApp(form, script) {
   const device = FORMS[form];
+  const questions = [];
   VideoPlayer.all = [];
   const callable = {};
   const life = new Life();
@@ -409,7 +417,7 @@ export function startApp(form, script) {
       return true;
     },
     nativeModuleProxy: {},
-    __turboModuleProxy: nativeModules(device, emit, life),
+    __turboModuleProxy: nativeModules(device, emit, life, questions),
     __workletsModuleProxy: drawingThread(life),
     __reanimatedModuleProxy: anything(),
     NitroModulesProxy: anything({ version: nitroVersion() }),
@@ -466,6 +474,21 @@ export function startApp(form, script) {
       });
     },
     open: (path) => emit('url', { url: `quorvane://${path}` }),
+    value: (label) => keeper.all().findLast(({ props }) => props.accessibilityLabel === label)?.props.text,
+    /** The names of the pages that lie in the stacks, from the bottom up. */
+    pages: () =>
+      keeper
+        .all()
+        .flatMap(({ name, props }) => (name === 'RNSScreen' && props.screenId) || [])
+        .map((id) => id.replace(/-[\w-]{21}$/, '')),
+    /** Chooses in the question that Android shows. */
+    answer(label) {
+      const { texts, tell } = questions.pop();
+      const button = ['buttonPositive', 'buttonNegative', 'buttonNeutral'].findIndex(
+        (it) => texts[it] === label,
+      );
+      life.run(() => tell('buttonClicked', -1 - button));
+    },
     /** What the newest player view shows. */
     shownPlayer: () => keeper.all().findLast(({ props }) => props.player)?.props.player,
     leave(isSmall = false) {

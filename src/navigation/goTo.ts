@@ -1,0 +1,94 @@
+import { type Href, router, type useNavigationContainerRef } from 'expo-router';
+import { CommonActions, StackActions, TabActions } from 'expo-router/react-navigation';
+import { useSessionStore } from '@/accounts/session';
+import { firstPageOf, type TabGroup } from './tabs';
+
+type Navigation = ReturnType<typeof useNavigationContainerRef>;
+type Params = Record<string, unknown>;
+type Route = { key?: string; name: string; params?: object; state?: State };
+type State = { key?: string; index?: number; routes: readonly Route[]; routeNames?: readonly string[] };
+
+type ResetState = Parameters<typeof CommonActions.reset>[0];
+
+let navigation: Navigation | null = null;
+export const holdNavigation = (held: Navigation): void => {
+  navigation = held;
+};
+
+const filledIn = (name: string, params: Params = {}) =>
+  name.replace(/\[(\w+)\]/g, (_, key: string) => encodeURIComponent(String(params[key])));
+const withoutIndex = (path: string) => path.replace(/(^|\/)index$/, '');
+
+/** What an address within a tab says: its tab, the page's path there, and the parameters. */
+function read(href: Href): { group: TabGroup; path: string; params: Params } | null {
+  const { pathname, params = {} } = typeof href === 'string' ? { pathname: href } : href;
+  const [, group, path = '', query = ''] =
+    /^\/\(tabs\)\/(\([a-z]+\))\/?([^?#]*)(?:\?([^#]*))?/.exec(pathname) ?? [];
+  if (!group) return null;
+  return {
+    group: group as TabGroup,
+    path,
+    params: { ...Object.fromEntries(new URLSearchParams(query)), ...params },
+  };
+}
+
+/** A tab's stack with the page in front: as it lies there, or anew upon the tab's first one. */
+export function stackWith(stack: State, path: string, params: Params): Route[] | null {
+  const wanted = filledIn(path, params);
+  const at = stack.routes.findLastIndex(
+    (route) => withoutIndex(filledIn(route.name, route.params as Params)) === wanted,
+  );
+  const found = stack.routes[at];
+  if (found) return [...stack.routes.slice(0, at), { ...found, params: { ...found.params, ...params } }];
+  const name = stack.routeNames?.find((it) => withoutIndex(it) === path);
+  return name === undefined ? null : [...stack.routes.slice(0, 1), { name, params }];
+}
+
+const HOME = '/(tabs)/(home)';
+
+export const goHome = (): void =>
+  useSessionStore.getState().session ? goTo(HOME) : router.replace('/sign-in');
+
+/** The app's outermost stack: the router puts a route of its own around it. */
+const outerStack = (): State | undefined =>
+  navigation?.isReady() ? navigation.getRootState().routes[0]?.state : undefined;
+
+/** Leaves what lies over the tabs, if they are there. */
+function uncoverTabs(): Route | undefined {
+  const outer = outerStack();
+  const at = outer?.routes.findIndex(({ name }) => name === '(tabs)') ?? -1;
+  const above = outer ? outer.routes.length - 1 - at : 0;
+  if (at >= 0 && above) navigation?.dispatch({ ...StackActions.pop(above), target: outer?.key });
+  return outer?.routes[at];
+}
+
+/** For the page from which something over the tabs was opened. */
+export function backToTabs(): void {
+  if (!uncoverTabs()) goHome();
+}
+
+/**
+ * Goes to a page of a tab: back to it where the tab has it, else it opens upon the tab's first page. The router's own
+ * `navigate` lays one more page over one that isn't in front. `router.push` is for what opens upon the page in front.
+ */
+export function goTo(href: Href): void {
+  const tabs = uncoverTabs();
+  if (!navigation || !tabs) {
+    router.replace(href);
+    return;
+  }
+  const target = read(href);
+  if (!target) {
+    router.navigate(href);
+    return;
+  }
+  const tab = tabs.state?.routes.find(({ name }) => name === target.group);
+  const routes = tab?.state && stackWith(tab.state, target.path, target.params);
+  if (!routes) {
+    router.navigate(href, { withAnchor: target.path !== firstPageOf(target.group) });
+    return;
+  }
+  navigation.dispatch({ ...TabActions.jumpTo(tab.name), target: tabs.state?.key });
+  const stack = { ...tab.state, routes, index: routes.length - 1 } as ResetState;
+  navigation.dispatch({ ...CommonActions.reset(stack), target: tab.state?.key });
+}
