@@ -56,7 +56,8 @@ const restored = ({ hash, updatedAt, invalidated, paged }: SavedQuery, data: unk
     fetchFailureCount: 0,
     fetchFailureReason: null,
     fetchMeta: null,
-    isInvalidated: invalidated,
+    // From a clock that was ahead, or seen by one that isn't set yet: nobody knows how old it is.
+    isInvalidated: invalidated || updatedAt > Date.now(),
     status: 'success',
     fetchStatus: 'idle',
   },
@@ -74,6 +75,11 @@ class SavedCache implements Persister {
 
   #partKey(hash: string): string {
     return `${this.key}/${hash}`;
+  }
+
+  #savedHashes(): string[] {
+    const start = this.#partKey('');
+    return cacheStorage.getAllKeys().flatMap((key) => (key.startsWith(start) ? key.slice(start.length) : []));
   }
 
   #readIndex(): Index | null {
@@ -100,8 +106,10 @@ class SavedCache implements Persister {
 
   async #save({ timestamp, buster, clientState }: PersistedClient): Promise<void> {
     const removals = this.#removals;
+    // A title's page is long, and on a TV each tile on which the focus rests loads one: the lists go first.
+    const isPage = ({ queryKey }: Query) => queryKey[3] === 'item';
     const newestFirst = [...clientState.queries].sort(
-      (a, b) => b.state.dataUpdatedAt - a.state.dataUpdatedAt,
+      (a, b) => Number(isPage(a)) - Number(isPage(b)) || b.state.dataUpdatedAt - a.state.dataUpdatedAt,
     );
     const queries: SavedQuery[] = [];
     let room = MAX_SIZE;
@@ -153,13 +161,14 @@ class SavedCache implements Persister {
       this.#written.set(saved.hash, { pieces: piecesOf(query), size: text.length });
       return query;
     });
+    // An end in the middle of a save leaves texts that no index names.
+    for (const hash of this.#savedHashes()) if (!this.#written.has(hash)) this.#removePart(hash);
     const { timestamp, buster } = index;
     return { timestamp, buster, clientState: { mutations: [], queries } };
   }
 
   removeClient(): void {
-    const saved = this.#readIndex()?.queries.map(({ hash }) => hash) ?? [];
-    for (const hash of [...saved, ...this.#written.keys()]) this.#removePart(hash);
+    for (const hash of this.#savedHashes()) this.#removePart(hash);
     cacheStorage.remove(this.key);
     this.forget();
   }

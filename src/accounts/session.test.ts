@@ -11,6 +11,8 @@ vi.mock('@/platform/kv', () => ({
       kept.values.set(`${name}/${key}`, value);
     },
     remove: (key: string) => kept.values.delete(`${name}/${key}`),
+    getAllKeys: () =>
+      [...kept.values.keys()].filter((key) => key.startsWith(name)).map((key) => key.slice(name.length + 1)),
   }),
 }));
 vi.mock('@/platform/secure', () => ({

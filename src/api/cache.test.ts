@@ -239,3 +239,44 @@ test.each([
   expect(queryFn).toHaveBeenCalledTimes(times);
   stop();
 });
+
+test('"Clear cache" loads what is on the screen anew, and leaves it tied to the cache', async () => {
+  const queryKey = queryKeys.views(anna);
+  let films = 0;
+  const observer = new QueryObserver(queryClient, { queryKey, queryFn: async () => ++films });
+  const stop = observer.subscribe(() => {});
+  queryClient.setQueryData(queryKeys.views(ben), ['Private']);
+  await vi.advanceTimersByTimeAsync(10);
+  clearQueryCache();
+  await vi.advanceTimersByTimeAsync(10);
+  expect(observer.getCurrentResult().data).toBe(2);
+  queryClient.setQueryData(queryKey, 7);
+  expect(observer.getCurrentResult().data).toBe(7);
+  expect(queryClient.getQueryData(queryKeys.views(ben))).toBeUndefined();
+  stop();
+});
+
+test('an evening of looking at titles leaves the rows of Home in what is saved', async () => {
+  queryClient.setQueryData(queryKeys.views(anna), ['Films']);
+  await vi.advanceTimersByTimeAsync(1000);
+  for (let at = 0; at < 30; at++)
+    queryClient.setQueryData(queryKeys.item(anna, `${at}`), { Overview: 'a'.repeat(100_000) });
+  await save();
+  await vi.advanceTimersByTimeAsync(4000);
+  expect((await restart()).getQueryData(queryKeys.views(anna))).toEqual(['Films']);
+});
+
+test('what was loaded while the clock was ahead is loaded again', async () => {
+  queryClient.setQueryData(queryKeys.views(anna), ['Films']);
+  await save();
+  await vi.advanceTimersByTimeAsync(2100);
+  vi.setSystemTime(Date.now() - DAY);
+  expect((await restart()).getQueryState(queryKeys.views(anna))?.isInvalidated).toBe(true);
+});
+
+test('a removed account leaves no text behind, even if the app ended in the middle of a save', () => {
+  const part = `rq.den.anna/${JSON.stringify(queryKeys.views(anna))}`;
+  cacheStorage.set(part, '["Films"]');
+  persisterFor(anna).removeClient();
+  expect(cacheStorage.getString(part)).toBeUndefined();
+});

@@ -142,8 +142,10 @@ export function loadAnew(filters: QueryFilters): void {
 
 /** Forgets every account's data, in memory and saved. */
 export function clearQueryCache(): void {
-  queryClient.clear();
   clearSavedCaches();
+  queryClient.removeQueries({ type: 'inactive' });
+  // What is on the screen stays tied to the cache, and loads anew.
+  void queryClient.resetQueries();
 }
 
 let liteApplied = false;

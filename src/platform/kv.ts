@@ -5,6 +5,7 @@ export type KeyValueStore = {
   set(key: string, value: string): void;
   remove(key: string): void;
   clearAll(): void;
+  getAllKeys(): string[];
 };
 
 /** Resolved once the stores can be read. */

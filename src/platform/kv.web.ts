@@ -32,6 +32,7 @@ export function openStore(name: string): KeyValueStore {
   };
   return {
     getString: (key) => values.get(key),
+    getAllKeys: () => [...values.keys()],
     set(key, value) {
       values.set(key, value);
       keep((table) => table.put(value, [name, key]));
