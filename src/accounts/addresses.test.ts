@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import {
   addAddress,
-  addressesToTry,
   classifyAddress,
   guessKind,
   moveAddress,
@@ -32,15 +31,6 @@ test('a typed host is tried over https first', () => {
   expect(serverUrlCandidates('Attic:8096')).toEqual(['https://attic:8096', 'http://attic:8096']);
   expect(serverUrlCandidates('http://attic')).toEqual(['http://attic']);
   expect(['my server', '', 'ftp://attic', 'a@b'].flatMap(serverUrlCandidates)).toEqual([]);
-});
-
-test('a found address is tried by itself only where the user has one of its kind, and never after https', () => {
-  const home = { url: 'http://192.168.1.5:8096', kind: 'internal' as const };
-  const away = { url: 'https://den.example.org', kind: 'external' as const };
-  const found = { url: 'http://192.168.1.66:8096', kind: 'internal' as const, found: true };
-  expect(addressesToTry([away, found], null)).toEqual([away]);
-  expect(addressesToTry([home, away, found], home.url)).toEqual([home, away, found]);
-  expect(addressesToTry([home, away, found], away.url)).toEqual([home, away]);
 });
 
 test('one address or server in two spellings', () => {

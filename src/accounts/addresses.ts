@@ -5,8 +5,10 @@ export type ConnectionMode = 'auto' | AddressKind;
 export type ServerAddress = {
   url: string;
   kind: AddressKind;
-  /** Learned from a search of the local network. */
+  /** Learned from a search of the local network or a link, and not confirmed by the user. */
   found?: boolean;
+  /** The user was asked whether it is one of the server's, and didn't say yes. */
+  asked?: boolean;
   /** When the server was last reached here, in ms since the epoch. */
   lastOkAt?: number;
 };
@@ -79,46 +81,27 @@ export function moveAddress(addresses: readonly ServerAddress[], from: number, t
   return moved;
 }
 
-const schemeOf = (url: string) => url.slice(0, url.indexOf(':'));
-
 /**
- * Whether the token may go there without a word of the user: any host nearby can repeat a server's public id. A found
- * address counts as the user's own where there is an own one of its kind already; else it is only offered.
+ * Whether the account's key may go there: only where the user typed or confirmed the address. Any host can repeat a server's
+ * public id, so all others are only offered.
  */
-export const isTrusted = (
-  addresses: readonly ServerAddress[],
-  { url, kind, found }: ServerAddress,
-): boolean =>
-  !found || addresses.some((it) => !it.found && it.kind === kind && schemeOf(it.url) === schemeOf(url));
+export const isTrusted = ({ found }: ServerAddress): boolean => !found;
 
 /** From now on the address counts as the user's own, also if it was found. */
 export const withOwn = (addresses: readonly ServerAddress[], url: string): ServerAddress[] =>
   addAddress(addresses, url).map((it) =>
-    it.found && sameUrl(it.url, url) ? { ...it, found: undefined } : it,
-  );
-
-/** The addresses to try while the server was last reached at `lastUrl`: nothing found leads from https back to http. */
-export const addressesToTry = (
-  addresses: readonly ServerAddress[],
-  lastUrl: string | null,
-): ServerAddress[] =>
-  addresses.filter(
-    (it) =>
-      isTrusted(addresses, it) &&
-      !(it.found && schemeOf(lastUrl ?? '') === 'https' && schemeOf(it.url) === 'http'),
+    it.found && sameUrl(it.url, url) ? { ...it, found: undefined, asked: undefined } : it,
   );
 
 /** With the address to which a server sends whoever asks at another of its addresses. */
 export const withMoved = (
   addresses: readonly ServerAddress[],
-  { url, kind, found }: ServerAddress,
+  { url, kind }: ServerAddress,
   movedTo: string,
 ): ServerAddress[] =>
   addresses.some((it) => it.url === movedTo)
     ? [...addresses]
-    : addresses.flatMap((it) =>
-        it.url === url ? [{ url: movedTo, kind, ...(found && { found }) }, it] : it,
-      );
+    : addresses.flatMap((it) => (it.url === url ? [{ url: movedTo, kind }, it] : it));
 
 // Which network an address belongs to
 

@@ -99,4 +99,6 @@ test('a server is started at its last address while it still has it', () => {
   expect(startUrl({ ...server, lastUrl: 'https://a.example.org' })).toBe('https://a.example.org');
   expect(startUrl({ ...server, lastUrl: 'http://old' })).toBe('http://aa');
   expect(startUrl({ ...server, addresses: [] })).toBeNull();
+  const found = { url: 'http://neighbour', kind: 'internal' as const, found: true };
+  expect(startUrl({ ...server, addresses: [found, ...addresses], lastUrl: found.url })).toBe('http://aa');
 });

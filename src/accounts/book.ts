@@ -1,13 +1,13 @@
 import { isObject } from '@/basics/guards';
 import {
   type AddressKind,
-  addAddress,
   type ConnectionMode,
   guessKind,
   isTrusted,
   NO_WIFI_RULE,
   type ServerAddress,
   sameServerId,
+  sameUrl,
   type WifiRule,
   withOwn,
 } from './addresses';
@@ -55,11 +55,10 @@ export const findServer = (book: AccountBook, serverId: string): SavedServer | n
 export const findUser = (book: AccountBook, scope: AccountScope | null): SavedUser | null =>
   (scope && findServer(book, scope.serverId)?.users.find((user) => user.userId === scope.userId)) ?? null;
 
-export const startUrl = (server: SavedServer): string | null =>
-  (
-    server.addresses.find((address) => address.url === server.lastUrl) ??
-    server.addresses.find((address) => isTrusted(server.addresses, address))
-  )?.url ?? null;
+export function startUrl({ addresses, lastUrl }: SavedServer): string | null {
+  const own = addresses.filter(isTrusted);
+  return (own.find(({ url }) => url === lastUrl) ?? own[0])?.url ?? null;
+}
 
 /** The account to fall back to: the active one, else one of the removed account's server, else any. */
 function nextActive(book: AccountBook, removed: AccountScope | null): AccountScope | null {
@@ -125,12 +124,14 @@ const newServer = (id: string, name: string, addresses: ServerAddress[]): SavedS
 
 export type NewServer = { serverId: string; serverName: string; addresses: ServerAddress[] };
 
+/** Of a server that is saved already, new addresses are only offered: they may come from a link. */
 export function addServer(book: AccountBook, { serverId, serverName, addresses }: NewServer): AccountBook {
   const known = findServer(book, serverId);
   if (!known)
     return addresses.length ? putServer(book, newServer(serverId, serverName, [...addresses])) : book;
-  const merged = addresses.reduce((list, { url, kind }) => addAddress(list, url, kind), known.addresses);
-  return merged.length === known.addresses.length ? book : putServer(book, { ...known, addresses: merged });
+  const added = addresses.filter(({ url }) => !known.addresses.some((it) => sameUrl(it.url, url)));
+  const offered = added.map(({ url, kind }) => ({ url, kind, found: true }));
+  return added.length ? putServer(book, { ...known, addresses: [...known.addresses, ...offered] }) : book;
 }
 
 export function removeUser(book: AccountBook, scope: AccountScope): AccountBook {

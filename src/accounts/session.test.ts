@@ -57,8 +57,9 @@ test('a sign-in lasts, under the saved spelling of the server, with the token in
   const first = await start();
   first.store().signIn(account('mara'));
   first.store().signIn(account('kim', 'D-EN'));
-  const { store } = await start();
-  expect(store().session).toEqual(account('kim'));
+  const { store, token } = await start();
+  const { key, ...session } = store().session ?? {};
+  expect({ ...session, token: token() }).toEqual(account('kim'));
   expect(store().accounts.servers).toHaveLength(1);
   const plain = [...kept.values].filter(([key]) => !key.startsWith('secure/'));
   expect(plain.map(([key]) => key)).toEqual(['quorvane/accounts', 'quorvane/session.active']);
@@ -102,7 +103,8 @@ test('only an account with a token can be switched to', async () => {
 test('the session follows the address that answers, and leaves one that was removed', async () => {
   const { store } = await start();
   store().signIn(account('mara'));
-  store().learnAddresses([{ serverId: 'den', url: AWAY }]);
+  store().updateServer('den', { addresses: [HOME, AWAY].map((url) => ({ url, kind: 'external' })) });
+  store().learnAddresses([{ serverId: 'den', url: 'http://stranger' }]);
   store().setServerUrl('den', 'http://stranger');
   expect(store().session?.serverUrl).toBe(HOME);
   store().setServerUrl('den', AWAY);
@@ -167,7 +169,7 @@ test('a screen gets the same objects until they change', async () => {
   noteProbe('den', { url: HOME, ok: true, ms: 5 });
   rerender();
   expect(result.current).toBe(first);
-  store().learnAddresses([{ serverId: 'den', url: AWAY }]);
+  store().updateServer('den', { addresses: [HOME, AWAY].map((url) => ({ url, kind: 'external' })) });
   store().setServerUrl('den', AWAY);
   rerender();
   expect(result.current.scope).toBe(first.scope);

@@ -1,4 +1,5 @@
 import { create } from 'zustand';
+import { isTrusted } from './addresses';
 import type { AccountBook, AccountScope, NewServer, SavedServer, SavedUser } from './book';
 import * as books from './book';
 import { type ApiClient, getApi, moveServer } from './client';
@@ -186,7 +187,7 @@ export const useSessionStore = create<SessionState & SessionActions>()((set, get
     setServerUrl(serverId, url) {
       const { accounts, session } = get();
       const server = books.findServer(accounts, serverId);
-      if (!server?.addresses.some((address) => address.url === url)) return;
+      if (!server?.addresses.some((address) => address.url === url && isTrusted(address))) return;
       moveServer(server.id, url);
       const book = probing.markReached(accounts, serverId, url, Date.now());
       const moves = session?.serverId === serverId && session.serverUrl !== url;

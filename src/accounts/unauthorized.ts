@@ -1,6 +1,5 @@
 import { sameServerId } from './addresses';
 import { isFromElsewhere } from './answers';
-import { findServer } from './book';
 import { type RejectedKey, reportLost } from './client';
 import { noteProbe } from './gatekeeper';
 import type { Key } from './keys';
@@ -38,12 +37,6 @@ async function tokenChangesOver(serverId: string): Promise<void> {
   await tokenChangesOver(serverId);
 }
 
-/** Whoever repeats a server's id on the local network could otherwise end its sessions. */
-const isFoundAddress = (serverId: string, baseUrl: string) =>
-  findServer(useSessionStore.getState().accounts, serverId)?.addresses.some(
-    ({ url, found }) => found && url === baseUrl,
-  ) === true;
-
 let checking = false;
 
 /**
@@ -59,7 +52,7 @@ export async function endDeadSession(
     return session?.key === key ? session : null;
   };
   const session = current();
-  if (!session || checking || isFoundAddress(session.serverId, baseUrl)) return null;
+  if (!session || checking) return null;
   checking = true;
   try {
     const found = await probeOne(baseUrl, session.serverId, probe, TIMEOUT_MS);

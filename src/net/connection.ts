@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import { type AddressKind, addressesToTry, wifiPreference, withMoved } from '@/accounts/addresses';
+import { type AddressKind, isTrusted, wifiPreference, withMoved } from '@/accounts/addresses';
 import { findServer, type SavedServer } from '@/accounts/book';
 import { noteProbe } from '@/accounts/gatekeeper';
 import {
@@ -107,7 +107,7 @@ async function pick(server: SavedServer, wanted: AddressKind | null, serverId: s
       results: { ...connectionOf(serverId).results, [result.url]: result },
     });
   };
-  const order = orderFor(addressesToTry(server.addresses, server.lastUrl), server.mode, wanted);
+  const order = orderFor(server.addresses.filter(isTrusted), server.mode, wanted);
   const picked = await pickAddress(order, server.id, probeSystemInfo, { onResult });
   const wasSlow = slowServers.delete(serverId);
   if (picked.address || !wasSlow) return picked;

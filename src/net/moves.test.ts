@@ -137,16 +137,6 @@ test('whoever signs in at an address that was only found trusts it', async () =>
   expect(isOffline()).toBe(false);
 });
 
-test('where a found address leads is no more trusted than that address', async () => {
-  const other = await startProxy();
-  const found = await startProxy((path) => ({ status: 302, location: other.url + path }));
-  store().updateServer(den.id, { addresses: [{ url: 'http://127.0.0.1:9', kind: 'internal' }] });
-  store().learnAddresses([{ serverId: den.id, url: found.url }]);
-  await checkServer();
-  expect(session().serverUrl).toBe(other.url);
-  expect(addresses()?.filter((it) => !it.found)).toHaveLength(1);
-});
-
 test("a server whose downloads go on behind another account's back is followed, too", async () => {
   const scope = { serverId: den.id, userId: session().userId };
   store().updateServer(den.id, { addresses: [{ url: GONE, kind: 'external' }] });

@@ -1,3 +1,4 @@
+import { isTrusted } from '@/accounts/addresses';
 import { type AccountScope, findServer } from '@/accounts/book';
 import { type ApiClient, getApi } from '@/accounts/client';
 import { clientIdentity } from '@/accounts/identity';
@@ -19,7 +20,9 @@ export function playContext(): PlayContext {
       baseUrl,
       key,
       deviceId: clientIdentity().deviceId,
-      addresses: findServer(accounts, serverId)?.addresses.map(({ url }) => url),
+      addresses: findServer(accounts, serverId)
+        ?.addresses.filter(isTrusted)
+        .map(({ url }) => url),
     },
   };
 }

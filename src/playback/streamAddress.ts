@@ -1,7 +1,7 @@
 import { streamUrl } from '@/accounts/gatekeeper';
 import type { Key } from '@/accounts/keys';
 
-/** Where streams come from. `addresses`: every saved address of the server, each of which may get the key. */
+/** Where streams come from. `addresses`: all of the server's that may get the key. */
 export type StreamServer = {
   baseUrl: string;
   key: Key | null;

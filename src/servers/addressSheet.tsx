@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
-import { type AddressKind, guessKind, normalizeServerUrl } from '@/accounts/addresses';
+import { type AddressKind, guessKind, isTrusted, normalizeServerUrl } from '@/accounts/addresses';
 import type { SavedServer } from '@/accounts/book';
 import { isTV } from '@/theme/flags';
 import { font, scaled } from '@/theme/text';
@@ -150,7 +150,7 @@ function PlaceButtons({ server, url, onDone, onRefuse }: PlaceButtonsProps) {
     onDone();
   };
   const remove = () => {
-    if (server.addresses.length <= 1)
+    if (server.addresses.filter(isTrusted).length <= 1)
       return onRefuse('A server needs one address. Add another address first.');
     removeAddress(server.id, url);
     onDone();

@@ -36,7 +36,7 @@ export function AddressesSection({ server }: { server: SavedServer }) {
       footer="The app tries every address at the same time and uses the first one in this list that answers. It sends your sign-in only to an address where this server answers."
     >
       {server.addresses.map((address, at) =>
-        isTrusted(server.addresses, address) ? (
+        isTrusted(address) ? (
           <AddressRow
             key={address.url}
             address={address}
@@ -120,11 +120,11 @@ function AddressRow({ address, index, server, onPress }: AddressRowProps) {
   const styles = useStyles(makeStyles);
   const { status, url: used, results } = useConnection(server.id);
   const [shownAt] = useState(Date.now);
-  const { url, kind, found } = address;
+  const { url, kind } = address;
   const result = results[url];
   const stale = result?.ok ? null : staleSince(address, shownAt);
   const isUsed = status === 'connected' && used === url;
-  const line = `${found ? 'Found on this network · ' : ''}${statusOf(result, stale)}`;
+  const line = statusOf(result, stale);
   return (
     <View style={styles.addressLine}>
       <Touchable
@@ -156,7 +156,7 @@ function AddressRow({ address, index, server, onPress }: AddressRowProps) {
           <Chevron />
         </View>
       </Touchable>
-      {stale !== null && server.addresses.length > 1 && (
+      {stale !== null && server.addresses.filter(isTrusted).length > 1 && (
         <Button
           title="Remove"
           variant="smallTonal"

@@ -6,9 +6,9 @@ import { reinstallCandidate } from '@/accounts/probing';
 import { type Session, useSessionStore } from '@/accounts/session';
 import { downloadsState, replaceDownloads } from '@/downloads/store';
 import { outboxStore } from '@/outbox/outbox';
-import { showAlert } from '@/platform/alert';
 import { toast } from '@/ui/toast';
 import { buildIndex, isDownloadOf, relinkDownloads, remapOutbox } from './relink';
+import { askSameServer } from './sameServer';
 
 /** A whole library comes in one answer, and nobody waits for it. */
 const LIBRARY_TIMEOUT_MS = 120_000;
@@ -47,18 +47,7 @@ export async function askIfReinstalled(server: {
   const gain = downloadsOf(id)
     ? 'Your downloads from it can move over.'
     : `It then keeps the addresses and settings of ${name}.`;
-  const isSame = await new Promise<boolean>((resolve) => {
-    showAlert(
-      'Same server?',
-      `Is this the same server as ${name}? ${gain}`,
-      [
-        { text: 'No', style: 'cancel', onPress: () => resolve(false) },
-        { text: 'Yes', onPress: () => resolve(true) },
-      ],
-      { cancelable: true, onDismiss: () => resolve(false) },
-    );
-  });
-  if (!isSame) return null;
+  if (!(await askSameServer(`Is this the same server as ${name}? ${gain}`))) return null;
   confirmed.set(id, server.id);
   return id;
 }

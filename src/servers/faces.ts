@@ -1,6 +1,7 @@
 import { useApi } from '@/accounts/session';
-import { profileRows } from '@/registry/faces';
+import { profileRows, services } from '@/registry/faces';
 import { signOutUser } from './accountFlows';
+import { offerFoundAddresses } from './offers';
 
 function useSignOutRow() {
   const { scope } = useApi();
@@ -13,3 +14,5 @@ function useSignOutRow() {
 }
 
 profileRows.register({ id: 'signOut', order: 80, useShown: useSignOutRow });
+
+services.register({ id: 'foundAddresses', order: 30, signedIn: true, start: offerFoundAddresses });

@@ -31,6 +31,12 @@ export const removeAddress = (serverId: string, url: string): void =>
 export const acceptAddress = (serverId: string, url: string): void =>
   changeAddresses(serverId, (addresses) => withOwn(addresses, url));
 
+/** It stays on offer, but nobody is asked about it again. */
+export const declineAddress = (serverId: string, url: string): void =>
+  changeAddresses(serverId, (addresses) =>
+    addresses.map((it) => (it.url === url ? { ...it, asked: true } : it)),
+  );
+
 export const shiftAddress = (serverId: string, url: string, by: 1 | -1): void =>
   changeAddresses(serverId, (addresses) => {
     const at = addresses.findIndex((it) => it.url === url);

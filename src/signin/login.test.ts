@@ -3,9 +3,26 @@ import { getApi } from '@/accounts/client';
 import { keyOf } from '@/accounts/keys';
 import { useSessionStore } from '@/accounts/session';
 import { authorizeQuickConnect, getCurrentUser } from '@/api/server';
+import type { AlertButton } from '@/platform/alert';
 import { type Account, startServer } from '../../tests/unit/server';
-import { cleanCode, completeSignIn, dropSignIn, isCompleteCode, quickConnectLink } from './login';
+import {
+  cleanCode,
+  completeSignIn,
+  dropSignIn,
+  isCompleteCode,
+  quickConnectLink,
+  signInErrorText,
+} from './login';
 import { createQuickConnect } from './quickConnect';
+
+let isSame = false;
+const questions: string[] = [];
+vi.mock('@/platform/alert', () => ({
+  showAlert(title: string, _: string, buttons: AlertButton[]) {
+    questions.push(title);
+    buttons.find(({ text }) => text === (isSame ? 'Yes' : 'No'))?.onPress?.();
+  },
+}));
 
 test('the link of a code holds its digits, however the code is written', () => {
   expect([cleanCode('48 29 13'), cleanCode('482-9137'), cleanCode('4 8')]).toEqual([
@@ -17,11 +34,11 @@ test('the link of a code holds its digits, however the code is written', () => {
   expect(quickConnectLink('482-913', 'a&b')).toBe('quorvane://quick-connect?code=482913&server=a%26b');
 });
 
-test("the server's answer becomes the session; an answer without token or user does not", () => {
-  const target = { url: 'http://den', serverId: 'old', serverName: 'Den', version: null };
-  expect(() => completeSignIn(target, { AccessToken: 't' })).toThrow('The server did not return a session.');
+test("the server's answer becomes the session; an answer without token or user does not", async () => {
+  const target = { url: 'http://den', serverId: 'den', serverName: 'Den', version: null };
+  await expect(completeSignIn(target, { AccessToken: 't' })).rejects.toThrow('did not return a session');
   expect(useSessionStore.getState().session).toBeNull();
-  completeSignIn(target, { AccessToken: 't', ServerId: 'den', User: { Id: 'sam' } });
+  await completeSignIn(target, { AccessToken: 't', ServerId: 'DEN', User: { Id: 'sam' } });
   expect(useSessionStore.getState().session).toEqual({
     serverUrl: 'http://den',
     serverId: 'den',
@@ -62,7 +79,7 @@ test('a code that was approved just before the user gave up costs nobody the acc
   const { api, ...family } = await den.account('family');
   useSessionStore.getState().signIn(family);
   const target = { url: den.url, serverId: den.id, serverName: 'Den', version: null };
-  const { store, start, cancel } = createQuickConnect(getApi(den.url, null), target, () => {});
+  const { store, start, cancel } = createQuickConnect(getApi(den.url, null), target, async () => {});
   start();
   const code = await vi.waitUntil(() => {
     const { phase } = store.getState();
@@ -75,4 +92,45 @@ test('a code that was approved just before the user gave up costs nobody the acc
     expect((await getCurrentUser(getApi(serverUrl, key))).Name).toBe('family');
   });
   await den.close();
+});
+
+test('a server that gives the id of a saved one gets nothing that is meant for that', async () => {
+  const { getState } = useSessionStore;
+  const [den, clone] = await Promise.all([startServer(), startServer()]);
+  expect(clone.id).toBe(den.id);
+  getState().removeServer(den.id);
+  const { api: _, ...family } = await den.account('family');
+  getState().signIn(family);
+  const saved = () =>
+    getState()
+      .accounts.servers.find(({ id }) => id === den.id)
+      ?.addresses.map(({ url }) => url);
+  const signIn = async (server: typeof den, url = server.url, ServerId = server.id) => {
+    const { token, userId, api } = await server.account('admin');
+    const target = { url, serverId: den.id, serverName: 'Den', version: null };
+    const answer = { AccessToken: token, ServerId, User: { Id: userId, Name: 'admin' } };
+    const outcome = await completeSignIn(target, answer).catch(signInErrorText);
+    return { outcome, isLeft: !(await getCurrentUser(api).catch(() => null)) };
+  };
+  const refused = { outcome: expect.stringMatching(/^This is another server than Den/), isLeft: true };
+  expect(await signIn(clone)).toEqual(refused);
+  expect(await signIn(den, den.url, 'barn')).toEqual({
+    outcome: 'Another server answered here than a moment ago. Try again.',
+    isLeft: true,
+  });
+  expect([getState().session?.userName, saved()]).toEqual(['family', [den.url]]);
+
+  // Another address of the same server needs no question.
+  const other = `http://127.0.0.2:${new URL(den.url).port}`;
+  expect(await signIn(den, other)).toEqual({ outcome: true, isLeft: false });
+  expect([getState().session?.serverUrl, saved()]).toEqual([other, [den.url, other]]);
+  expect(questions).toEqual([]);
+
+  // Where it can't be asked only the user knows.
+  await den.close();
+  expect(await signIn(clone)).toEqual(refused);
+  isSame = true;
+  expect((await signIn(clone)).outcome).toBe(true);
+  expect(questions).toEqual(['Same server?', 'Same server?']);
+  await clone.close();
 });

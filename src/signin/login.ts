@@ -1,27 +1,79 @@
 import type { AuthenticationResult } from '@jellyfin/sdk/lib/generated-client/models';
+import { sameServerId } from '@/accounts/addresses';
 import { findServer, findUser } from '@/accounts/book';
+import { checkClaim } from '@/accounts/claims';
 import { apiWithNew, dropApi } from '@/accounts/client';
 import { describeError } from '@/accounts/errors';
 import { useSessionStore } from '@/accounts/session';
 import { logout } from '@/api/server';
+import { askSameServer } from '@/servers/sameServer';
 import type { SignInTarget } from '@/servers/signInTarget';
 
-/** Makes the account that the server let in the active one. */
-export function completeSignIn(
+/** Why nobody was signed in, in a sentence for the user. */
+class Refusal extends Error {}
+
+const savedServer = ({ serverId }: SignInTarget) => findServer(useSessionStore.getState().accounts, serverId);
+
+const isOfTarget = ({ ServerId }: AuthenticationResult, { serverId }: SignInTarget) =>
+  !ServerId || sameServerId(ServerId, serverId);
+
+/** Null when the server that answered is the one that it says it is. */
+async function refusalOf(
   target: SignInTarget,
-  { AccessToken, ServerId, User }: AuthenticationResult,
-): void {
-  if (!AccessToken || !User?.Id) throw new Error('The server did not return a session.');
+  answer: AuthenticationResult,
+  isWanted: () => boolean,
+): Promise<string | null> {
+  if (!isOfTarget(answer, target)) return 'Another server answered here than a moment ago. Try again.';
+  const known = savedServer(target);
+  if (!known) return null;
+  const claim = await checkClaim(known, target.url, answer.AccessToken ?? '');
+  const { name } = known;
+  const question = `${target.url} says that it is ${name}, which does not answer at your addresses now. If it is yours, the app signs in there from now on.`;
+  if (
+    claim === 'true' ||
+    (claim === 'open' && isWanted() && (await askSameServer(question, { givesKey: true })))
+  )
+    return null;
+  return `This is another server than ${name}, with the same id. Remove ${name} from this device to sign in here.`;
+}
+
+/**
+ * Makes the account that the server let in the active one. False when nobody waits for it any more: then nothing changes,
+ * and no session stays behind on the server.
+ */
+export async function completeSignIn(
+  target: SignInTarget,
+  answer: AuthenticationResult,
+  isWanted: () => boolean = () => true,
+): Promise<boolean> {
+  const { AccessToken: token, User } = answer;
+  if (!token || !User?.Id) throw new Error('The server did not return a session.');
+  const refusal = await refusalOf(target, answer, isWanted);
+  if (!isWanted()) {
+    await dropSignIn(target, answer);
+    return false;
+  }
+  if (refusal) {
+    await endSession(target, token);
+    throw new Refusal(refusal);
+  }
   useSessionStore.getState().signIn({
     serverUrl: target.url,
-    serverId: ServerId || target.serverId,
+    serverId: target.serverId,
     serverName: target.serverName,
     serverVersion: target.version,
     userId: User.Id,
     userName: User.Name || 'User',
     userImageTag: User.PrimaryImageTag || null,
-    token: AccessToken,
+    token,
   });
+  return true;
+}
+
+async function endSession({ url }: SignInTarget, token: string): Promise<void> {
+  const api = apiWithNew(url, token);
+  await logout(api).catch(() => {});
+  dropApi(api);
 }
 
 /**
@@ -29,15 +81,15 @@ export function completeSignIn(
  * the account is a saved one, this sign-in has ended its token, so the new one takes its place.
  */
 export async function dropSignIn(target: SignInTarget, answer: AuthenticationResult): Promise<void> {
-  const { AccessToken: token, ServerId, User } = answer;
+  const { AccessToken: token, User } = answer;
   if (!token) return;
+  const server = isOfTarget(answer, target) ? savedServer(target) : null;
   const { accounts, renewToken } = useSessionStore.getState();
-  const server = findServer(accounts, ServerId || target.serverId);
   const scope = server && User?.Id ? { serverId: server.id, userId: User.Id } : null;
-  if (scope && findUser(accounts, scope)) return renewToken(scope, token);
-  const api = apiWithNew(target.url, token);
-  await logout(api).catch(() => {});
-  dropApi(api);
+  const isOurs =
+    server && findUser(accounts, scope) && (await checkClaim(server, target.url, token)) === 'true';
+  if (scope && isOurs) renewToken(scope, token);
+  else await endSession(target, token);
 }
 
 // Quick Connect codes
@@ -58,12 +110,14 @@ const NOT_NOW = "This account may not sign in here now. Ask the server's adminis
 const QUICK_CONNECT_OFF = 'It was turned off on the server.';
 
 export function signInErrorText(failure: unknown): string {
+  if (failure instanceof Refusal) return failure.message;
   const { kind, title, message } = describeError(failure);
   if (kind === 'auth') return 'Wrong username or password.';
   return kind === 'forbidden' ? NOT_NOW : `${title}. ${message}`;
 }
 
 export function quickConnectErrorText(failure: unknown): string {
+  if (failure instanceof Refusal) return failure.message;
   const { kind, message } = describeError(failure);
   const reason = {
     notFound: 'The code has expired. Start again.',

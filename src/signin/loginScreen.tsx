@@ -22,22 +22,22 @@ import { Button } from '@/ui/button';
 import { TextField } from '@/ui/textField';
 import { CodePanel } from './codePanel';
 import { ErrorText, FormPage, makeFormStyles, WIDE } from './formPage';
-import { completeSignIn, dropSignIn, signInErrorText } from './login';
-import { createQuickConnect } from './quickConnect';
+import { completeSignIn, signInErrorText } from './login';
+import { createQuickConnect, type FinishSignIn } from './quickConnect';
 import { NO_TROUBLE } from './serverEntry';
 
 /** Turns the server's answer into the session, and leaves. */
 function useFinish(target: SignInTarget) {
   const isAdding = usePathname().startsWith('/add-account');
-  return (answer: AuthenticationResult): void => {
-    completeSignIn(target, answer);
+  return async (answer: AuthenticationResult, isWanted: () => boolean): Promise<void> => {
+    if (!(await completeSignIn(target, answer, isWanted))) return;
     const { session } = useSessionStore.getState();
     if (target.replaces && session) void finishReinstall(target.replaces, session);
     if (isAdding) goTo('/(tabs)/(home)');
   };
 }
 
-function usePasswordSignIn(target: SignInTarget, finish: (answer: AuthenticationResult) => void) {
+function usePasswordSignIn(target: SignInTarget, finish: FinishSignIn) {
   const { url, serverId } = target;
   const [loading, setLoading] = useState(false);
   const [trouble, setTrouble] = useState(NO_TROUBLE);
@@ -55,8 +55,7 @@ function usePasswordSignIn(target: SignInTarget, finish: (answer: Authentication
     try {
       const ask = () => authenticateByName(getApi(url, null), userName, password);
       const answer = await withLanRetry(url, ask);
-      if (gate.current(token)) finish(answer);
-      else await dropSignIn(target, answer);
+      await finish(answer, () => gate.current(token));
       // Still loading: the screen is about to be left.
     } catch (failure) {
       const help = await lanHelpAfterFailure(url, failure);
@@ -71,7 +70,7 @@ function usePasswordSignIn(target: SignInTarget, finish: (answer: Authentication
 
 const ASK_AGAIN_MS = 3000;
 
-function useQuickConnect(target: SignInTarget, finish: (answer: AuthenticationResult) => void) {
+function useQuickConnect(target: SignInTarget, finish: FinishSignIn) {
   const { url } = target;
   const [{ store, ...actions }] = useState(() => createQuickConnect(getApi(url, null), target, finish));
   const { data: offered } = useQuery({

@@ -57,7 +57,11 @@ test('an approval signs in once, whatever older polls say afterwards', async () 
   await vi.advanceTimersByTimeAsync(5000);
   expect(store.getState()).toEqual({ phase: { name: 'finishing', code: '482913' }, error: null });
   await vi.advanceTimersByTimeAsync(20_000);
-  expect([finish.mock.calls, signIn.mock.calls.length, poll.mock.calls.length]).toEqual([[[answer]], 1, 2]);
+  expect([finish.mock.calls, signIn.mock.calls.length, poll.mock.calls.length]).toEqual([
+    [[answer, expect.any(Function)]],
+    1,
+    2,
+  ]);
 });
 
 test('a cancelled attempt signs nobody in', async () => {

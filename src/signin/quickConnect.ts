@@ -25,12 +25,11 @@ export type QuickConnectPhase =
 
 const IDLE: QuickConnectPhase = { name: 'idle' };
 
-/** Signs in with a code that a signed-in device approves. `finish` takes the server's answer and may throw. */
-export function createQuickConnect(
-  api: ApiClient,
-  target: SignInTarget,
-  finish: (answer: AuthenticationResult) => void,
-) {
+/** Takes the server's answer, and may throw. `isWanted`: whether the user still waits for it. */
+export type FinishSignIn = (answer: AuthenticationResult, isWanted: () => boolean) => Promise<void>;
+
+/** Signs in with a code that a signed-in device approves. */
+export function createQuickConnect(api: ApiClient, target: SignInTarget, finish: FinishSignIn) {
   const store = createStore<{ phase: QuickConnectPhase; error: string | null }>(() => ({
     phase: IDLE,
     error: null,
@@ -111,7 +110,7 @@ export function createQuickConnect(
       const answer = await authenticateWithQuickConnect(api, secret);
       if (!gate.current(token)) return;
       openSecret = null;
-      finish(answer);
+      await finish(answer, () => gate.current(token));
       endTokenChange();
     };
     void step(token, signIn, quickConnectErrorText);
