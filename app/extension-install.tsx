@@ -1,1 +1,1 @@
-export { NotHereYet as default } from '@/shell/notHereYet';
+export { ExtensionInstallScreen as default } from '@/extensionpages/installScreen';

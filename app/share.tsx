@@ -1,1 +1,1 @@
-export { NotHereYet as default } from '@/shell/notHereYet';
+export { ShareScreen as default } from '@/extensionpages/shareScreen';

@@ -1,4 +1,6 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { useSessionStore } from '@/accounts/session';
+import { isOwnedBy } from '@/downloads/lists';
 import { downloadsSupported, findDownload } from '@/downloads/lookups';
 import { downloadsState } from '@/downloads/store';
 import { addDownload } from './add';
@@ -59,3 +61,18 @@ export async function removeServerDownloads(serverId: string): Promise<void> {
   const records = Object.values(downloadsState().records).filter((record) => record.serverId === serverId);
   await downloadManager.remove(...records.map(({ itemId }) => itemId));
 }
+
+/** What the signed-in account has of an extension, finished or not. */
+function extensionDownloads(extId: string): string[] {
+  const { session } = useSessionStore.getState();
+  const account = session && `${session.serverId}.${session.userId}`;
+  return Object.values(downloadsState().records)
+    .filter(
+      (record) => isOwnedBy(record, account) && 'extId' in record.source && record.source.extId === extId,
+    )
+    .map(({ itemId }) => itemId);
+}
+
+export const extensionDownloadCount = (extId: string): number => extensionDownloads(extId).length;
+export const removeExtensionDownloads = (extId: string): Promise<void> =>
+  downloadManager.remove(...extensionDownloads(extId));

@@ -57,7 +57,8 @@ export const forServer = <T extends { serverId: string }>(
 export const jellyfinOnly = (records: DownloadRecords): DownloadRecords =>
   only(records, (record) => !isExtensionRecord(record));
 
-const isOwnedBy = ({ source }: DownloadRecord, account: string | null | undefined) =>
+/** Extension media are the account's that asked for them. */
+export const isOwnedBy = ({ source }: DownloadRecord, account: string | null | undefined) =>
   source.kind === 'extension' && source.account === account;
 
 /** Extension media are seen by their own account only. */

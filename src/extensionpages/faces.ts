@@ -1,11 +1,22 @@
 import { router } from 'expo-router';
-import { extensionsSupported } from '@/extensions/port';
 import { startExtensionReports } from '@/extensions/reports';
 import { pageHref, pagePathname } from '@/navigation/extensionLinks';
 import { pageIconName, usePagePlacement } from '@/navigation/placement';
-import { libraryTiles, phoneTabs, profileRows, services, settingsSections, tvMenu } from '@/registry/faces';
+import {
+  hosts,
+  libraryTiles,
+  phoneTabs,
+  profileRows,
+  services,
+  settingsSections,
+  tvMenu,
+} from '@/registry/faces';
+import { homeSections } from '@/registry/homeSections';
 import { usePageTiles } from './libraryTiles';
+import { ExtensionPromptHost } from './promptHost';
 import { ExtensionsSection } from './settingsSection';
+import { startExtensions } from './start';
+import { ExtensionTasksSection } from './tasksSection';
 
 function usePageTab() {
   const { tab } = usePagePlacement();
@@ -27,19 +38,20 @@ const useMenuPages = () =>
     icon,
   }));
 
-if (extensionsSupported) {
-  services.register({ id: 'extensionReports', order: 11, signedIn: true, start: startExtensionReports });
-  phoneTabs.register({ id: 'extension', order: 40, useShown: usePageTab });
-  tvMenu.register({ id: 'extension', order: 60, useShown: useMenuPages });
-  libraryTiles.register({ id: 'extension', order: 20, useShown: usePageTiles });
-  settingsSections.register({ id: 'extensions', order: 100, component: ExtensionsSection });
-  profileRows.register({
-    id: 'extensions',
-    order: 60,
-    useShown: () => ({
-      icon: 'square.grid.2x2',
-      label: 'Extensions',
-      onPress: () => router.push('/(tabs)/(home)/extensions'),
-    }),
-  });
-}
+hosts.register({ id: 'extensionPrompt', order: 60, signedIn: true, component: ExtensionPromptHost });
+services.register({ id: 'extensions', order: 20, signedIn: true, start: startExtensions });
+services.register({ id: 'extensionReports', order: 11, signedIn: true, start: startExtensionReports });
+homeSections.register({ id: 'ext.tasks', order: 3, component: ExtensionTasksSection });
+phoneTabs.register({ id: 'extension', order: 40, useShown: usePageTab });
+tvMenu.register({ id: 'extension', order: 60, useShown: useMenuPages });
+libraryTiles.register({ id: 'extension', order: 20, useShown: usePageTiles });
+settingsSections.register({ id: 'extensions', order: 100, component: ExtensionsSection });
+profileRows.register({
+  id: 'extensions',
+  order: 60,
+  useShown: () => ({
+    icon: 'square.grid.2x2',
+    label: 'Extensions',
+    onPress: () => router.push('/(tabs)/(home)/extensions'),
+  }),
+});

@@ -23,7 +23,9 @@ export type ResponseEffects = {
 export const toastText = (value: ToastValue | undefined): string | null =>
   typeof value === 'object' ? value.text : (value ?? null);
 
-export function applyRefresh(kind: RefreshKind | undefined, effects: ResponseEffects): void {
+type Refreshes = Pick<ResponseEffects, `refresh${string}` & keyof ResponseEffects>;
+
+export function applyRefresh(kind: RefreshKind | undefined, effects: Refreshes): void {
   if (kind === 'item') effects.refreshItem();
   if (kind === 'entry') effects.refreshEntry?.();
   if (kind === 'page') effects.refreshPage?.();

@@ -2,8 +2,6 @@ import type { ExternalPlayRequest } from '@/iptv/playRequests';
 
 // The media of extensions: they can't be played yet.
 
-export const extensionsSupported: boolean = false;
-
 /** Sends what the extensions are still to be told about playback. */
 export const flushExtensionReports = async (): Promise<void> => {};
 

@@ -33,7 +33,7 @@ export const NO_PLACEMENT: PagePlacement = { tab: null, replaces: null, library:
 const TV_MENU_MAX = 2;
 const PAGE_TILE_PREFIX = 'quorvane.ext:';
 const DEFAULT_PAGE_ICON: IconName = 'square.grid.2x2';
-const PLACEMENT_PLATFORM: 'phone' | 'tv' = isTV ? 'tv' : 'phone';
+export const PLACEMENT_PLATFORM: 'phone' | 'tv' = isTV ? 'tv' : 'phone';
 
 export const pageIconName = (name?: string): IconName =>
   name && isIconName(name) ? name : DEFAULT_PAGE_ICON;
@@ -75,7 +75,7 @@ export function candidates(installed: readonly InstalledExtension[]): PageCandid
 
 const chosenFirst = (tabs: PageCandidate[]) => (tabs.find(({ chosen }) => chosen) ?? tabs[0])?.page ?? null;
 
-const tabSlotPage = (installed: readonly InstalledExtension[]): PlacedPage | null =>
+export const tabSlotPage = (installed: readonly InstalledExtension[]): PlacedPage | null =>
   chosenFirst(candidates(installed).filter(({ tab }) => tab));
 
 export const tabChoices = (installed: readonly InstalledExtension[]): PlacedPage[] =>

@@ -28,6 +28,7 @@ export type Pairs = [
   Pair<typeof import('./safeFrame'), typeof import('./safeFrame.web')>,
   Pair<typeof import('./secure'), typeof import('./secure.web')>,
   Pair<typeof import('./share'), typeof import('./share.web')>,
+  Pair<typeof import('./sharedText'), typeof import('./sharedText.web')>,
   Pair<typeof import('./textInput'), typeof import('./textInput.web')>,
   Pair<typeof import('./transfers'), typeof import('./transfers.web')>,
   Pair<typeof import('./updates'), typeof import('./updates.web')>,

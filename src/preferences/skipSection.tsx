@@ -17,7 +17,7 @@ type SkipLabel = { id: string; title: string; default: SkipMode };
 const MODES = SKIP_MODES.map((value) => ({ value, label: SKIP_MODE_LABELS[value] }));
 
 /** What the player does at the segments that a server, or someone else, marks. */
-function SkipLabelGroup({
+export function SkipLabelGroup({
   scope,
   labels,
   title,

@@ -1,8 +1,12 @@
 import { Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { isTV } from '@/theme/flags';
+import { useLayout } from '@/theme/layout';
 import { font } from '@/theme/text';
 import { createStyles, useStyles } from '@/theme/theme';
 import { radius, sizes, spacing, type } from '@/theme/tokens';
+import { tvFont, tvm } from '@/theme/tv';
+import { isTvModern } from '@/theme/tvLook';
 import { Touchable } from './touchable';
 
 export type ModalHeaderProps = {
@@ -17,8 +21,15 @@ export type ModalHeaderProps = {
 export function ModalHeader({ title, onClose, closeLabel = 'Done', modal = true }: ModalHeaderProps) {
   const styles = useStyles(makeStyles);
   const { top } = useSafeAreaInsets();
+  const { gutter } = useLayout();
   return (
-    <View style={[styles.bar, { paddingTop: (modal ? spacing.sm : top) + spacing.xs }]}>
+    <View
+      style={[
+        styles.bar,
+        { paddingTop: (modal ? spacing.sm : top) + spacing.xs },
+        isTV && { paddingHorizontal: gutter },
+      ]}
+    >
       <Text accessibilityRole="header" numberOfLines={1} style={styles.title}>
         {title}
       </Text>
@@ -47,6 +58,6 @@ const makeStyles = createStyles(({ c }) => ({
     borderBottomColor: c.separator,
     backgroundColor: c.bgGrouped,
   },
-  title: { ...font(type.headline), color: c.text, flex: 1 },
-  close: { ...font(type.headline), color: c.accent },
+  title: { ...(isTvModern ? tvFont(tvm.type.pageTitle) : font(type.headline)), color: c.text, flex: 1 },
+  close: { ...(isTvModern ? tvFont(tvm.type.body) : font(type.headline)), color: c.accent },
 }));

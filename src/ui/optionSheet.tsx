@@ -26,24 +26,37 @@ export type OptionSheetProps<T extends string | number> = {
 };
 
 /** A list of choices in a sheet. */
-export function OptionSheet<T extends string | number>({ visible, title, ...choices }: OptionSheetProps<T>) {
+export function OptionSheet<T extends string | number>({
+  visible,
+  title,
+  onSelect,
+  onClose,
+  ...choices
+}: OptionSheetProps<T>) {
+  const select = (value: T) => {
+    onSelect(value);
+    if (!choices.multiple) onClose();
+  };
   return (
-    <Sheet visible={visible} title={title} doneLabel="Done" onClose={choices.onClose}>
-      <Choices {...choices} />
+    <Sheet visible={visible} title={title} doneLabel="Done" onClose={onClose}>
+      <OptionList {...choices} onSelect={select} />
     </Sheet>
   );
 }
 
-type ChoicesProps<T extends string | number> = Omit<OptionSheetProps<T>, 'visible' | 'title'>;
+type OptionListProps<T extends string | number> = Pick<
+  OptionSheetProps<T>,
+  'options' | 'selected' | 'multiple' | 'standIn' | 'onSelect'
+>;
 
-function Choices<T extends string | number>({
+/** The choices themselves, for a sheet that holds more than them. */
+export function OptionList<T extends string | number>({
   options,
   selected,
   multiple = false,
   standIn,
   onSelect,
-  onClose,
-}: ChoicesProps<T>) {
+}: OptionListProps<T>) {
   const { c } = useTheme();
   const sheetStyles = useStyles(makeSheetStyles);
   const styles = useStyles(makeStyles);
@@ -65,10 +78,7 @@ function Choices<T extends string | number>({
               checked={checked}
               last={at === options.length - 1}
               preferredFocus={isTV && at === focusAt}
-              onPress={() => {
-                onSelect(value);
-                if (!multiple) onClose();
-              }}
+              onPress={() => onSelect(value)}
             >
               <Text numberOfLines={2} style={[sheetStyles.rowText, checked && styles.checked]}>
                 {label}

@@ -1,1 +1,1 @@
-export { NotHereYet as default } from '@/shell/notHereYet';
+export { ExtensionScreen as default } from '@/extensionpages/extensionScreen';

@@ -1,1 +1,1 @@
-export { NotHereYet as default } from '@/shell/notHereYet';
+export { ExtensionsScreen as default } from '@/extensionpages/extensionsScreen';

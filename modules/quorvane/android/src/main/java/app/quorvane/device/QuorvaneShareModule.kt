@@ -15,7 +15,9 @@ class QuorvaneShareModule : Module() {
 
   /** Only once: an account that is switched to later must not get it again. */
   private fun take(intent: Intent): String? {
-    if (intent.action != Intent.ACTION_SEND) return null
+    // Opened from the list of recent apps, an ended app gets its old intent once more.
+    val isOld = intent.flags and Intent.FLAG_ACTIVITY_LAUNCHED_FROM_HISTORY != 0
+    if (isOld || intent.action != Intent.ACTION_SEND) return null
     val text = intent.getStringExtra(Intent.EXTRA_TEXT)
     intent.removeExtra(Intent.EXTRA_TEXT)
     return text

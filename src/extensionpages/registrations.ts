@@ -1,0 +1,55 @@
+import { itemContext } from '@/extensions/context';
+import { type PlannedContribution, plannedContributions } from '@/extensions/contributions';
+import { runFlow } from '@/extensions/flows/flow';
+import { matchesWhen } from '@/extensions/matching';
+import { type ExtensionsState, extensionsState, getExtension, useExtensions } from '@/extensions/store';
+import { type ItemActionContext, itemActions } from '@/registry/itemActions';
+import { isIconName } from '@/ui/icon';
+
+// The item menu shows what extensions add like anything else.
+
+function registerAction({ id, order, ext, action }: PlannedContribution & { kind: 'itemAction' }) {
+  const { title, icon, destructive, when } = action;
+  const current = () => getExtension(ext.manifest.id) ?? ext;
+  const scopeOf = ({ item, facts }: ItemActionContext) => itemContext(current(), item, facts);
+  return itemActions.register({
+    id,
+    order,
+    title,
+    icon: icon && isIconName(icon) ? icon : 'square.grid.2x2',
+    destructive,
+    when(context) {
+      const { libraryName, path } = scopeOf(context);
+      const { Type: type, MediaType: mediaType } = context.item;
+      return matchesWhen(when, { type, mediaType, libraryName, path });
+    },
+    async run(context) {
+      await runFlow(current(), action, { item: scopeOf(context) });
+    },
+  });
+}
+
+/** Manifests and grants are replaced, never changed in place: the same ones ask for the same entries. */
+const partsOf = ({ account, list }: ExtensionsState) => [
+  account,
+  ...list.flatMap((ext) => (ext.enabled ? [ext.manifest, ext.grants] : [])),
+];
+
+let registered: unknown[] = [];
+let removals: (() => void)[] = [];
+
+function syncRegistrations(): void {
+  const parts = partsOf(extensionsState());
+  if (parts.length === registered.length && parts.every((part, at) => part === registered[at])) return;
+  registered = parts;
+  for (const remove of removals) remove();
+  removals = plannedContributions(extensionsState().list).flatMap((planned) =>
+    planned.kind === 'itemAction' ? registerAction(planned) : [],
+  );
+}
+
+/** Follows what is installed, for as long as the app runs. */
+export function followContributions(): void {
+  syncRegistrations();
+  useExtensions.subscribe(syncRegistrations);
+}

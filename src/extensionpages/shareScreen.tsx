@@ -1,0 +1,92 @@
+import { useState } from 'react';
+import { Text, View } from 'react-native';
+import { runShareTarget, shareTargetsFor, type TargetOfExtension } from '@/extensions/flows/shareTargets';
+import { takesLinks } from '@/extensions/manifest';
+import { useExtensions } from '@/extensions/store';
+import { usePageParams } from '@/navigation/params';
+import { goBack } from '@/playback/goBack';
+import { makeFormStyles, WIDE } from '@/signin/formPage';
+import { useStyles } from '@/theme/theme';
+import { TvScrollView } from '@/tvfocus/scroll';
+import { Button } from '@/ui/button';
+import { ModalHeader } from '@/ui/modalHeader';
+import { Group, SettingsRow } from '@/ui/settingsRows';
+import { makeSettingsStyles } from '@/ui/settingsStyles';
+import { EmptyState } from '@/ui/states';
+import { TextField } from '@/ui/textField';
+
+/** Sends a link, typed or shared by another app, to an extension that takes it. */
+export function ShareScreen() {
+  const styles = useStyles(makeSettingsStyles);
+  const { url, text } = usePageParams<{ url?: string; text?: string }>();
+  const canSend = useExtensions(({ list }) =>
+    list.some(({ enabled, manifest }) => enabled && takesLinks(manifest)),
+  );
+  return (
+    <View style={[styles.flex, styles.page]}>
+      <ModalHeader title="Send link" modal={false} onClose={goBack} />
+      {canSend ? (
+        <TvScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.content}>
+          <View style={styles.inner}>
+            {/* Another text may be shared while this page is open. */}
+            <ShareForm key={url || text} initial={url || text || ''} />
+          </View>
+        </TvScrollView>
+      ) : (
+        <EmptyState
+          icon="square.grid.2x2"
+          title="No extension takes links"
+          message="Add an extension that takes links in Settings, Extensions."
+        />
+      )}
+    </View>
+  );
+}
+
+const keyOf = ({ ext, target }: TargetOfExtension) => `${ext.manifest.id}.${target.id}`;
+
+function ShareForm({ initial }: { initial: string }) {
+  const styles = useStyles(makeFormStyles);
+  const [text, setText] = useState(initial);
+  const [sendingTo, setSendingTo] = useState<string | null>(null);
+  const { link, targets } = shareTargetsFor(text);
+  const send = async (chosen: TargetOfExtension) => {
+    if (!link || sendingTo !== null) return;
+    setSendingTo(keyOf(chosen));
+    await runShareTarget(chosen.ext, chosen.target, link);
+    setSendingTo(null);
+  };
+  return (
+    <>
+      <TextField
+        label="Link"
+        placeholder="https://"
+        value={text}
+        onChangeText={setText}
+        autoFocus={!initial}
+        autoCapitalize="none"
+        autoCorrect={false}
+        keyboardType="url"
+      />
+      {text !== '' && !link && (
+        <Text style={styles.note}>This is not a link. A link starts with http:// or https://.</Text>
+      )}
+      {link && !targets.length && <Text style={styles.note}>No extension takes links from this site.</Text>}
+      {targets.length > 0 && (
+        <Group title="Send to">
+          {targets.map((one, at) => (
+            <SettingsRow
+              key={keyOf(one)}
+              icon="square.grid.2x2"
+              label={one.target.title}
+              value={sendingTo === keyOf(one) ? 'Sending' : one.ext.manifest.name}
+              onPress={() => void send(one)}
+              last={at === targets.length - 1}
+            />
+          ))}
+        </Group>
+      )}
+      {link && <Button title="Done" variant="tonal" containerStyle={WIDE} onPress={goBack} />}
+    </>
+  );
+}
