@@ -1,14 +1,11 @@
 import type {
   ClientCapabilitiesDto,
-  GeneralCommandMessage,
   GeneralCommandType,
-  PlayMessage,
   PlaystateCommand,
-  PlaystateMessage,
   SessionInfoDto,
 } from '@jellyfin/sdk/lib/generated-client/models';
 import { type ApiClient, pathId } from '@/accounts/client';
-import { subscribeSocket } from './socket';
+import { type SocketMessage, subscribeSocket } from './socket';
 
 /** A session that was active within this time can still be controlled. */
 const ACTIVE_WITHIN_S = 960;
@@ -88,15 +85,8 @@ export async function postCapabilities(api: ApiClient, capabilities: Capabilitie
   });
 }
 
-export type RemoteCommand =
-  | (PlayMessage & { MessageType: 'Play' })
-  | (PlaystateMessage & { MessageType: 'Playstate' })
-  | (GeneralCommandMessage & { MessageType: 'GeneralCommand' });
-
+/** What others tell this device, unread. */
 export const subscribeRemoteCommands = (
   api: ApiClient,
-  handler: (command: RemoteCommand) => void,
-): (() => void) =>
-  subscribeSocket(api, ['Play', 'Playstate', 'GeneralCommand'], (message) =>
-    handler(message as RemoteCommand),
-  );
+  listener: (message: SocketMessage) => void,
+): (() => void) => subscribeSocket(api, ['Play', 'Playstate', 'GeneralCommand'], listener);

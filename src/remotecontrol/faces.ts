@@ -1,5 +1,6 @@
-import { hosts, profileRows } from '@/registry/faces';
+import { hosts, profileRows, services } from '@/registry/faces';
 import { installPlayOn, remoteSupported } from '@/remote/port';
+import { startRemoteTarget } from '@/remoteplay/target';
 import { openPlayOn, openRemote } from './playOn';
 import { PlayOnHost } from './playOnSheet';
 
@@ -12,3 +13,4 @@ if (remoteSupported) {
   });
   hosts.register({ id: 'playOn', order: 50, signedIn: true, component: PlayOnHost });
 }
+services.register({ id: 'remoteTarget', order: 40, signedIn: true, start: startRemoteTarget });

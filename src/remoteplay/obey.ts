@@ -1,0 +1,67 @@
+import { ticksToSeconds } from '@/api/ticks';
+import { activePlayback } from '@/playback/player';
+import { playerState } from '@/playback/store';
+import { setAppMuted, setVolumeLevel, stepAppVolume, toggleAppMute } from '@/playback/volume';
+import type { PlayOrder, RemoteCommand } from '@/remote/messages';
+import { features } from '@/theme/flags';
+import { toast } from '@/ui/toast';
+
+/** Does what another device says. While nothing plays, most of it means nothing. */
+export function obey(command: Exclude<RemoteCommand, PlayOrder>): void {
+  switch (command.kind) {
+    case 'message':
+      toast(command.text, { icon: 'tv' });
+      return;
+    case 'setVolume':
+      setVolumeLevel(command.level);
+      return;
+    case 'volumeStep':
+      stepAppVolume(command.steps);
+      return;
+    case 'mute':
+      if (features.inAppVolume) muteApp(command.muted);
+      else if (playerState().now) activePlayback.setMuted(command.muted);
+      return;
+    default:
+      if (playerState().now) steer(command);
+  }
+}
+
+const muteApp = (muted: boolean | 'toggle') => (muted === 'toggle' ? toggleAppMute() : setAppMuted(muted));
+
+type Step = Exclude<RemoteCommand, { kind: 'play' | 'message' | 'setVolume' | 'volumeStep' | 'mute' }>;
+
+function steer(step: Step): void {
+  const { playing } = playerState();
+  switch (step.kind) {
+    case 'stop':
+      void activePlayback.stopAndClose();
+      return;
+    case 'pause':
+      if (playing) activePlayback.pause();
+      return;
+    case 'unpause':
+      if (!playing) activePlayback.resume();
+      return;
+    case 'playPause':
+      activePlayback.togglePlay();
+      return;
+    case 'seek':
+      activePlayback.seekTo(ticksToSeconds(step.positionTicks));
+      return;
+    case 'skip':
+      activePlayback.skip(step.seconds);
+      return;
+    case 'next':
+      activePlayback.next();
+      return;
+    case 'previous':
+      activePlayback.previous();
+      return;
+    case 'audioTrack':
+      activePlayback.selectTrack('audio', step.index);
+      return;
+    case 'subtitleTrack':
+      activePlayback.selectTrack('subtitle', step.index);
+  }
+}
