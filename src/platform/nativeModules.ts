@@ -18,6 +18,7 @@ export type QuorvaneAndroid = {
   /** In one step: either the old content is there or all of the new one. Both paths are below the documents folder. */
   replaceFile(from: string, to: string): Promise<void>;
   addListener(event: 'onWindowClosed' | 'onHeadphonesOut', listener: () => void): { remove(): void };
+  addListener(event: 'onLongPress', listener: (press: { key: string }) => void): { remove(): void };
 };
 
 export type NetworkInterface = { name?: string; address: string; prefix?: number | string; netmask?: string };

@@ -21,9 +21,25 @@ export const TVFocusGuideView: ComponentType<FocusGuideProps & { ref?: Ref<View 
 /** A key of the remote, told when it is let go. Held, it is told as "longUp" when that begins (0) and ends (1). */
 export type TvEvent = HWEvent;
 
+const LONG = { rewind: 'longRewind', fastForward: 'longFastForward' };
+type WindingKey = keyof typeof LONG;
+
 export function onTvEvent(listener: (event: TvEvent) => void): () => void {
-  const subscription = TVEventHandler.addListener(listener);
-  return () => subscription?.remove();
+  // React Native takes the end of their long press for a short one.
+  let held: string | null = null;
+  const keys = TVEventHandler.addListener((event) => {
+    const eventType = event.eventType === held ? LONG[held as WindingKey] : event.eventType;
+    held = null;
+    listener({ ...event, eventType });
+  });
+  const longPresses = quorvaneAndroid?.addListener('onLongPress', ({ key }) => {
+    held = key;
+    listener({ eventType: LONG[key as WindingKey], eventKeyAction: 0 });
+  });
+  return () => {
+    keys?.remove();
+    longPresses?.remove();
+  };
 }
 
 /**

@@ -25,7 +25,6 @@ const HOLDS = new Map<string, TvKeyName>([
   ['longUp', 'up'],
   ['longDown', 'down'],
   ['longSelect', 'select'],
-  ['longPlayPause', 'playPause'],
   ['longRewind', 'rewind'],
   ['longFastForward', 'fastForward'],
 ]);

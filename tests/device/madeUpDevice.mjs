@@ -496,6 +496,8 @@ export function startApp(form, script) {
       life.change({ isInFront: false, isSmall });
     },
     key: (eventType) => emit('onHWKeyEvent', { eventType, eventKeyAction: 1 }),
+    /** Until `key` lets it go. */
+    hold: (key) => life.run(() => expo.QuorvaneAndroid.emit('onLongPress', { key })),
   };
 }
 

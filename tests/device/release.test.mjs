@@ -71,6 +71,16 @@ test.each(['phone', 'tv'])('the release script signs in, follows links and plays
   expect(app.crashes).toEqual([]);
 });
 
+test('a held fast-forward key winds the film', async () => {
+  const app = await startSignedIn('tv');
+  const film = await play(app, await firstId('Movie', ({ UserData }) => !UserData.PlaybackPositionTicks));
+  app.hold('fastForward');
+  await until(() => expect(app.text()).toContain('×'));
+  app.key('fastForward');
+  await until(() => expect(film.currentTime).toBeGreaterThan(1));
+  expect(app.text()).not.toContain('×');
+});
+
 test('the small window goes on to the next episode, and the server hears of it', async () => {
   const reports = async () => {
     const log = await (await fetch(`${server.url}/sandbox/requests`)).json();

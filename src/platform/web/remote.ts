@@ -26,7 +26,7 @@ const KEYS: Record<string, string> = {
   MediaTrackNext: 'next',
   MediaTrackPrevious: 'previous',
 };
-const HAS_LONG_PRESS = /^(up|down|left|right|select|playPause|rewind|fastForward|channelUp|channelDown)$/;
+const HAS_LONG_PRESS = /^(up|down|left|right|select|rewind|fastForward)$/;
 const LONG_PRESS_MS = 500;
 
 const listeners = new Set<(event: TvEvent) => void>();

@@ -28,7 +28,8 @@ class QuorvaneAndroidModule : Module() {
 
   override fun definition() = ModuleDefinition {
     Name("QuorvaneAndroid")
-    Events("onWindowClosed", "onHeadphonesOut")
+    Events("onWindowClosed", "onHeadphonesOut", "onLongPress")
+    OnCreate { PageKeys.tellLongPress = { sendEvent("onLongPress", mapOf("key" to it)) } }
 
     Function("decoders") { decoderReport(context) }
     /** In bytes. A player's buffers lie in there, beside all else. */
@@ -66,6 +67,7 @@ class QuorvaneAndroidModule : Module() {
     OnStopObserving("onHeadphonesOut") { hearHeadphones(null) }
     OnDestroy {
       PageKeys.areHeld = false
+      PageKeys.tellLongPress = {}
       hearHeadphones(null)
       main.post {
         running?.set(false)

@@ -42,10 +42,19 @@ object BrokenScript : ReactNativeHostHandler {
 /** An arrow that the activity takes for itself moves no focus. The keys of a dialog never come here. */
 object PageKeys : ReactActivityHandler {
   @Volatile var areHeld = false
+  /** React Native tells of no other held keys than the arrows and select. */
+  @Volatile var tellLongPress: (key: String) -> Unit = {}
 
   private val arrows = KeyEvent.KEYCODE_DPAD_UP..KeyEvent.KEYCODE_DPAD_RIGHT
+  private val winding = mapOf(
+    KeyEvent.KEYCODE_MEDIA_REWIND to "rewind",
+    KeyEvent.KEYCODE_MEDIA_FAST_FORWARD to "fastForward",
+  )
 
-  override fun onKeyDown(keyCode: Int, event: KeyEvent?) = areHeld && keyCode in arrows
+  override fun onKeyDown(keyCode: Int, event: KeyEvent?): Boolean {
+    if (event?.repeatCount == 1) winding[keyCode]?.let(tellLongPress)
+    return areHeld && keyCode in arrows
+  }
 }
 
 private const val TICK_MS = 50L
