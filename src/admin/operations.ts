@@ -14,7 +14,9 @@ import type {
   VirtualFolderInfo,
 } from '@jellyfin/sdk/lib/generated-client/models';
 import { type ApiClient, pathId } from '@/accounts/client';
-import { describeError } from '@/accounts/errors';
+import { describeError, offlineError } from '@/accounts/errors';
+import { requestHeader } from '@/accounts/gatekeeper';
+import { fetchStored } from '@/platform/fetchPieces';
 
 // Everything that the pages of a server read and change.
 
@@ -25,6 +27,9 @@ export const ACTIVITY_PAGE_SIZE = 50;
 const ACTIVE_WITHIN_S = 960;
 /** How long a message stands on the other screen. */
 const MESSAGE_MS = 15_000;
+
+/** A log can have hundreds of megabytes. */
+const LOG_TIMEOUT_MS = 180_000;
 
 export type RefreshMode = 'scan' | 'missing' | 'replace';
 const refreshQuery = (mode: RefreshMode) => {
@@ -133,6 +138,25 @@ export function sdkAdminApi(api: ApiClient, ownId: string) {
     deleteDevice: (id: string) => api.change('delete', '/Devices', { id }),
 
     logFiles: (): Promise<LogFile[]> => api.get('/System/Logs'),
+    /** The server always sends the whole file, whatever part is asked for. */
+    async openLog(name: string, signal: AbortSignal, onBytes: (count: number) => void) {
+      const { baseUrl, key } = api;
+      const Authorization = await requestHeader(baseUrl, key);
+      if (!Authorization) throw offlineError();
+      const stop = new AbortController();
+      signal.addEventListener('abort', () => stop.abort());
+      const timer = setTimeout(() => stop.abort(), LOG_TIMEOUT_MS);
+      const url = `${baseUrl}/System/Logs/Log?name=${encodeURIComponent(name)}`;
+      try {
+        return await fetchStored(url, { headers: { Authorization }, signal: stop.signal, onBytes });
+      } catch (failure) {
+        // Of its own failures the platform tells the number of the status at most.
+        const status = /(?:status|HTTP) (\d{3})/i.exec(String(failure))?.[1];
+        throw status ? Object.assign(new Error('Refused'), { status: Number(status) }) : offlineError();
+      } finally {
+        clearTimeout(timer);
+      }
+    },
 
     restart: () => api.change('post', '/System/Restart'),
     shutdown: () => api.change('post', '/System/Shutdown'),

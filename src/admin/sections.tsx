@@ -1,7 +1,10 @@
 import type { ReactElement } from 'react';
 import type { IconName } from '@/ui/icon';
+import { ActivitySection } from './sections/activity';
 import { DashboardSection } from './sections/dashboard';
+import { DevicesSection } from './sections/devices';
 import { LibrariesSection } from './sections/libraries';
+import { LogsSection, LogsSplit } from './sections/logs';
 import { SessionsSection } from './sections/sessions';
 import { TasksSection } from './sections/tasks';
 import { UsersSection } from './sections/users';
@@ -48,5 +51,24 @@ export const ADMIN_SECTIONS: readonly AdminSection[] = [
     label: 'Scheduled tasks',
     icon: 'calendar.badge.clock',
     draw: (target) => <TasksSection target={target} />,
+  },
+  {
+    key: 'activity',
+    label: 'Activity',
+    icon: 'clock.arrow.circlepath',
+    draw: (target) => <ActivitySection target={target} />,
+  },
+  {
+    key: 'devices',
+    label: 'Devices',
+    icon: 'iphone',
+    draw: (target) => <DevicesSection target={target} />,
+  },
+  {
+    key: 'logs',
+    label: 'Logs',
+    icon: 'doc.text',
+    draw: (target) => <LogsSection target={target} />,
+    drawWide: (target) => <LogsSplit target={target} />,
   },
 ];

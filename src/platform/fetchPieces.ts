@@ -1,5 +1,5 @@
 import { randomUUID } from 'expo-crypto';
-import { File, Paths } from 'expo-file-system';
+import { File, FileMode, Paths } from 'expo-file-system';
 import { piecesOf } from './filePieces';
 
 export type PiecesRequest = {
@@ -9,15 +9,9 @@ export type PiecesRequest = {
   onBytes: (count: number) => void;
 };
 
-/**
- * A long answer, piece by piece. It is stored before it is read: coming faster than that, it would fill the memory.
- * A status that is no success fails with "HTTP" and its number.
- */
-export async function* fetchPieces(
-  url: string,
-  { headers, signal, onBytes }: PiecesRequest,
-): AsyncGenerator<Uint8Array> {
-  const file = new File(Paths.cache, `iptv-${randomUUID()}.tmp`);
+/** A status that is no success fails with "HTTP" and its number. */
+async function download(url: string, { headers, signal, onBytes }: PiecesRequest): Promise<File> {
+  const file = new File(Paths.cache, `answer-${randomUUID()}.tmp`);
   const stopped = new Promise<never>((_, reject) => {
     signal.addEventListener('abort', () => reject(new Error('The request was stopped.')));
   });
@@ -28,12 +22,50 @@ export async function* fetchPieces(
     const task = File.createDownloadTask(url, file, { headers, signal, onProgress });
     await Promise.race([task.downloadAsync(), stopped]);
     onBytes(file.size);
+    return file;
+  } catch (failure) {
+    discard(file);
+    throw failure;
+  }
+}
+
+function discard(file: File): void {
+  try {
+    file.delete();
+  } catch {
+    // It never came to be, or the system will clear it away.
+  }
+}
+
+/** A long answer, piece by piece. It is stored before it is read: coming faster than that, it would fill the memory. */
+export async function* fetchPieces(url: string, request: PiecesRequest): AsyncGenerator<Uint8Array> {
+  const file = await download(url, request);
+  try {
     yield* piecesOf(file);
   } finally {
-    try {
-      file.delete();
-    } catch {
-      // It never came to be, or the system will clear it away.
-    }
+    discard(file);
   }
+}
+
+/** A long answer out of which any part can be read. It takes up room until it is closed. */
+export type StoredAnswer = {
+  size: number;
+  read(at: number, length: number): Promise<Uint8Array>;
+  close(): void;
+};
+
+export async function fetchStored(url: string, request: PiecesRequest): Promise<StoredAnswer> {
+  const file = await download(url, request);
+  const handle = file.open(FileMode.ReadOnly);
+  return {
+    size: file.size,
+    async read(at, length) {
+      handle.offset = at;
+      return handle.readBytes(length);
+    },
+    close() {
+      handle.close();
+      discard(file);
+    },
+  };
 }

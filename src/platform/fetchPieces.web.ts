@@ -1,4 +1,4 @@
-import type { PiecesRequest } from './fetchPieces';
+import type { PiecesRequest, StoredAnswer } from './fetchPieces';
 
 /** Here an answer waits until it is read. */
 export async function* fetchPieces(
@@ -16,4 +16,16 @@ export async function* fetchPieces(
     onBytes(count);
     yield value;
   }
+}
+
+/** The browser keeps what is long in a file of its own. */
+export async function fetchStored(url: string, request: PiecesRequest): Promise<StoredAnswer> {
+  const pieces: BlobPart[] = [];
+  for await (const piece of fetchPieces(url, request)) pieces.push(piece as Uint8Array<ArrayBuffer>);
+  const answer = new Blob(pieces);
+  return {
+    size: answer.size,
+    read: async (at, length) => new Uint8Array(await answer.slice(at, at + length).arrayBuffer()),
+    close() {},
+  };
 }

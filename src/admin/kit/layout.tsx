@@ -1,5 +1,5 @@
 import { Children, type ReactNode } from 'react';
-import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { type StyleProp, StyleSheet, View, type ViewProps, type ViewStyle } from 'react-native';
 import { isTV } from '@/theme/flags';
 import { useLayout } from '@/theme/layout';
 import { useStyles } from '@/theme/theme';
@@ -63,7 +63,15 @@ export function Card({ children, style }: CardProps) {
   return <View style={[useStyles(makeAdminStyles).card, style]}>{children}</View>;
 }
 
-/** A card with nothing to press. A TV's page follows the focus, so there it takes it all the same. */
+// A TV's page follows the focus: there it must also come to what is only read.
+
+/** A row of a list with nothing to press. */
+export const ReadingRow: (row: Pick<ViewProps, 'children' | 'style' | 'accessibilityLabel'>) => ReactNode =
+  isTV
+    ? (row) => <Touchable kind="row" {...row} />
+    : (row) => <View accessible={!!row.accessibilityLabel} {...row} />;
+
+/** A card with nothing to press. */
 export function ReadingCard(card: CardProps) {
   if (!isTV) return <Card {...card} />;
   return (

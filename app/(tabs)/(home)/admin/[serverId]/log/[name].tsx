@@ -1,1 +1,1 @@
-export { NotHereYet as default } from '@/shell/notHereYet';
+export { AdminLogScreen as default } from '@/admin/logs/viewer';

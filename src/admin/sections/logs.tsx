@@ -1,0 +1,141 @@
+import type { LogFile } from '@jellyfin/sdk/lib/generated-client/models';
+import { useQuery } from '@tanstack/react-query';
+import { useState } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { useTabBottomPadding } from '@/navigation/tabBar';
+import { isTV } from '@/theme/flags';
+import { useStyles, useTheme } from '@/theme/theme';
+import { sizes, spacing } from '@/theme/tokens';
+import { TvFocusGuide } from '@/tvfocus/page';
+import { TvScrollView } from '@/tvfocus/scroll';
+import { formatBytes } from '@/ui/format';
+import { Chevron, Group, LeadingIcon } from '@/ui/settingsRows';
+import { makeSettingsStyles } from '@/ui/settingsStyles';
+import { LoadingState } from '@/ui/skeletons';
+import { EmptyState, ErrorState } from '@/ui/states';
+import { Touchable } from '@/ui/touchable';
+import { formatSince, timeOf } from '../formats';
+import { length, makeAdminStyles } from '../kit/styles';
+import { adminKeys } from '../live';
+import { LogViewer } from '../logs/viewer';
+import { openAdminLog } from '../navigation';
+import type { AdminTarget } from '../useAdminAccess';
+
+const FRESH_MS = 30_000;
+
+const useLogFiles = (target: AdminTarget) =>
+  useQuery({ queryKey: adminKeys.logs(target), queryFn: target.api.logFiles, staleTime: FRESH_MS });
+
+const latestFirst = (files: readonly LogFile[]): LogFile[] =>
+  [...files].sort((a, b) => {
+    const [timeA, timeB] = [timeOf(a.DateModified), timeOf(b.DateModified)];
+    return timeA === null || timeB === null ? 0 : timeB - timeA;
+  });
+
+/** What the server writes down. */
+export function LogsSection({
+  target,
+  selected,
+  onOpen = (name) => openAdminLog(target.serverId, name),
+}: {
+  target: AdminTarget;
+  selected?: string;
+  onOpen?: (name: string) => void;
+}) {
+  const { data, error, isError, refetch } = useLogFiles(target);
+  if (!data) return isError ? <ErrorState error={error} onRetry={refetch} /> : <LoadingState rows={5} />;
+  if (!data.length) return <EmptyState icon="doc.text" title="No log files" />;
+  const files = latestFirst(data);
+  return (
+    <Group
+      title={`Log files · ${files.length}`}
+      footer="Logs can contain user names and addresses of your network. Share them with care."
+    >
+      {files.map((file) => (
+        <FileRow
+          key={file.Name}
+          file={file}
+          selected={file.Name === selected}
+          last={file === files.at(-1)}
+          onPress={() => onOpen(file.Name ?? '')}
+        />
+      ))}
+    </Group>
+  );
+}
+
+function FileRow({
+  file,
+  selected,
+  last,
+  onPress,
+}: {
+  file: LogFile;
+  selected: boolean;
+  last: boolean;
+  onPress: () => void;
+}) {
+  const { c } = useTheme();
+  const rows = useStyles(makeSettingsStyles);
+  const { text, note, mono, fill } = useStyles(makeAdminStyles);
+  const size = formatBytes(file.Size);
+  const since = formatSince(file.DateModified, Date.now());
+  return (
+    <Touchable
+      kind="row"
+      onPress={onPress}
+      accessibilityRole="button"
+      accessibilityLabel={`${file.Name}, ${size}, changed ${since ?? ''}`}
+      accessibilityState={{ selected }}
+      style={({ pressed, hovered, focused }) => [
+        rows.rowPad,
+        selected && { backgroundColor: c.accentSoft },
+        (pressed || hovered || (focused && !isTV)) && rows.rowPressed,
+      ]}
+    >
+      <LeadingIcon name="doc.text" />
+      <View style={[rows.row, rows.rowBody, !last && rows.rowBorder]}>
+        <View style={fill}>
+          <Text numberOfLines={1} ellipsizeMode="middle" style={[text, mono]}>
+            {file.Name}
+          </Text>
+          <Text style={note}>{`${size} · changed ${since ?? 'unknown'}`}</Text>
+        </View>
+        <Chevron />
+      </View>
+    </Touchable>
+  );
+}
+
+/** The files, and the chosen one beside them. */
+export function LogsSplit({ target }: { target: AdminTarget }) {
+  const { c } = useTheme();
+  const { page } = useStyles(makeSettingsStyles);
+  const paddingBottom = useTabBottomPadding();
+  const { data = [] } = useLogFiles(target);
+  const [chosen, setChosen] = useState<string | null>(null);
+  const shown = chosen ?? latestFirst(data)[0]?.Name;
+  return (
+    <View style={[styles.split, !isTV && page]}>
+      <TvFocusGuide autoFocus style={[styles.files, { borderRightColor: c.separator }]}>
+        <TvScrollView contentContainerStyle={[styles.list, { paddingBottom }]}>
+          <LogsSection target={target} selected={shown} onOpen={setChosen} />
+        </TvScrollView>
+      </TvFocusGuide>
+      <TvFocusGuide autoFocus style={styles.text}>
+        {shown ? (
+          <LogViewer key={shown} target={target} name={shown} />
+        ) : (
+          <EmptyState icon="doc.text" title="No log file" />
+        )}
+      </TvFocusGuide>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  split: { flex: 1, flexDirection: 'row' },
+  files: { width: length(380, 600), borderRightWidth: sizes.hairline },
+  list: { padding: length(spacing.lg, 40) },
+  text: { flex: 1, minWidth: 0 },
+});
