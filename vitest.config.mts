@@ -1,5 +1,5 @@
 import { defineConfig } from 'vitest/config';
-import { PATIENCE_MS } from './tests/unit/patience';
+import { PATIENCE_MS } from './tests/unit/patience.mts';
 
 const here = (path: string) => new URL(path, import.meta.url).pathname;
 

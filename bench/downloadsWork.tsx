@@ -1,10 +1,11 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import type { ReactNode } from 'react';
+import { storage } from '@/accounts/stores';
 import { useDownloadLists, useDownloadStatus } from '@/downloads/hooks';
 import { groupFor, sortFor } from '@/downloads/items';
 import type { DownloadRecord } from '@/downloads/records';
 import { currentText, legacyText } from '@/downloads/snapshots';
-import { downloadsState, putRecords, replaceDownloads, showProgress } from '@/downloads/store';
+import { downloadsState, persist, putRecords, replaceDownloads, showProgress } from '@/downloads/store';
 import { transition } from '@/downloads/transition';
 import { kvReady } from '@/platform/kv';
 import type { Row } from './row';
@@ -129,12 +130,24 @@ export async function measure(): Promise<Row[]> {
     ),
   );
   const note = `with ${SONGS.toLocaleString('en')} records; ${drawn} tiles of ${TILES} drawn in ${events} events`;
-  const save = middle(9, () => {
+  const list = middle(9, () => {
     showProgress(id(1), (it) => ({ ...it }));
     const { records, collections } = downloadsState();
     currentText(records, collections);
     legacyText(records, collections);
   });
+  const { set } = storage;
+  let written = 0;
+  storage.set = (key, text) => {
+    written += text.length;
+    set(key, text);
+  };
+  const saves = 9;
+  const save = middle(saves, () => {
+    showProgress(id(1), (it) => ({ ...it }));
+    persist(true);
+  });
+  storage.set = set;
   const queue = middle(5, (at) =>
     flushSync(() =>
       putRecords(
@@ -145,7 +158,13 @@ export async function measure(): Promise<Row[]> {
   );
   return [
     { name: 'a progress event', value: event, unit: 'ms', note },
-    { name: 'the text of the saved list', value: save, unit: 'ms', note: 'both forms, one record changed' },
+    {
+      name: 'saving a change',
+      value: save,
+      unit: 'ms',
+      note: `${Math.round(written / saves / 1000)} kB written`,
+    },
+    { name: 'the text of the whole list', value: list, unit: 'ms', note: 'both forms, one record changed' },
     { name: `queuing ${QUEUED} songs`, value: queue, unit: 'ms', note: 'without the save' },
   ];
 }

@@ -2,9 +2,16 @@ import { analyzeFullBuffer } from 'realtime-bpm-analyzer';
 import { analyseBeats } from '@/audio/mix/beats';
 import { createRealFft } from '@/audio/mix/fft';
 import { hopOf } from '@/audio/mix/onsets';
-import { type AutomixCache, CACHE_CAP, cachePut, EMPTY_CACHE, pieceOf } from '@/audio/mix/pieces';
+import {
+  type AutomixCache,
+  CACHE_CAP,
+  cachePut,
+  changedSong,
+  EMPTY_CACHE,
+  pieceOf,
+} from '@/audio/mix/pieces';
 import { RATE, song } from '@/audio/mix/testSongs';
-import { keep } from '@/settings/keep';
+import { Changes } from '@/settings/changes';
 import { median, type Row } from './row';
 
 const TIMES = 5;
@@ -67,9 +74,13 @@ export async function measure(): Promise<Row[]> {
     Object.assign(songs, cache.songs);
   }
   cache = { v: 2, songs };
+  const text = JSON.stringify(cache);
+  const changes = new Changes('audio.automix.changes', () => text);
+  changes.read(text);
   const stored = await timed(() => {
     put(0, 'intro');
-    keep('audio.automix.v2', cache);
+    const key = '0'.repeat(32);
+    changes.put([changedSong(cache, { account: `${key}:${key}`, itemId: key })]);
   });
   const ms = (value: number) => Math.round(value * 10) / 10;
   return [
@@ -81,7 +92,7 @@ export async function measure(): Promise<Row[]> {
       name: 'Storing a piece among 2,000 songs',
       value: ms(stored),
       unit: 'ms',
-      note: `${Math.round(JSON.stringify(cache).length / 1000)} kB`,
+      note: `${Math.round(text.length / 1000)} kB in all`,
     },
   ];
 }

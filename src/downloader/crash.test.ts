@@ -2,7 +2,7 @@ import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { getItem } from '@/api/browse';
 import { convertedFilm } from '../../tests/unit/convertedFilm';
-import { PATIENCE_MS } from '../../tests/unit/patience';
+import { PATIENCE_MS } from '../../tests/unit/patience.mjs';
 import { Phone, type Served, servedFile } from '../../tests/unit/phone';
 import { type Account, startServer } from '../../tests/unit/server';
 

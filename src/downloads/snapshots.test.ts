@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { savedCollection, savedRecord } from '../../tests/unit/downloads';
 import type { DownloadRecord, ExtensionSource } from './records';
-import { currentText, legacyText, loadSnapshots } from './snapshots';
+import { changedParts, currentText, legacyText, loadSnapshots, withChanges } from './snapshots';
 
 const source: ExtensionSource = {
   kind: 'extension',
@@ -37,6 +37,23 @@ test('what is saved comes back, extension media from the current form only', () 
   // An older version has run since: it removed one film and added another.
   const older = legacyText(byId(savedRecord({ Id: 'f2' })), {});
   expect(Object.keys(loadSnapshots(older, current).records)).toEqual(['f2', 'ext:e:m']);
+});
+
+test('what changed since the list was written is taken in', () => {
+  const before = { records: byId(film, talk), collections: {}, damaged: false };
+  const collections = { p: savedCollection({ Id: 'p' }, ['f2']) };
+  const now = {
+    records: byId({ ...film, order: 7 }, savedRecord({ Id: 'f2' })),
+    collections,
+    damaged: false,
+  };
+  const changes = changedParts(before, now).map(([name, text]): [string, unknown] => [
+    name,
+    JSON.parse(text),
+  ]);
+  expect(changes).toHaveLength(4);
+  expect(withChanges(before, changes)).toEqual(now);
+  expect(withChanges(before, [['record f1', { state: 'odd' }]])).toEqual({ ...before, damaged: true });
 });
 
 test('what was under way waits for its turn, and a preparing one for its next poll', () => {

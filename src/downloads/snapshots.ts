@@ -32,10 +32,9 @@ function textOf(record: DownloadRecord): RecordText {
   if (known) return known;
   const { schemaVersion, source, ...rest } = record;
   const stored = rest.state === 'preparing' ? { ...rest, state: 'queued', retryAt: rest.retryAt ?? 0 } : rest;
-  const id = JSON.stringify(record.itemId);
   const text = {
-    current: `${id}:{"schemaVersion":${DOWNLOAD_SCHEMA_VERSION},"source":${JSON.stringify(source)},`,
-    legacy: `${id}:{"schemaVersion":${LEGACY_SCHEMA_VERSION},`,
+    current: `{"schemaVersion":${DOWNLOAD_SCHEMA_VERSION},"source":${JSON.stringify(source)},`,
+    legacy: `{"schemaVersion":${LEGACY_SCHEMA_VERSION},`,
     rest: JSON.stringify(stored).slice(1),
   };
   recordTexts.set(record, text);
@@ -45,8 +44,10 @@ function textOf(record: DownloadRecord): RecordText {
 function collectionText(collection: DownloadCollection): string {
   const text = collectionTexts.get(collection) ?? JSON.stringify(collection);
   collectionTexts.set(collection, text);
-  return `${JSON.stringify(collection.id)}:${text}`;
+  return text;
 }
+
+const member = (id: string, text: string) => `${JSON.stringify(id)}:${text}`;
 
 function snapshotText(
   version: number,
@@ -57,9 +58,9 @@ function snapshotText(
   const pieces = [`{"schemaVersion":${version},"records":{`];
   for (const record of records) {
     const text = textOf(record);
-    pieces.push(pieces.length > 1 ? ',' : '', text[head], text.rest);
+    pieces.push(pieces.length > 1 ? ',' : '', member(record.itemId, text[head]), text.rest);
   }
-  pieces.push('},"collections":{', collections.map(collectionText).join(), '}}');
+  pieces.push('},"collections":{', collections.map((it) => member(it.id, collectionText(it))).join(), '}}');
   return pieces.join('');
 }
 
@@ -75,6 +76,58 @@ export function legacyText(records: DownloadRecords, collections: DownloadCollec
   });
   const kept = Object.values(records).filter(({ itemId }) => !isLeftOut(itemId));
   return snapshotText(LEGACY_SCHEMA_VERSION, kept, 'legacy', left);
+}
+
+// Between two whole texts each record and collection that changes is saved by itself
+
+const RECORD = 'record ';
+const COLLECTION = 'collection ';
+
+/** What differs, by name, as JSON: null for what went. */
+export function changedParts(
+  before: DownloadSnapshot,
+  now: DownloadSnapshot,
+): [name: string, text: string][] {
+  const recordText = (record: DownloadRecord) => textOf(record).current + textOf(record).rest;
+  return [
+    ...changedIn(RECORD, before.records, now.records, recordText),
+    ...changedIn(COLLECTION, before.collections, now.collections, collectionText),
+  ];
+}
+
+function changedIn<T>(
+  kind: string,
+  before: Readonly<Record<string, T>>,
+  now: Readonly<Record<string, T>>,
+  textOfPart: (part: T) => string,
+): [string, string][] {
+  if (before === now) return [];
+  const changed = Object.entries(now).filter(([id, part]) => before[id] !== part);
+  const gone = Object.keys(before).filter((id) => !now[id]);
+  return [
+    ...changed.map(([id, part]): [string, string] => [kind + id, textOfPart(part)]),
+    ...gone.map((id): [string, string] => [kind + id, 'null']),
+  ];
+}
+
+export function withChanges(
+  snapshot: DownloadSnapshot,
+  changes: readonly [name: string, part: unknown][],
+): DownloadSnapshot {
+  if (!changes.length) return snapshot;
+  const records: Record<string, DownloadRecord> = { ...snapshot.records };
+  const collections: Record<string, DownloadCollection> = { ...snapshot.collections };
+  let { damaged } = snapshot;
+  for (const [name, part] of changes) {
+    const isRecord = name.startsWith(RECORD);
+    const read = isRecord ? readRecord(part, null) : readCollection(part);
+    if (part !== null && read === 'unreadable') damaged = true;
+    else if (typeof read === 'string')
+      delete (isRecord ? records : collections)[name.slice((isRecord ? RECORD : COLLECTION).length)];
+    else if ('itemIds' in read) collections[read.id] = read;
+    else records[read.itemId] = read;
+  }
+  return { records, collections, damaged };
 }
 
 // Reading

@@ -19,9 +19,12 @@ const record = (id: string, more: Partial<DownloadRecord> = {}) =>
   savedRecord({ Id: id, Type: 'Movie' }, more);
 let writes: string[] = [];
 
+const LIST = ['downloads.records.v3', 'downloads.records'];
+
 beforeEach(() => {
   vi.useFakeTimers();
   replaceDownloads({}, {});
+  putRecord(record('first'));
   writes = [];
   vi.spyOn(storage, 'set').mockImplementation((key) => void writes.push(key));
 });
@@ -36,15 +39,19 @@ test('frequent changes are saved together, two seconds after the first; a save a
   putRecord(record('b'), false);
   expect(writes).toEqual([]);
   vi.advanceTimersByTime(100);
-  expect(writes).toEqual(['downloads.records.v3', 'downloads.records']);
+  // Each goes by itself, and the long list follows when all is quiet.
+  expect(writes).toHaveLength(2);
 
   persist();
   putRecord(record('c'));
-  expect(writes).toHaveLength(4);
+  expect(writes).toHaveLength(3);
   patchRecord('c', (it) => it);
   showProgress('c', (it) => ({ ...it, bytesDone: 5 }));
   vi.advanceTimersByTime(9000);
-  expect([writes.length, downloadsState().records.c?.bytesDone]).toEqual([4, 5]);
+  expect([writes.length, downloadsState().records.c?.bytesDone]).toEqual([3, 5]);
+  expect(writes).not.toContain(LIST[0]);
+  vi.advanceTimersByTime(60_000);
+  expect(writes.filter((key) => LIST.includes(key))).toEqual(LIST);
 });
 
 test('a device that refuses the write stops nothing', () => {
@@ -54,7 +61,7 @@ test('a device that refuses the write stops nothing', () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   putRecord(record('a'));
   putRecord(record('b'));
-  expect([Object.keys(downloadsState().records), warn.mock.calls.length]).toEqual([['a', 'b'], 1]);
+  expect([Object.keys(downloadsState().records), warn.mock.calls.length]).toEqual([['first', 'a', 'b'], 1]);
 });
 
 test('a collection goes with its last member', () => {

@@ -1,22 +1,27 @@
 import { create } from 'zustand';
 import { storage } from '@/accounts/stores';
+import { Changes } from '@/settings/changes';
 import type { DownloadCollection, DownloadCollections, DownloadRecord, DownloadRecords } from './records';
-import { currentText, legacyText, loadSnapshots } from './snapshots';
+import {
+  changedParts,
+  currentText,
+  type DownloadSnapshot,
+  legacyText,
+  loadSnapshots,
+  withChanges,
+} from './snapshots';
 
 const STORE_KEY = 'downloads.records';
 const STORE_KEY_V3 = 'downloads.records.v3';
 /** What could not be read is kept here, for whoever can. */
 const KEPT = '.unreadable';
 const SAVE_AFTER_MS = 2000;
+/** Nothing has changed for so long: there is time to write the whole list. */
+const QUIET_MS = 30_000;
 
-type State = {
-  records: DownloadRecords;
-  collections: DownloadCollections;
-  /** There may be files whose records are missing here. */
-  damaged: boolean;
-};
+const changes = new Changes('downloads.changes', writeList);
 
-function load(): State {
+function load(): DownloadSnapshot {
   const [legacy, current] = [STORE_KEY, STORE_KEY_V3].map((key) => storage.getString(key));
   const snapshot = loadSnapshots(legacy, current);
   if (snapshot.damaged)
@@ -25,11 +30,11 @@ function load(): State {
       [STORE_KEY_V3, current],
     ] as const)
       if (text !== undefined) write(key + KEPT, text);
-  return snapshot;
+  return withChanges(snapshot, changes.read(legacy));
 }
 
 /** Every change makes new maps and new records, whose keys keep their order. */
-export const useDownloadsStore = create<State>(load);
+export const useDownloadsStore = create<DownloadSnapshot>(load);
 
 export const downloadsState = useDownloadsStore.getState;
 
@@ -45,17 +50,32 @@ function write(key: string, text: string): boolean {
 }
 
 let pending: ReturnType<typeof setTimeout> | undefined;
+let quiet: ReturnType<typeof setTimeout> | undefined;
 let warned = false;
+/** The list as it was last saved. */
+let saved = downloadsState();
 
-function saveNow(): void {
+/** For this version and for earlier ones. */
+function writeList(): string | null {
+  const now = downloadsState();
+  const legacy = legacyText(now.records, now.collections);
+  const isWritten =
+    write(STORE_KEY_V3, currentText(now.records, now.collections)) && write(STORE_KEY, legacy);
+  if (isWritten) saved = now;
+  return isWritten ? legacy : null;
+}
+
+/** `whole`: what changed must be there together or not at all. */
+function saveNow(whole = false): void {
   clearTimeout(pending);
+  clearTimeout(quiet);
   pending = undefined;
-  const { records, collections } = downloadsState();
-  const saved =
-    write(STORE_KEY_V3, currentText(records, collections)) &&
-    write(STORE_KEY, legacyText(records, collections));
-  if (!saved && !warned) console.warn('[downloads] the device refused to save the list of downloads');
-  warned = !saved;
+  quiet = setTimeout(() => changes.settle(), QUIET_MS);
+  const now = downloadsState();
+  const isSaved = whole ? changes.writeAll() : changes.put(changedParts(saved, now));
+  if (isSaved) saved = now;
+  else if (!warned) console.warn('[downloads] the device refused to save the list of downloads');
+  warned = !isSaved;
 }
 
 /** Saves at once, or within two seconds of the first change that may wait. */
@@ -71,7 +91,6 @@ export function putRecord(record: DownloadRecord, now = true): void {
   persist(now);
 }
 
-/** Many at once: each save writes every record. */
 export function putRecords(changed: readonly DownloadRecord[], now = true): void {
   if (!changed.length) return;
   useDownloadsStore.setState(({ records }) => ({
@@ -128,18 +147,19 @@ export function putCollection(collection: DownloadCollection): void {
 /** For a server that was set up anew, whose items have other ids now. */
 export function replaceDownloads(records: DownloadRecords, collections: DownloadCollections): void {
   useDownloadsStore.setState({ records, collections });
-  persist(true);
+  saveNow(true);
 }
 
+type Lists = Pick<DownloadSnapshot, 'records' | 'collections'>;
 type Rekeyed = 'missing' | 'exists' | 'moved';
 
 /** The server answered for an item under another id: its download begins anew there. */
 function rekeySnapshot(
-  { records, collections }: Pick<State, 'records' | 'collections'>,
+  { records, collections }: Lists,
   oldId: string,
   newId: string,
   dir: string,
-): Pick<State, 'records' | 'collections'> & { result: Rekeyed } {
+): Lists & { result: Rekeyed } {
   const old = records[oldId];
   if (!old || !newId || newId === oldId) return { records, collections, result: 'missing' };
   const exists = !!records[newId];

@@ -1,7 +1,7 @@
 import Module from 'node:module';
 import { cleanup, configure } from '@testing-library/react';
 import { afterAll, afterEach, vi } from 'vitest';
-import { PATIENCE_MS } from './patience';
+import { PATIENCE_MS } from './patience.mjs';
 
 // Packages that Node loads itself must find the browser side of React Native too.
 // biome-ignore lint/suspicious/noExplicitAny: Node's loader has no types for this

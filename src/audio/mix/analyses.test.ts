@@ -118,6 +118,6 @@ test('the cache keeps the newest songs and drops damaged ones', () => {
   expect(cacheGet(cache, 'x', 'b')).toEqual({ intro: null });
   const tuple = [0, 45, 0, 1, 1, 0, 45, 45, 45, 0];
   const songs = { good: { t: 1, i: tuple.with(2, 120) }, slow: { t: 1, i: tuple }, short: { t: 1, o: [1] } };
-  expect(Object.keys(readCache({ v: 2, songs }).songs)).toEqual(['good']);
-  expect(readCache({ v: 1, songs })).toEqual(EMPTY_CACHE);
+  expect(Object.keys(readCache(JSON.stringify({ v: 2, songs })).songs)).toEqual(['good']);
+  expect(readCache(JSON.stringify({ v: 1, songs }))).toEqual(EMPTY_CACHE);
 });

@@ -1,14 +1,15 @@
-import { readJson, storage } from '@/accounts/stores';
+import { storage } from '@/accounts/stores';
 import { diag, shortId } from '@/basics/diag';
 import { createGate, createSerialRunner } from '@/net/gates';
 import { newPlaySessionId, PCM_BYTES_PER_SECOND } from '@/playback/songStream';
-import { keep } from '@/settings/keep';
+import { Changes } from '@/settings/changes';
 import { analyseBeats } from './beats';
 import { fetchPcm } from './fetchPcm';
 import {
   type AutomixCache,
   cacheGet,
   cachePut,
+  changedSong,
   pieceOf,
   readCache,
   type SongBeats,
@@ -41,6 +42,7 @@ const round = (value: number | undefined, digits: number) =>
 /** Finds out where the beats of coming songs lie, one part at a time, as long as somebody wants them. */
 export class AutomixAnalyses {
   private cache: AutomixCache | null = null;
+  private readonly changes = new Changes('audio.automix.changes', () => this.write());
   private wishes: Wish[] = [];
   /** Not tried again while the app runs. */
   private readonly failed = new Set<string>();
@@ -78,9 +80,20 @@ export class AutomixAnalyses {
   private songs(): AutomixCache {
     if (!this.cache) {
       for (const key of OLD_CACHE_KEYS) storage.remove(key);
-      this.cache = readCache(readJson<unknown>(CACHE_KEY, null));
+      const text = storage.getString(CACHE_KEY);
+      this.cache = readCache(text, this.changes.read(text));
     }
     return this.cache;
+  }
+
+  private write(): string | null {
+    const text = JSON.stringify(this.songs());
+    try {
+      storage.set(CACHE_KEY, text);
+      return text;
+    } catch {
+      return null;
+    }
   }
 
   private keyOf = ({ source, song, part }: Wish) => [source.account, song.itemId, part].join('|');
@@ -117,7 +130,7 @@ export class AutomixAnalyses {
     const piece = found && pieceOf(found, start);
     const place = { account: source.account, itemId: song.itemId, part };
     this.cache = cachePut(this.songs(), place, piece, Date.now());
-    keep(CACHE_KEY, this.cache);
+    this.changes.put([changedSong(this.cache, place)]);
     diag('mix', 'analysed', {
       part,
       item,

@@ -86,12 +86,31 @@ const isPart = (value: unknown): boolean =>
   value === null ||
   (Array.isArray(value) && value.length === 10 && value.every(Number.isFinite) && value[2] > 0);
 
-export function readCache(raw: unknown): AutomixCache {
-  if (!isObject(raw) || raw.v !== 2 || !isObject(raw.songs)) return EMPTY_CACHE;
-  const whole = Object.entries(raw.songs).filter(
+function parsed(text = ''): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return null;
+  }
+}
+
+/** `later`: songs that were written since, by their keys. */
+export function readCache(text: string | undefined, later: readonly [string, unknown][] = []): AutomixCache {
+  const raw: unknown = parsed(text);
+  const songs = isObject(raw) && raw.v === 2 && isObject(raw.songs) ? raw.songs : {};
+  const whole = Object.entries({ ...songs, ...Object.fromEntries(later) }).filter(
     ([, entry]) => isObject(entry) && typeof entry.t === 'number' && isPart(entry.i) && isPart(entry.o),
   );
   return { v: 2, songs: Object.fromEntries(whole) as AutomixCache['songs'] };
+}
+
+/** A song as it is written by itself. */
+export function changedSong(
+  { songs }: AutomixCache,
+  { account, itemId }: { account: string; itemId: string },
+): [key: string, text: string] {
+  const key = keyOf(account, itemId);
+  return [key, JSON.stringify(songs[key])];
 }
 
 export function cacheGet({ songs }: AutomixCache, account: string, itemId: string): SongBeats | null {
