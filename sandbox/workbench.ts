@@ -73,7 +73,7 @@ export class Workbench {
     const entry = this.log(method, c.req.url, identifyCall(c).token);
     if (this.options.whole) {
       entry.headers = c.req.header();
-      entry.body = await c.req.text();
+      if (method !== 'GET') entry.body = await c.req.text();
     }
     const fault = this.#faultFor(method, entry.path);
     if (fault?.delayMs) await new Promise((resolve) => setTimeout(resolve, fault.delayMs));

@@ -94,6 +94,19 @@ export function buildRequest(
 
 export type ExtensionAnswer = { status: number; text: string };
 
+async function answerOf(url: string, request: RequestInit): Promise<ExtensionAnswer> {
+  try {
+    const answer = await fetch(url, request);
+    return { status: answer.status, text: await answer.text().catch(() => '') };
+  } catch (error) {
+    const reason = error instanceof Error && error.message;
+    throw new ExtensionError(
+      reason ? `Cannot reach the extension (${reason}).` : 'Cannot reach the extension.',
+      { unreachable: true },
+    );
+  }
+}
+
 /** The time limit covers the whole answer: one that stalls half-way ends as well. */
 export async function fetchWithTimeout(
   url: string,
@@ -101,23 +114,15 @@ export async function fetchWithTimeout(
   limitMs: number,
 ): Promise<ExtensionAnswer> {
   const abort = new AbortController();
-  const timer = setTimeout(() => abort.abort(), limitMs);
-  const late = () => new ExtensionError('The extension did not answer in time.');
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const late = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => {
+      reject(new ExtensionError('The extension did not answer in time.'));
+      abort.abort();
+    }, limitMs);
+  });
   try {
-    const answer = await fetch(url, { ...request, signal: abort.signal });
-    const text = await answer.text().catch(() => {
-      if (abort.signal.aborted) throw late();
-      return '';
-    });
-    return { status: answer.status, text };
-  } catch (error) {
-    if (error instanceof ExtensionError) throw error;
-    if (abort.signal.aborted) throw late();
-    const reason = error instanceof Error && error.message;
-    throw new ExtensionError(
-      reason ? `Cannot reach the extension (${reason}).` : 'Cannot reach the extension.',
-      { unreachable: true },
-    );
+    return await Promise.race([answerOf(url, { ...request, signal: abort.signal }), late]);
   } finally {
     clearTimeout(timer);
   }
