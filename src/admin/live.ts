@@ -1,6 +1,5 @@
 import { useIsFocused } from 'expo-router';
-import { useSyncExternalStore } from 'react';
-import { currentAppState, onAppState } from '@/platform/appState';
+import { useAppActive } from '@/platform/appState';
 import type { AdminTarget } from './useAdminAccess';
 
 export const SESSION_REFRESH_MS = 5000;
@@ -24,12 +23,10 @@ export const adminKeys = {
   logs: word('logs'),
 };
 
-const isAppActive = () => currentAppState() === 'active';
-
 /** Whether the page is in front, of an app that is in front: nothing is asked again and again otherwise. */
 export function useLive(): boolean {
   const isFocused = useIsFocused();
-  return useSyncExternalStore(onAppState, isAppActive, isAppActive) && isFocused;
+  return useAppActive() && isFocused;
 }
 
 /** When a live list is to be read again: later after each failure, never while nobody looks. */

@@ -319,19 +319,12 @@ export function useHasNoTitles(parentIds: readonly string[]): boolean {
   return hasNoLatest && data?.length === 0;
 }
 
-export function useRemoteSessions({
-  enabled = true,
-  pollMs = false,
-}: {
-  enabled?: boolean;
-  pollMs?: number | false;
-} = {}) {
+export function useRemoteSessions(pollMs: number | false) {
   const { api, userId, scope } = useApi();
   return useQuery({
     queryKey: queryKeys.remoteSessions(scope),
     queryFn: () => getControllableSessions(api, userId),
     staleTime: 0,
     refetchInterval: pollMs,
-    enabled,
   });
 }

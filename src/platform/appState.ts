@@ -1,3 +1,4 @@
+import { useSyncExternalStore } from 'react';
 import { AppState } from 'react-native';
 
 export type AppVisibility = 'active' | 'inactive' | 'background';
@@ -11,3 +12,8 @@ export function onAppState(listener: (state: AppVisibility) => void): () => void
   const subscription = AppState.addEventListener('change', (state) => listener(known(state)));
   return () => subscription?.remove();
 }
+
+const isActive = () => currentAppState() === 'active';
+
+/** Whether the app is in front, on a screen that is lit. */
+export const useAppActive = (): boolean => useSyncExternalStore(onAppState, isActive, isActive);

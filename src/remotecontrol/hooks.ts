@@ -1,10 +1,12 @@
 import type { PlaystateCommand } from '@jellyfin/sdk/lib/generated-client/models';
+import { useEffect } from 'react';
 import { describeError } from '@/accounts/errors';
 import { clientIdentity } from '@/accounts/identity';
 import { useApi } from '@/accounts/session';
 import { queryClient, queryKeys } from '@/api/cache';
 import { useRemoteSessions } from '@/api/hooks';
 import { remotePlay, remotePlaystate, remoteSetTrack, remoteSetVolume, remoteToggleMute } from '@/api/remote';
+import { useAppActive } from '@/platform/appState';
 import { controllableSessions } from '@/remote/sessions';
 import { toast } from '@/ui/toast';
 
@@ -12,9 +14,15 @@ const REMOTE_POLL_MS = 2000;
 /** By then the other player has told the server what it did. */
 const EFFECT_AFTER_MS = 400;
 
-export function useControllableSessions({ enabled, poll }: { enabled?: boolean; poll?: boolean } = {}) {
+/** `poll`: follows them while somebody looks. A phone that was asleep asks as soon as it wakes. */
+export function useControllableSessions({ poll = false }: { poll?: boolean } = {}) {
   const { userId } = useApi();
-  const query = useRemoteSessions({ enabled, pollMs: poll && REMOTE_POLL_MS });
+  const follows = useAppActive() && poll;
+  const query = useRemoteSessions(follows && REMOTE_POLL_MS);
+  const { refetch } = query;
+  useEffect(() => {
+    if (follows) void refetch({ cancelRefetch: false });
+  }, [follows, refetch]);
   const sessions = controllableSessions(query.data ?? [], clientIdentity().deviceId, userId);
   return { ...query, sessions };
 }

@@ -1,6 +1,6 @@
 import type { SessionInfoDto } from '@jellyfin/sdk/lib/generated-client/models';
 import type { ReactNode } from 'react';
-import { Text, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { ArtBackground } from '@/nowplaying/artBackground';
 import { remoteCommands } from '@/remote/controls';
 import { sessionName } from '@/remote/sessions';
@@ -25,6 +25,7 @@ type NowPlayingCardProps = {
 export function NowPlayingCard({ session, fetchedAt, artHeight }: NowPlayingCardProps) {
   const theme = useTheme();
   const settings = useStyles(makeSettingsStyles);
+  const styles = useStyles(makeStyles);
   const told = useTold(session, fetchedAt);
   const { volume, mute } = remoteCommands(session);
   const item = session.NowPlayingItem;
@@ -37,6 +38,7 @@ export function NowPlayingCard({ session, fetchedAt, artHeight }: NowPlayingCard
       <ThemeContext value={item ? darkTheme : theme}>
         <Card>
           {item && <ArtBackground item={item} />}
+          {item && <View style={styles.dim} />}
           {item ? <Playing item={item} told={told} artHeight={artHeight} /> : <Idle />}
           {(volume || mute) && <Volume told={told} />}
         </Card>
@@ -71,6 +73,8 @@ const makeStyles = createStyles(({ c }) => ({
     overflow: 'hidden',
     backgroundColor: c.surface,
   },
+  /** Small letters stand on it. */
+  dim: { ...StyleSheet.absoluteFill, backgroundColor: 'rgba(0,0,0,0.25)' },
   idle: { alignItems: 'center', gap: spacing.sm, paddingVertical: scaled(spacing.xl) },
   title: { ...font(type.headline), color: c.text, marginTop: spacing.sm },
   text: {
