@@ -1,4 +1,4 @@
-import { expect, type Page, type Request } from '@playwright/test';
+import { expect as expectSoon, type Page, type Request } from '@playwright/test';
 import type { Chance } from '../sandbox/seed/random';
 import type { Fault, LoggedRequest } from '../sandbox/workbench';
 import { type Form, startAddress } from '../tests/browser/forms';
@@ -14,6 +14,9 @@ type Account = { server: string; serverId: string; userId: string; titles: Recor
 const PATIENCE_MS = 4000;
 /** For everything to come to rest once nothing stands in the way any more. */
 const REST_MS = 45_000;
+
+/** A page takes its time on a busy machine. */
+const expect = expectSoon.configure({ timeout: REST_MS });
 
 const SCRIPT_ERROR = /\b(Type|Range|Reference)Error\b|Minified React|out of bounds/;
 

@@ -86,12 +86,9 @@ export class Workbench {
     }
     await next();
     entry.status = c.res.status;
-    if (fault?.bytes) return shorten(c, fault.bytes, fault.drop);
+    if (fault?.bytes) return shorten(c, fault.bytes, fault.drop ? 'breaks' : 'ends');
     if (fault?.speed) return slowDown(c, fault.speed);
-    if (!(fault?.cut || fault?.stall) || !c.res.body) return;
-    const whole = await c.res.text();
-    const half = whole.slice(0, whole.length / 2);
-    c.res = new Response(fault.stall ? unending(half) : half, c.res);
+    if (fault?.cut || fault?.stall) shorten(c, await halfOf(c.res), fault.stall ? 'stalls' : 'ends');
   };
 
   routes(app: Hono, controls: { reset: () => void; advance: (ms: number) => void }) {
@@ -131,30 +128,37 @@ export class Workbench {
   }
 }
 
-const unending = (text: string) =>
-  new ReadableStream<Uint8Array>({
-    start: (controller) => controller.enqueue(new TextEncoder().encode(text)),
-  });
+/** Of a film that is made while it is sent, which may have no end. */
+const PART_OF_A_STREAM = 500_000;
+
+/** Half the answer's length in bytes. A film is never read for it. */
+async function halfOf(answer: Response): Promise<number> {
+  const length = Number(answer.headers.get('Content-Length'));
+  if (length) return length / 2;
+  const isText = /json|text|xml|mpegurl/i.test(answer.headers.get('Content-Type') ?? '');
+  return isText ? (await answer.clone().arrayBuffer()).byteLength / 2 : PART_OF_A_STREAM;
+}
 
 const drop = (c: Context<{ Bindings: HttpBindings }>) => {
   c.env.incoming.socket.destroy();
   return c.body(null);
 };
 
-function shorten(c: Context<{ Bindings: HttpBindings }>, bytes: number, breaks = false): void {
-  let left = bytes;
+function shorten(c: Context<{ Bindings: HttpBindings }>, bytes: number, then: 'ends' | 'breaks' | 'stalls') {
+  let left = Math.floor(bytes);
   const cut = new TransformStream<Uint8Array, Uint8Array>({
-    transform(piece, controller) {
+    async transform(piece, controller) {
       controller.enqueue(piece.subarray(0, left));
       left -= piece.length;
       if (left > 0) return;
+      if (then === 'ends') controller.terminate();
       // What was sent before must be on its way.
-      if (breaks) setTimeout(() => c.env.incoming.socket.destroy(), 50);
-      else controller.terminate();
+      if (then === 'breaks') setTimeout(() => c.env.incoming.socket.destroy(), 50);
+      if (then === 'stalls') await new Promise(() => {});
     },
   });
   const answer = new Response(c.res.body?.pipeThrough(cut), c.res);
-  if (!breaks) answer.headers.delete('Content-Length');
+  if (then !== 'breaks') answer.headers.delete('Content-Length');
   c.res = answer;
 }
 
