@@ -5,7 +5,7 @@ import { root } from './lib/setup.mjs';
 // The map in CONTRIBUTING.md lists the floors. Imports between folders go down it or sideways, and begin with `@/`.
 // Nobody but `accounts` reads the accounts' keys: all others hand them to its gatekeeper.
 
-const READS_KEYS = /^import (?!type )[^;]*'@\/accounts\/keys'/m;
+const readsKeys = (text) => text.replace(/^import type [^;]*;/gm, '').includes("'@/accounts/keys'");
 
 const floors = new Map();
 let floor = 0;
@@ -20,7 +20,7 @@ for (const file of readdirSync(join(root, 'src'), { recursive: true })) {
   if (!inside || !/\.tsx?$/.test(file)) continue;
   if (!floors.has(folder)) faults.add(`src/${folder} isn't on the map in CONTRIBUTING.md.`);
   const text = readFileSync(join(root, 'src', file), 'utf8');
-  if (READS_KEYS.test(text) && !/\.test\.tsx?$/.test(file))
+  if (readsKeys(text) && !/\.test\.tsx?$/.test(file))
     faults.add(`src/${file} reads keys: ask src/accounts/gatekeeper.ts.`);
   for (const [, path] of text.matchAll(/\b(?:from|import|require)\b[\s(]*'([@.][^']*)'/g)) {
     const [, other] = /^@\/(\w+)\//.exec(path) ?? [];

@@ -103,9 +103,11 @@ test('a forced stream still lets the server repackage', () => {
   expect(JSON.parse(JSON.stringify(body))).not.toHaveProperty('AudioStreamIndex');
 });
 
-test('ids of a trickplay sheet cannot lead elsewhere', () => {
+test('ids of a trickplay sheet cannot lead elsewhere, and by a home address no key goes to whoever answers there', () => {
   const info = { width: 320, height: 180, tileWidth: 10, tileHeight: 10, count: 5, interval: 1000 };
   expect(trickplaySheetUrl(server, '../x', 'a&b', info, 2)).toBe(
     'http://nas:8096/media/Videos/..%2Fx/Trickplay/320/2.jpg?MediaSourceId=a%26b&ApiKey=to%20ken',
   );
+  const saved = { baseUrl: 'http://nas.lan', key: keyOf('saved', 'den') };
+  expect(trickplaySheetUrl(saved, 'x', 'y', info, 2)).not.toContain('ApiKey');
 });

@@ -1,5 +1,6 @@
 import { router } from 'expo-router';
 import { Text, View } from 'react-native';
+import { isTrusted } from '@/accounts/addresses';
 import type { SavedServer } from '@/accounts/book';
 import { useAccounts, useApi } from '@/accounts/session';
 import { AdminShieldButton } from '@/admin/settingsGroup';
@@ -49,7 +50,7 @@ export const QuickConnectSection = () => (
 );
 
 const contents = ({ addresses, users }: SavedServer) =>
-  `${counted(addresses.length, 'address', 'addresses')} · ${counted(users.length, 'user')}`;
+  `${counted(addresses.filter(isTrusted).length, 'address', 'addresses')} · ${counted(users.length, 'user')}`;
 
 export function ServersSection() {
   const { servers, active } = useAccounts();

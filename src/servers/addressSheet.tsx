@@ -144,14 +144,14 @@ type PlaceButtonsProps = {
 
 function PlaceButtons({ server, url, onDone, onRefuse }: PlaceButtonsProps) {
   const styles = useStyles(makeStyles);
-  const at = server.addresses.findIndex((it) => it.url === url);
+  const own = server.addresses.filter(isTrusted);
+  const at = own.findIndex((it) => it.url === url);
   const move = (by: 1 | -1) => {
     shiftAddress(server.id, url, by);
     onDone();
   };
   const remove = () => {
-    if (server.addresses.filter(isTrusted).length <= 1)
-      return onRefuse('A server needs one address. Add another address first.');
+    if (own.length <= 1) return onRefuse('A server needs one address. Add another address first.');
     removeAddress(server.id, url);
     onDone();
   };
@@ -168,7 +168,7 @@ function PlaceButtons({ server, url, onDone, onRefuse }: PlaceButtonsProps) {
         title="Move down"
         icon="arrow.down"
         variant="smallTonal"
-        disabled={at === server.addresses.length - 1}
+        disabled={at === own.length - 1}
         onPress={() => move(1)}
       />
       <Button title="Remove" icon="trash" variant="smallTonal" onPress={remove} />

@@ -30,23 +30,23 @@ const KIND = {
 export function AddressesSection({ server }: { server: SavedServer }) {
   const [target, setTarget] = useState<AddressTarget | null>(null);
   const { found, busy, find, dismiss } = useHomeAddress(server);
+  const own = server.addresses.filter(isTrusted);
   return (
     <Group
       title="Addresses"
       footer="The app tries every address at the same time and uses the first one in this list that answers. It sends your sign-in only to an address where this server answers."
     >
-      {server.addresses.map((address, at) =>
-        isTrusted(address) ? (
-          <AddressRow
-            key={address.url}
-            address={address}
-            index={at}
-            server={server}
-            onPress={() => setTarget({ url: address.url })}
-          />
-        ) : (
-          <OfferRow key={address.url} url={address.url} server={server} />
-        ),
+      {own.map((address, at) => (
+        <AddressRow
+          key={address.url}
+          address={address}
+          index={at}
+          server={server}
+          onPress={() => setTarget({ url: address.url })}
+        />
+      ))}
+      {server.addresses.map(
+        (address) => !isTrusted(address) && <OfferRow key={address.url} url={address.url} server={server} />,
       )}
       {found && 'url' in found && (
         <FoundRow
@@ -172,8 +172,13 @@ function AddressRow({ address, index, server, onPress }: AddressRowProps) {
 
 /** Anybody on the network can claim to be this server: only the user knows. */
 const OfferRow = ({ url, server: { id, name } }: { url: string; server: SavedServer }) => (
-  <NoteRow text={`${name} also answers at ${url}.`}>
-    <Button title="Use this address" icon="plus" variant="small" onPress={() => acceptAddress(id, url)} />
+  <NoteRow text={`A server at ${url} says that it is ${name}. Use this address only if it is yours.`}>
+    <Button
+      title="Use this address"
+      icon="plus"
+      variant="smallTonal"
+      onPress={() => acceptAddress(id, url)}
+    />
     <Button title="Remove" variant="text" onPress={() => removeAddress(id, url)} />
   </NoteRow>
 );

@@ -1,4 +1,11 @@
-import { addAddress, moveAddress, type ServerAddress, sameUrl, withOwn } from '@/accounts/addresses';
+import {
+  addAddress,
+  isTrusted,
+  moveAddress,
+  type ServerAddress,
+  sameUrl,
+  withOwn,
+} from '@/accounts/addresses';
 import { findServer, type SavedServer } from '@/accounts/book';
 import { useSessionStore } from '@/accounts/session';
 import { checkConnection } from '@/net/connection';
@@ -37,27 +44,30 @@ export const declineAddress = (serverId: string, url: string): void =>
     addresses.map((it) => (it.url === url ? { ...it, asked: true } : it)),
   );
 
+/** Among the user's own; what is only on offer stays behind them. */
 export const shiftAddress = (serverId: string, url: string, by: 1 | -1): void =>
   changeAddresses(serverId, (addresses) => {
-    const at = addresses.findIndex((it) => it.url === url);
-    return moveAddress(addresses, at, at + by);
+    const own = addresses.filter(isTrusted);
+    const at = own.findIndex((it) => it.url === url);
+    return [...moveAddress(own, at, at + by), ...addresses.filter((it) => !isTrusted(it))];
   });
 
 /** The address becomes the preferred one. */
 export const addOnTop = (serverId: string, url: string): void =>
   changeAddresses(serverId, (addresses) => {
-    const extended = addAddress(addresses, url, 'internal');
+    const extended = withOwn(addAddress(addresses, url, 'internal'), url);
     const at = extended.findIndex((it) => sameUrl(it.url, url));
     return moveAddress(extended, at, 0);
   });
 
-/** Adds an address, or puts it in place of the one at `edited`. False when the list has it already. */
+/** Adds an address, or puts it in place of the one at `edited`. False when it is one of the user's already. */
 export function commitAddress(serverId: string, edited: string | null, entry: ServerAddress): boolean {
   const server = findServer(useSessionStore.getState().accounts, serverId);
-  const others = server?.addresses.filter((it) => it.url !== edited) ?? [];
-  if (others.some((it) => it.url === entry.url)) return false;
-  changeAddresses(serverId, (addresses) =>
-    edited === null ? [...addresses, entry] : addresses.map((it) => (it.url === edited ? entry : it)),
-  );
+  const isSame = ({ url }: ServerAddress) => url !== edited && url === entry.url;
+  if (server?.addresses.some((it) => isSame(it) && isTrusted(it))) return false;
+  changeAddresses(serverId, (addresses) => {
+    const others = addresses.filter((it) => !isSame(it));
+    return edited === null ? [...others, entry] : others.map((it) => (it.url === edited ? entry : it));
+  });
   return true;
 }
