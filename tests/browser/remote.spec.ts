@@ -26,27 +26,28 @@ async function playOnTv(phone: Page, server: ServerAccess, type: string, name: s
   await expect(phone.getByText('Playing on TV')).toBeVisible();
 }
 
-/** What the TV has told the server: "playing Arcadia Drowned 56:20". */
+type Session = {
+  Id: string;
+  Client: string;
+  DeviceId: string;
+  SupportsRemoteControl: boolean;
+  NowPlayingItem?: { Name: string };
+  PlayState: { PositionTicks?: number; IsPaused: boolean; IsMuted: boolean; SubtitleStreamIndex?: number };
+};
+
+async function tvSession(server: ServerAccess): Promise<Session | undefined> {
+  const sessions = await server.ask<Session[]>('/Sessions');
+  return sessions.find((session) => session.Client === 'Quorvane' && session.SupportsRemoteControl);
+}
+
+/** What the TV has told the server of what it plays. */
 async function shown(server: ServerAccess) {
-  const sessions =
-    await server.ask<
-      {
-        Client: string;
-        SupportsRemoteControl: boolean;
-        NowPlayingItem?: { Name: string };
-        PlayState: {
-          PositionTicks?: number;
-          IsPaused: boolean;
-          IsMuted: boolean;
-          SubtitleStreamIndex?: number;
-        };
-      }[]
-    >('/Sessions');
-  const tv = sessions.find(
-    ({ Client, SupportsRemoteControl }) => Client === 'Quorvane' && SupportsRemoteControl,
-  );
-  const { PositionTicks = 0, ...state } = tv?.PlayState ?? { IsPaused: false, IsMuted: false };
-  return { name: tv?.NowPlayingItem?.Name, minutes: Math.floor(PositionTicks / 6e8), ...state };
+  const { NowPlayingItem, PlayState } = (await tvSession(server)) ?? {};
+  return {
+    ...PlayState,
+    name: NowPlayingItem?.Name,
+    minutes: Math.floor((PlayState?.PositionTicks ?? 0) / 6e8),
+  };
 }
 
 test('a film goes on at its place on the TV, and the phone is its remote', async ({
@@ -88,4 +89,90 @@ test('a film goes on at its place on the TV, and the phone is its remote', async
   await button(page, /^Stop playback on TV/).click();
   await expect(page.getByText('Nothing playing', { exact: true })).toBeVisible();
   await expect(tv).not.toHaveURL(/player/);
+});
+
+test('a series goes on with the next episode, a playlist keeps its order and an audiobook its place', async ({
+  page,
+  browser,
+  servers,
+}) => {
+  const server = await ServerAccess.signIn(servers.Den);
+  const tells = (state: Record<string, unknown>) => expect.poll(() => shown(server)).toMatchObject(state);
+  await openTv(browser, servers);
+  await signIn(page, 'phone');
+  await playOnTv(page, server, 'Series', 'The Tidewardens');
+  await tells({ name: 'The Bell at Skerry Point', minutes: 18 });
+  await button(page, 'Control').click();
+  await button(page, 'Next').click();
+  await expect.poll(async () => (await shown(server)).name).not.toBe('The Bell at Skerry Point');
+
+  const list = await server.find('Playlist', 'Sunday Morning');
+  const { Items: songs } = await server.ask<{ Items: { Name: string }[] }>(`/Playlists/${list}/Items`);
+  await playOnTv(page, server, 'Playlist', 'Sunday Morning');
+  await tells({ name: songs[0]?.Name });
+  await button(page, 'Control').click();
+  await button(page, 'Next').click();
+  await tells({ name: songs[1]?.Name });
+
+  const [third] = (
+    await server.ask<{ Items: { Id: string; ParentId: string }[] }>(
+      '/Items?includeItemTypes=AudioBook&recursive=true&searchTerm=Part%203&fields=ParentId',
+    )
+  ).Items;
+  await server.ask('/Sessions/Playing', { method: 'POST', body: { ItemId: third?.Id } });
+  await server.ask('/Sessions/Playing/Stopped', {
+    method: 'POST',
+    body: { ItemId: third?.Id, PositionTicks: 72e8 },
+  });
+  await playOnTv(page, server, 'Folder', 'Seventeen Lamps');
+  await tells({ name: 'Part 3', minutes: 12 });
+});
+
+/** As when the phone's screen goes dark, and when it is lit again. */
+const setVisible = (page: Page, state: 'hidden' | 'visible') =>
+  page.evaluate((value) => {
+    Object.defineProperty(document, 'visibilityState', { value, configurable: true });
+    document.dispatchEvent(new Event('visibilitychange'));
+  }, state);
+
+test('the remote is right again after sleep, a lost line and an ended session, and nobody else has it', async ({
+  page,
+  browser,
+  servers,
+}) => {
+  const server = await ServerAccess.signIn(servers.Den);
+  const tv = await openTv(browser, servers);
+  await signIn(page, 'phone');
+  await playOnTv(page, server, 'Movie', 'Arcadia Drowned');
+  await button(page, 'Control').click();
+  await expect(button(page, 'Pause')).toBeVisible();
+
+  await setVisible(page, 'hidden');
+  await tv.keyboard.press('Enter');
+  await expect.poll(async () => (await shown(server)).IsPaused).toBe(true);
+  const asks = page.waitForRequest(/\/Sessions\?/, { timeout: 3000 }).catch(() => null);
+  expect(await asks).toBeNull();
+  await setVisible(page, 'visible');
+  await expect(button(page, 'Play')).toBeVisible({ timeout: 1500 });
+
+  await page.context().setOffline(true);
+  await button(page, 'Play').click();
+  await expect(page.getByText('Cannot reach the server')).toBeVisible();
+  await expect(button(page, 'Play')).toBeVisible();
+  await page.context().setOffline(false);
+  await button(page, 'Play').click();
+  await expect.poll(async () => (await shown(server)).IsPaused).toBe(false);
+
+  const neighbour = await ServerAccess.signIn(servers.Den, 'family');
+  const { Id, DeviceId } = (await tvSession(server)) ?? {};
+  for (const order of ['Playing/Stop', 'Playing/Pause', 'Command/Mute'])
+    await neighbour.ask(`/Sessions/${Id}/${order}`, { method: 'POST' });
+  await page.waitForTimeout(1000);
+  expect(await shown(server)).toMatchObject({ name: 'Arcadia Drowned', IsPaused: false, IsMuted: false });
+
+  await server.ask(`/Devices?id=${DeviceId}`, { method: 'DELETE' });
+  await expect(page.getByText('No other devices')).toBeVisible();
+  await expect(tv).toHaveURL(/sign-in/);
+  await signIn(tv, 'tv');
+  await expect(page.getByText('Nothing playing', { exact: true })).toBeVisible();
 });
