@@ -15,7 +15,9 @@ const CONTROLS: [name: string, only?: 'touch' | 'tv'][] = [
   ['Check again'],
   ['Quick Connect'],
   ['Den: 1 address · 1 user'],
+  ['Admin of Den', 'touch'],
   ['Add server'],
+  ['Admin: Den', 'touch'],
   ['System', 'touch'],
   ['Dark', 'touch'],
   ['Light', 'touch'],
@@ -43,6 +45,7 @@ const CONTROLS: [name: string, only?: 'touch' | 'tv'][] = [
   ['Position: Normal'],
   ['Download quality: Original', 'touch'],
   ['On this device: 0 items · 0 B', 'touch'],
+  ['Extensions'],
   ['IPTV providers'],
   ['Privacy policy'],
   ['Help and support'],
@@ -65,7 +68,7 @@ test.describe('by touch', () => {
   test('each choice holds where it belongs, and after a restart', async ({ page, servers }) => {
     await signIn(page, 'phone');
     await openSettings(page, 'phone');
-    await row(page, 'Sign admin out').waitFor();
+    await row(page, 'Admin: Den').waitFor();
     const controls = await page
       .locator('[tabindex="0"][aria-label]')
       .evaluateAll((all) => all.map((it) => it.ariaLabel));

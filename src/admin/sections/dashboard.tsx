@@ -8,7 +8,7 @@ import { LoadingState } from '@/ui/skeletons';
 import { ErrorState } from '@/ui/states';
 import { Touchable } from '@/ui/touchable';
 import { formatDiskSize } from '../formats';
-import { Card, CardGrid, ReadingCard } from '../kit/layout';
+import { Card, CardGrid, ReadingRow } from '../kit/layout';
 import { Badge, Bar, Fact, SectionHeader } from '../kit/marks';
 import { makeAdminStyles } from '../kit/styles';
 import { adminKeys, useLive } from '../live';
@@ -174,24 +174,24 @@ function Storage({ target }: { target: AdminTarget }) {
       {isError ? (
         <ErrorState compact error={error} onRetry={refetch} />
       ) : (
-        <ReadingCard style={styles.stack}>
+        <Card style={styles.stack}>
           {!libraries?.length && <Text style={[styles.text, styles.quiet]}>No library folders.</Text>}
           {libraries?.map(({ Id, Name, Folders }) => (
-            <View key={Id} style={styles.lines}>
+            <ReadingRow key={Id} style={styles.lines}>
               <Text style={styles.name}>{Name}</Text>
               {Folders?.map((folder) => (
                 <Disk key={folder.Path} label={folder.Path ?? ''} folder={folder} />
               ))}
-            </View>
+            </ReadingRow>
           ))}
-          <View style={styles.lines}>
+          <ReadingRow style={styles.lines}>
             <Text style={styles.name}>Server</Text>
             {own.map(
               ({ name, folder }) =>
                 folder && <Disk key={name} label={joined(name, folder.Path)} folder={folder} />,
             )}
-          </View>
-        </ReadingCard>
+          </ReadingRow>
+        </Card>
       )}
     </View>
   );
