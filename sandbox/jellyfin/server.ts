@@ -1,6 +1,7 @@
 import type { IncomingMessage } from 'node:http';
 import type { Duplex } from 'node:stream';
 import { Hono } from 'hono';
+import { compress } from 'hono/compress';
 import { cors } from 'hono/cors';
 import { Workbench } from '../workbench';
 import { accountRoutes, publicAccountRoutes } from './accounts';
@@ -12,6 +13,7 @@ import { imageRoutes, trickplayRoutes } from './images';
 import { itemRoutes } from './items';
 import { markRoutes } from './marks';
 import { musicRoutes } from './music';
+import { atRealPace } from './pace';
 import { playbackInfoRoutes } from './playbackInfo';
 import { collectionRoutes, playlistRoutes } from './playlists';
 import { preferenceRoutes } from './preferences';
@@ -76,7 +78,9 @@ export const createJellyfin = (
 
   const app = new Hono<Env>({ getPath: (request) => pathOf(request.url) });
   app.use(cors());
+  app.use(compress());
   app.use(bench.watch);
+  if (options.size === 'large') app.use(atRealPace);
   app.use(async (c, next) => {
     await next();
     c.header('Date', new Date(state.now()).toUTCString());

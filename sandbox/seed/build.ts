@@ -4,7 +4,7 @@ import { addCollection, buildCollections, buildFilms } from './buildFilms';
 import { buildBooks, buildMusic } from './buildMusic';
 import { buildSeries } from './buildSeries';
 import { FILMS } from './films';
-import { addLarge } from './large';
+import { addLarge, addManySeries } from './large';
 import { chance } from './random';
 import { SERIES } from './series';
 import { DAY, SEED_DAY, Shelves } from './shelves';
@@ -29,6 +29,7 @@ export const buildLibrary = (serverKey: string, whole: boolean, size: Size, user
     const collections = shelves.view('Collections', 'boxsets', 'sea gold');
     buildCollections(shelves, collections, filmItems, seriesItems);
     if (size === 'large') {
+      addManySeries(shelves, shows);
       const many = addLarge(shelves, films, music);
       addCollection(shelves, collections, 'Five Thousand Films', many.slice(0, 5000));
     }

@@ -8,8 +8,9 @@ import { chaptersFor, segmentsFor } from './timeline';
 import { videoFiles } from './videoFiles';
 
 export const buildSeries = (shelves: Shelves, view: Item, all: SeriesSeed[]): Item[] =>
-  all.map((seed) => {
-    const at = SERIES.indexOf(seed);
+  all.map((seed, n) => {
+    const known = SERIES.indexOf(seed);
+    const at = known < 0 ? SERIES.length + n : known;
     const path = `series ${seed.name}`;
     const luck = chance(path);
     const [from, to] = seed.years;

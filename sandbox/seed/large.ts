@@ -2,9 +2,11 @@ import type { Light, Scene } from '../art/look';
 import type { Item } from '../jellyfin/model';
 import { buildFilms } from './buildFilms';
 import { buildMusic } from './buildMusic';
+import { buildSeries } from './buildSeries';
 import type { FilmSeed } from './films';
 import { TRACKS } from './music';
 import { chance } from './random';
+import type { SeriesSeed } from './series';
 import type { Shelves } from './shelves';
 
 const FIRST =
@@ -45,11 +47,35 @@ const LIGHTS: Light[] = ['dawn', 'day', 'gold', 'dusk', 'night', 'violet', 'red'
 /** So many different pictures are shared by all. */
 const POOL = 192;
 
+const look = (n: number) =>
+  `${SCENES[n % SCENES.length]} ${LIGHTS[(n * 5) % LIGHTS.length]}` as FilmSeed['look'];
+
+/** A few hundred shows, begun in any year, of one to six seasons. */
+export const addManySeries = (shelves: Shelves, series: Item) =>
+  buildSeries(
+    shelves,
+    series,
+    Array.from({ length: 400 }, (_, n): SeriesSeed => {
+      const luck = chance(`large series ${n}`);
+      const from = luck.whole(1975, 2024);
+      const seasons = luck.whole(1, 6);
+      return {
+        name: `The ${FIRST[n % 20]} ${LAST[Math.floor(n / 20)]}`,
+        years: [from, from + seasons > 2024 ? null : from + seasons],
+        minutes: luck.pick([24, 42, 55]),
+        genres: luck.pick(GENRES),
+        rated: luck.pick(['TV-G', 'TV-PG', 'TV-14', 'TV-MA']),
+        score: luck.whole(45, 92) / 10,
+        look: look(n),
+        plot: 'One of many shows that stand here to be counted.',
+        seasons: Array.from({ length: seasons }, () => luck.some(TRACKS, luck.whole(6, 13)).join(';')),
+      };
+    }),
+  );
+
 /** Brings a library to 20,000 films and 100,000 songs, for measuring. */
 export const addLarge = (shelves: Shelves, films: Item, music: Item) => {
   const { library } = shelves;
-  const look = (n: number) =>
-    `${SCENES[n % SCENES.length]} ${LIGHTS[(n * 5) % LIGHTS.length]}` as FilmSeed['look'];
   const missing = 20_000 - library.ofKind('Movie').length;
   const added = buildFilms(
     shelves,
