@@ -92,7 +92,7 @@ export function ItemGrid({
       footer={isFetchingMore ? <ActivityIndicator color={c.text2} style={{ marginVertical: 20 }} /> : null}
       onEndReached={onEndReached}
       hasMore={hasMore}
-      endDistance={0.8}
+      endDistance={2.5}
       driven={focusFirstTile}
       refreshControl={
         refresh.onRefresh && (

@@ -43,12 +43,15 @@ export function TvGrid<Item>({
   const [rowHeight, setRowHeight] = useState(tileHeight + rowGap);
   const { start, end } = mountedRows(focused, rows, viewport / rowHeight);
 
-  const focusRow = (row: number | null) => {
-    if (row !== null && row === place.current.row) return;
+  const moveTo = (row: number | null) => {
     const { offset, content } = place.current;
     const to = rowOffset({ row: row ?? 0, rowsTop: top + headerHeight, rowHeight, viewport, content });
     if (scrollView.current && to !== offset) glide(scrollView.current, offset, to);
     place.current = { row, offset: to, content };
+  };
+  const focusRow = (row: number | null) => {
+    if (row !== null && row === place.current.row) return;
+    moveTo(row);
     afterPaint(() => setFocused(row ?? 0));
   };
 
@@ -71,6 +74,8 @@ export function TvGrid<Item>({
       }}
       onContentSizeChange={(_width, height) => {
         place.current.content = height;
+        // What was the last row, and stood at the bottom, has others below it now.
+        moveTo(place.current.row);
       }}
       contentContainerStyle={{ paddingHorizontal: gutter, paddingTop: top, paddingBottom: bottom }}
     >

@@ -1,5 +1,6 @@
 import { expect, type Page } from '@playwright/test';
 import { FORMS, startAddress } from './forms';
+import { ServerAccess } from './serverAccess';
 import { signIn } from './signIn';
 import { test } from './test';
 
@@ -40,5 +41,32 @@ test.describe('tv', () => {
     await expect(film(page, 40 * 7 + 1)).toBeFocused();
     await expect(film(page, 40 * 7 + 1)).toBeInViewport({ ratio: 1 });
     expect(await films(page).count()).toBeLessThan(100);
+  });
+
+  test('the last row leaves the edge of the screen when further titles come', async ({ page, servers }) => {
+    let answer = () => {};
+    const held = new Promise<void>((resolve) => {
+      answer = resolve;
+    });
+    await page.route(/\/Items\?.*startIndex=/, async (route) => {
+      const url = new URL(route.request().url());
+      if (url.searchParams.get('startIndex') === '0') url.searchParams.set('limit', '28');
+      else await held;
+      await route.continue({ url: url.href });
+    });
+    await signIn(page, 'tv');
+    const films = await (await ServerAccess.signIn(servers.Den)).findLibrary('Films');
+    await page.goto(startAddress('tv', `/library/${films}`));
+    const focused = page.locator(':focus');
+    await expect(focused).toHaveAccessibleName(/^88 Steps/);
+    const top = async () => (await focused.boundingBox())?.y ?? 0;
+    for (let row = 1; row < 4; row++) {
+      const before = await focused.getAttribute('aria-label');
+      await page.keyboard.press('ArrowDown');
+      await expect(focused).not.toHaveAccessibleName(before ?? '');
+    }
+    await expect.poll(top).toBeGreaterThan(500);
+    answer();
+    await expect.poll(top).toBeLessThan(400);
   });
 });
