@@ -6,8 +6,6 @@ import { describeError } from '@/accounts/errors';
 import { useApi } from '@/accounts/session';
 import { scopeKey } from '@/api/cache';
 import { useDownloadStatus } from '@/downloads/hooks';
-import { loadItemFacts, needsItemFacts } from '@/extensions/itemFacts';
-import { useExtensions } from '@/extensions/store';
 import { useOpenItem } from '@/navigation/openItem';
 import { useCanEditPlaylist } from '@/playlists/rights';
 import {
@@ -26,17 +24,17 @@ registerBuiltinItemActions();
 
 const FACTS_FRESH_MS = 5 * 60_000;
 
-/** Where the item lies on the server, while an extension's action asks for that. */
-function useItemFacts(id: string | undefined): ItemActionContext['facts'] {
+/** Where the item lies on the server, while an action asks for that. */
+function useItemFacts(id: string | undefined, actions: readonly ItemAction[]): ItemActionContext['facts'] {
   const { scope } = useApi();
-  const extended = useExtensions(({ list }) => list.length > 0);
+  const load = actions.find(({ loadFacts }) => loadFacts)?.loadFacts;
   const { data } = useQuery({
-    queryKey: [...scopeKey(scope), 'ext-facts', id ?? ''],
-    queryFn: () => loadItemFacts(id ?? ''),
+    queryKey: [...scopeKey(scope), 'itemFacts', id ?? ''],
+    queryFn: () => load?.(id ?? '') ?? {},
     staleTime: FACTS_FRESH_MS,
-    enabled: extended && needsItemFacts() && !!id,
+    enabled: !!load && !!id,
   });
-  return data && { libraryName: data.libraryName ?? undefined, path: data.path ?? undefined };
+  return data;
 }
 
 /** What can be done with an item. `here`: the id of the item whose page shows the actions, if one does. */
@@ -45,10 +43,10 @@ export function useItemActions(item: BaseItemDto, here?: string) {
   const openItem = useOpenItem();
   const navigation = useNavigationContainerRef();
   const download = useDownloadStatus(item.Id);
-  const facts = useItemFacts(item.Id);
   const canEditPlaylist = useCanEditPlaylist(item);
   const IsFavorite = useIsFavourite(account.userId, item);
   const registered = useSyncExternalStore(itemActions.subscribe, itemActions.list);
+  const facts = useItemFacts(item.Id, registered);
 
   const isOpen = (id: string | undefined) => {
     const route = navigation.getCurrentRoute() as { params?: { id?: string } } | undefined;

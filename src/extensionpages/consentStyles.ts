@@ -1,3 +1,4 @@
+import { isTV } from '@/theme/flags';
 import { font, scaled } from '@/theme/text';
 import { createStyles } from '@/theme/theme';
 import { radius, sizes, spacing, type } from '@/theme/tokens';
@@ -29,7 +30,8 @@ export const makeConsentStyles = createStyles(({ c }) => ({
     justifyContent: 'center',
     backgroundColor: c.accent,
   },
-  texts: { flex: 1, gap: spacing.xxs },
+  // A TV's switch is drawn larger than the room that it takes.
+  texts: { flex: 1, gap: spacing.xxs, ...(isTV && { marginRight: u(48) }) },
   name: { ...(isTvModern ? tvFont(tvm.type.rowTitle) : font(type.title3)), color: c.text },
   detail: {
     ...(isTvModern ? tvFont(tvm.type.tileMeta) : font(type.footnote)),

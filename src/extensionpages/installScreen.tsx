@@ -13,14 +13,13 @@ import { goBack } from '@/playback/goBack';
 import { WIDE } from '@/signin/formPage';
 import { isTV } from '@/theme/flags';
 import { useStyles, useTheme } from '@/theme/theme';
-import { TvScrollView } from '@/tvfocus/scroll';
 import { Button } from '@/ui/button';
-import { ModalHeader } from '@/ui/modalHeader';
 import { Group, LeadingIcon } from '@/ui/settingsRows';
 import { makeSettingsStyles } from '@/ui/settingsStyles';
 import { toast } from '@/ui/toast';
 import { makeConsentStyles } from './consentStyles';
 import { Summary } from './consentSummary';
+import { ModalPage } from './modalPage';
 
 const NO_CODE_NOTE =
   'Extensions show buttons, Home rows and pages from their own server. They run no code in Quorvane. You can turn one off or remove it in Settings at any time.';
@@ -30,7 +29,6 @@ const accountNote = (count: number) =>
 
 /** Shows what extensions want before they are installed or updated, and asks for the user's consent. */
 export function ExtensionInstallScreen() {
-  const settings = useStyles(makeSettingsStyles);
   const styles = useStyles(makeConsentStyles);
   const { source, entries, loading, installing, notice } = useInstallRequest();
   /** By extension: only what the user has touched. */
@@ -71,45 +69,40 @@ export function ExtensionInstallScreen() {
   };
 
   return (
-    <View style={[settings.flex, settings.page]}>
-      <ModalHeader
-        title={titleOf(fromAccount, visible)}
-        closeLabel={fromAccount ? 'Not now' : 'Cancel'}
-        modal={!isTV}
-        onClose={close}
-      />
-      <TvScrollView contentContainerStyle={settings.content}>
-        <View style={settings.inner}>
-          {visible.map((entry) =>
-            entry.candidate ? (
-              <Summary
-                key={entry.input}
-                candidate={entry.candidate}
-                grants={chosenGrants(entry.candidate, switches[entry.candidate.manifest.id])}
-                setGrant={(key, value) => {
-                  const id = entry.candidate?.manifest.id ?? '';
-                  setSwitches((old) => ({ ...old, [id]: { ...old[id], [key]: value } }));
-                }}
-              />
-            ) : (
-              <Unloaded key={entry.input} entry={entry} />
-            ),
-          )}
-          {notice && (
-            <Group>
-              <Trouble text={notice} />
-            </Group>
-          )}
-          {!loading && pending.length > 0 && (
-            <View style={styles.action}>
-              <Button title={buttonTitle()} containerStyle={WIDE} loading={installing} onPress={confirm} />
-              {fromAccount && <Text style={styles.note}>{accountNote(pending.length)}</Text>}
-              <Text style={styles.note}>{NO_CODE_NOTE}</Text>
-            </View>
-          )}
+    <ModalPage
+      title={titleOf(fromAccount, visible)}
+      closeLabel={fromAccount ? 'Not now' : 'Cancel'}
+      modal={!isTV}
+      onClose={close}
+    >
+      {visible.map((entry) =>
+        entry.candidate ? (
+          <Summary
+            key={entry.input}
+            candidate={entry.candidate}
+            grants={chosenGrants(entry.candidate, switches[entry.candidate.manifest.id])}
+            setGrant={(key, value) => {
+              const id = entry.candidate?.manifest.id ?? '';
+              setSwitches((old) => ({ ...old, [id]: { ...old[id], [key]: value } }));
+            }}
+          />
+        ) : (
+          <Unloaded key={entry.input} entry={entry} />
+        ),
+      )}
+      {notice && (
+        <Group>
+          <Trouble text={notice} />
+        </Group>
+      )}
+      {!loading && pending.length > 0 && (
+        <View style={styles.action}>
+          <Button title={buttonTitle()} containerStyle={WIDE} loading={installing} onPress={confirm} />
+          {fromAccount && <Text style={styles.note}>{accountNote(pending.length)}</Text>}
+          <Text style={styles.note}>{NO_CODE_NOTE}</Text>
         </View>
-      </TvScrollView>
-    </View>
+      )}
+    </ModalPage>
   );
 }
 

@@ -132,12 +132,17 @@ function ChoicePrompt({ prompt }: { prompt: Extract<ExtensionPrompt, { kind: 'ch
 }
 
 const makeStyles = createStyles(({ c }) => ({
-  body: { gap: isTvModern ? u(24) : spacing.md, flexShrink: 1 },
+  body: {
+    gap: isTvModern ? u(24) : isTV ? spacing.lg : spacing.md,
+    flexShrink: 1,
+    // A button grows with the focus.
+    ...(isTV && { paddingHorizontal: isTvModern ? u(24) : spacing.lg, paddingBottom: spacing.sm }),
+  },
   message: {
     ...(isTvModern ? tvFont(tvm.type.body) : font(type.subheadline)),
     color: c.text2,
     // In line with the sheet's title.
-    marginHorizontal: isTvModern ? u(24) : spacing.lg,
+    marginHorizontal: isTV ? 0 : spacing.lg,
   },
   centred: { textAlign: 'center' },
   wait: { padding: spacing.xxl },

@@ -1,6 +1,7 @@
-import { itemContext } from '@/extensions/context';
+import { itemContext, whileSignedIn } from '@/extensions/context';
 import { type PlannedContribution, plannedContributions } from '@/extensions/contributions';
 import { runFlow } from '@/extensions/flows/flow';
+import { loadItemFacts, needsItemFacts } from '@/extensions/itemFacts';
 import { matchesWhen } from '@/extensions/matching';
 import { type ExtensionsState, extensionsState, getExtension, useExtensions } from '@/extensions/store';
 import { type ItemActionContext, itemActions } from '@/registry/itemActions';
@@ -10,6 +11,7 @@ import { isIconName } from '@/ui/icon';
 
 function registerAction({ id, order, ext, action }: PlannedContribution & { kind: 'itemAction' }) {
   const { title, icon, destructive, when } = action;
+  const loadFacts = needsItemFacts(action) ? loadItemFacts : undefined;
   const current = () => getExtension(ext.manifest.id) ?? ext;
   const scopeOf = ({ item, facts }: ItemActionContext) => itemContext(current(), item, facts);
   return itemActions.register({
@@ -18,13 +20,17 @@ function registerAction({ id, order, ext, action }: PlannedContribution & { kind
     title,
     icon: icon && isIconName(icon) ? icon : 'square.grid.2x2',
     destructive,
+    loadFacts,
     when(context) {
       const { libraryName, path } = scopeOf(context);
       const { Type: type, MediaType: mediaType } = context.item;
       return matchesWhen(when, { type, mediaType, libraryName, path });
     },
     async run(context) {
-      await runFlow(current(), action, { item: scopeOf(context) });
+      const isSame = whileSignedIn();
+      // A quick hand is faster than the server.
+      const facts = context.facts ?? (await loadFacts?.(context.item.Id ?? ''));
+      if (isSame()) await runFlow(current(), action, { item: scopeOf({ ...context, facts }) });
     },
   });
 }

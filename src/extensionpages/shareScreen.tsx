@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { Text, View } from 'react-native';
+import { Text } from 'react-native';
 import { runShareTarget, shareTargetsFor, type TargetOfExtension } from '@/extensions/flows/shareTargets';
 import { takesLinks } from '@/extensions/manifest';
 import { useExtensions } from '@/extensions/store';
@@ -7,31 +7,23 @@ import { usePageParams } from '@/navigation/params';
 import { goBack } from '@/playback/goBack';
 import { makeFormStyles, WIDE } from '@/signin/formPage';
 import { useStyles } from '@/theme/theme';
-import { TvScrollView } from '@/tvfocus/scroll';
 import { Button } from '@/ui/button';
-import { ModalHeader } from '@/ui/modalHeader';
 import { Group, SettingsRow } from '@/ui/settingsRows';
-import { makeSettingsStyles } from '@/ui/settingsStyles';
 import { EmptyState } from '@/ui/states';
 import { TextField } from '@/ui/textField';
+import { ModalPage } from './modalPage';
 
 /** Sends a link, typed or shared by another app, to an extension that takes it. */
 export function ShareScreen() {
-  const styles = useStyles(makeSettingsStyles);
   const { url, text } = usePageParams<{ url?: string; text?: string }>();
   const canSend = useExtensions(({ list }) =>
     list.some(({ enabled, manifest }) => enabled && takesLinks(manifest)),
   );
   return (
-    <View style={[styles.flex, styles.page]}>
-      <ModalHeader title="Send link" modal={false} onClose={goBack} />
+    <ModalPage title="Send link" modal={false} onClose={goBack}>
       {canSend ? (
-        <TvScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.content}>
-          <View style={styles.inner}>
-            {/* Another text may be shared while this page is open. */}
-            <ShareForm key={url || text} initial={url || text || ''} />
-          </View>
-        </TvScrollView>
+        // Another text may be shared while this page is open.
+        <ShareForm key={url || text} initial={url || text || ''} />
       ) : (
         <EmptyState
           icon="square.grid.2x2"
@@ -39,7 +31,7 @@ export function ShareScreen() {
           message="Add an extension that takes links in Settings, Extensions."
         />
       )}
-    </View>
+    </ModalPage>
   );
 }
 

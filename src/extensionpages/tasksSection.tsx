@@ -1,6 +1,7 @@
 import { Text, View } from 'react-native';
 import { RowHeader } from '@/browse/rowHeader';
 import { type FollowedTask, useTasks } from '@/extensions/flows/tasks';
+import { isTV } from '@/theme/flags';
 import { useLayout } from '@/theme/layout';
 import { font } from '@/theme/text';
 import { createStyles, useStyles } from '@/theme/theme';
@@ -65,7 +66,7 @@ const makeStyles = createStyles(({ c }) => ({
     padding: isTvModern ? u(24) : spacing.lg,
     borderRadius: isTvModern ? u(20) : radius.lg,
     borderCurve: 'continuous',
-    backgroundColor: c.surface,
+    backgroundColor: isTV ? c.surface : c.surface2,
   },
   line: { flexDirection: 'row', alignItems: 'center', gap: spacing.md },
   title: { ...(isTvModern ? tvFont(tvm.type.body) : font(type.headline)), color: c.text, flex: 1 },

@@ -81,7 +81,7 @@ export function templateContext(
 }
 
 /** Where an item lies on the server. */
-export type ItemFacts = { libraryName?: string | null; path?: string | null };
+export type ItemFacts = { libraryName?: string; path?: string };
 
 /** An item as an extension sees it: its file path only with the user's leave. */
 export const itemContext = (

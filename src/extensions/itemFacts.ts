@@ -2,19 +2,12 @@ import { getApi } from '@/accounts/client';
 import { useSessionStore } from '@/accounts/session';
 import { getAncestors, getItem } from '@/api/browse';
 import type { ItemFacts } from './context';
-import { extensionsState } from './store';
+import type { ExtensionItemAction } from './format/calls';
 import { usesName } from './templates';
 
-/** Does any extension's action ask where an item lies? */
-export const needsItemFacts = (): boolean =>
-  extensionsState().list.some(
-    ({ enabled, manifest }) =>
-      enabled &&
-      manifest.contributes.itemActions?.some(
-        ({ when, request }) =>
-          when?.libraries?.length || when?.pathPrefixes?.length || usesName(request, 'item.path'),
-      ),
-  );
+/** Does the action depend on where an item lies? */
+export const needsItemFacts = ({ when, request }: ExtensionItemAction): boolean =>
+  !!when?.libraries?.length || !!when?.pathPrefixes?.length || usesName(request, 'item.path');
 
 export async function loadItemFacts(itemId: string): Promise<ItemFacts> {
   const { session } = useSessionStore.getState();
@@ -27,5 +20,5 @@ export async function loadItemFacts(itemId: string): Promise<ItemFacts> {
   const library =
     ancestors.find(({ Type }) => Type === 'CollectionFolder') ??
     ancestors.find(({ Type }) => Type === 'UserView');
-  return { libraryName: library?.Name ?? null, path: item?.Path ?? null };
+  return { libraryName: library?.Name ?? undefined, path: item?.Path ?? undefined };
 }

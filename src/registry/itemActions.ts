@@ -24,12 +24,15 @@ export type ItemActionApp = {
   openDownloads?(): void;
 };
 
+/** Where an item lies on the server. */
+export type ItemFacts = { libraryName?: string; path?: string };
+
 export type ItemActionContext = {
   item: BaseItemDto;
   app: ItemActionApp;
   platform: 'android';
-  /** Where the item lies on the server, once that is known; only some actions ask. */
-  facts?: { libraryName?: string; path?: string };
+  /** Once they are known, and only while an action brings `loadFacts`. */
+  facts?: ItemFacts;
   /** The id of the item whose page is open. */
   here?: string;
 };
@@ -47,6 +50,8 @@ export type ItemAction = Entry & {
   group?: string;
   /** Removes or deletes something. */
   destructive?: boolean;
+  /** For an action that depends on where the item lies. */
+  loadFacts?(itemId: string): Promise<ItemFacts>;
   /** Does it apply to the item? Always, when missing. */
   when?(context: ItemActionContext): boolean;
   run(context: ItemActionContext): void | Promise<void>;

@@ -31,7 +31,10 @@ export async function placeNear(page: Page, servers: Record<string, string>): Pr
 }
 
 /** The app in a page of its own, with two servers nearby that are as fresh as at their start. */
-export const test = base.extend<object, { servers: Record<'Den' | 'Barn', string>; aerial: string }>({
+export const test = base.extend<
+  object,
+  { servers: Record<'Den' | 'Barn', string>; aerial: string; timber: string }
+>({
   servers: [
     // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the fixtures asked for from this pattern
     async ({}, use) => {
@@ -49,6 +52,16 @@ export const test = base.extend<object, { servers: Record<'Den' | 'Barn', string
       const aerial = await startServer('Aerial');
       await use(aerial.url);
       aerial.close();
+    },
+    { scope: 'worker' },
+  ],
+  /** The address of a server of extensions. */
+  timber: [
+    // biome-ignore lint/correctness/noEmptyPattern: as above
+    async ({}, use) => {
+      const timber = await startServer('Timber');
+      await use(timber.url);
+      timber.close();
     },
     { scope: 'worker' },
   ],
