@@ -1,5 +1,6 @@
 import { create } from 'zustand';
-import { addressNetwork, isUnder } from './addresses';
+import { addressNetwork, isTrusted, isUnder } from './addresses';
+import type { SavedServer } from './book';
 import { authHeader, type Key, tokenOf, withKey } from './keys';
 import { type ProbeFailure, type ProbeResult, probeOne } from './probing';
 import { probeSystemInfo } from './publicInfo';
@@ -46,6 +47,29 @@ export const isStillAt = (url: string, baseUrl: string, key: Key): boolean =>
  */
 export const lentToken = async (baseUrl: string, key: Key): Promise<string | null> =>
   (await isProven(baseUrl, key)) ? tokenOf(key) : null;
+
+// Where the user has the servers
+
+const originOf = (url: string) => /^https?:\/\/[^/?#]+/i.exec(url)?.[0].toLowerCase();
+
+/** By server id, the places at which the user typed or confirmed an address of it. */
+let ownOrigins = new Map<string, Set<string | undefined>>();
+
+/** To be told of each change of the saved servers. */
+export function noteServers(servers: readonly SavedServer[]): void {
+  ownOrigins = new Map(
+    servers.map(({ id, addresses }) => [
+      id,
+      new Set(addresses.filter(isTrusted).map(({ url }) => originOf(url))),
+    ]),
+  );
+}
+
+/** Without any address the server stays where it was. */
+const isElsewhere = (url: string, serverId: string) => {
+  const origins = ownOrigins.get(serverId);
+  return !!origins?.size && !origins.has(originOf(url));
+};
 
 // Who was seen where
 
@@ -95,6 +119,7 @@ const isInDoubt = (serverId: string, baseUrl: string) =>
 /** Whether the address isn't known to lead to the key's own server. It goes by whoever was last seen there. */
 function isForeign(url: string, { serverId }: Key): boolean {
   if (serverId === null) return false;
+  if (isElsewhere(url, serverId)) return true;
   const baseUrl = nearestTo(url, serverId);
   if (!baseUrl) return needsProof(url);
   const isOthers = useSeenServers.getState()[serverId]?.[baseUrl] === 'another';

@@ -3,7 +3,7 @@ import { isTrusted } from './addresses';
 import type { AccountBook, AccountScope, NewServer, SavedServer, SavedUser } from './book';
 import * as books from './book';
 import { type ApiClient, getApi, moveServer } from './client';
-import { useSeenServers } from './gatekeeper';
+import { noteServers, useSeenServers } from './gatekeeper';
 import { dropKey, type Key, keepKey, keyFor } from './keys';
 import * as probing from './probing';
 import { savedCache } from './savedCache';
@@ -77,6 +77,7 @@ function loadState(): SessionState {
     const stored = readJson<unknown>(BOOK_KEY, null);
     const accounts = books.loadAccounts(stored, stored ? null : readJson<unknown>(SESSION_KEY, null));
     if (!stored && accounts.active) keepMigrated(accounts, accounts.active);
+    noteServers(accounts.servers);
     return { accounts, session: sessionOf(accounts, accounts.active) };
   } catch {
     return { accounts: books.EMPTY_ACCOUNTS, session: null };
@@ -113,6 +114,7 @@ export const useSessionStore = create<SessionState & SessionActions>()((set, get
   }
   function publish(accounts: AccountBook, session: Session | null): void {
     // What is under way at an address that was left ends now, not when a screen next asks.
+    noteServers(accounts.servers);
     if (session) moveServer(session.serverId, session.serverUrl);
     set({ accounts, session });
   }

@@ -218,7 +218,8 @@ test("a paused film goes on at its server's new address, and keeps its bytes whe
 
   const { useSessionStore } = await import('@/accounts/session');
   const url = server.url.replace('localhost', '127.0.0.1');
-  useSessionStore.getState().learnAddresses([{ serverId: account.serverId, url }]);
+  const addresses = [server.url, url].map((it) => ({ url: it, kind: 'internal' as const }));
+  useSessionStore.getState().updateServer(account.serverId, { addresses });
   useSessionStore.getState().setServerUrl(account.serverId, url);
   isHotel = true;
   await app.downloads.resumeAll();

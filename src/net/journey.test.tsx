@@ -2,7 +2,7 @@ import { connect, createServer, type Socket } from 'node:net';
 import { configure, renderHook, waitFor } from '@testing-library/react';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { getApi, setUnauthorizedHandler } from '@/accounts/client';
-import { useSessionStore } from '@/accounts/session';
+import { accessFor, useSessionStore } from '@/accounts/session';
 import { endDeadSession } from '@/accounts/unauthorized';
 import { refetchFailed } from '@/api/askAgain';
 import { getLibraryPage, getNextUp, getResume, getViews } from '@/api/browse';
@@ -53,6 +53,17 @@ test('of three saved accounts, the one with a revoked token is lost, and only th
   await new Promise((resolve) => setTimeout(resolve, 100));
   expect(savedUsers()).toEqual(['guest', 'admin']);
   expect((await getCurrentUser(current().api)).Name).toBe('guest');
+});
+
+test('work for another saved account goes under its own key, whose refusal signs nobody out', async () => {
+  const [, admin] = accounts;
+  const work = admin && accessFor(admin);
+  if (!work) throw new Error('The administrator is not saved');
+  expect((await getCurrentUser(work.api)).Name).toBe('admin');
+  await logout(work.api);
+  await expect(getCurrentUser(work.api)).rejects.toMatchObject({ status: 401 });
+  await checkServer();
+  expect([savedUsers(), current().session.userName]).toEqual([['guest', 'admin', 'family'], 'family']);
 });
 
 test('a library that was withdrawn ends nobody’s session', async () => {

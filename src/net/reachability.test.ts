@@ -76,6 +76,8 @@ test('nothing of the account goes to another server at a known address', async (
   expect(await barn.requests(/UserViews/)).toEqual([]);
   const picture = (url: string) => streamUrl(`${url}/Items/1/Images/Primary?tag=1`, key);
   expect(picture(barn.url)).not.toContain('ApiKey');
+  expect(picture(den.url)).not.toContain('ApiKey');
+  addresses(barn.url, den.url);
   expect(picture(den.url)).toContain(`&ApiKey=${family.token}`);
 });
 

@@ -78,6 +78,10 @@ export class Phone {
     return {
       kvReady: Promise.resolve(),
       openStore: (name: string) => ({
+        getAllKeys: () =>
+          [...this.values.keys()].flatMap((key) =>
+            key.startsWith(`${name} `) ? key.slice(name.length + 1) : [],
+          ),
         getString: (key: string) => this.values.get(`${name} ${key}`),
         set: (key: string, value: string) => {
           if (isOn()) this.values.set(`${name} ${key}`, value);
