@@ -16,6 +16,7 @@ const benches: Record<string, () => Promise<Row[]>> = {
   liveTvScreens: async () => (await import('./liveTvScreens')).liveTvScreensBench(),
   downloads: async () => (await import('./downloads')).downloadsBench(),
   sync: async () => (await import('./sync')).syncBench(),
+  extensions: async () => (await import('./data')).measured('extensionsWork.ts'),
   data: async () => (await import('./data')).dataBench(),
 };
 

@@ -1,11 +1,12 @@
 import { itemContext, whileSignedIn } from '@/extensions/context';
 import { type PlannedContribution, plannedContributions } from '@/extensions/contributions';
 import { runFlow } from '@/extensions/flows/flow';
+import type { ExtensionManifest } from '@/extensions/format/manifest';
 import { loadItemFacts, needsItemFacts } from '@/extensions/itemFacts';
 import { matchesWhen } from '@/extensions/matching';
 import { type ExtensionsState, extensionsState, getExtension, useExtensions } from '@/extensions/store';
 import { type ItemActionContext, itemActions } from '@/registry/itemActions';
-import { isIconName } from '@/ui/icon';
+import { isIconName } from '@/ui/iconNames';
 
 // The item menu shows what extensions add like anything else.
 
@@ -35,19 +36,19 @@ function registerAction({ id, order, ext, action }: PlannedContribution & { kind
   });
 }
 
-/** Manifests and grants are replaced, never changed in place: the same ones ask for the same entries. */
-const partsOf = ({ account, list }: ExtensionsState) => [
-  account,
-  ...list.flatMap((ext) => (ext.enabled ? [ext.manifest, ext.grants] : [])),
-];
+/**
+ * Manifests are replaced, never changed in place: the same ones have the same entries. What is allowed is looked up when an
+ * entry shows or runs.
+ */
+const manifestsOf = ({ list }: ExtensionsState) => list.flatMap((ext) => (ext.enabled ? ext.manifest : []));
 
-let registered: unknown[] = [];
+let registered: ExtensionManifest[] = [];
 let removals: (() => void)[] = [];
 
 function syncRegistrations(): void {
-  const parts = partsOf(extensionsState());
-  if (parts.length === registered.length && parts.every((part, at) => part === registered[at])) return;
-  registered = parts;
+  const manifests = manifestsOf(extensionsState());
+  if (manifests.length === registered.length && manifests.every((one, at) => one === registered[at])) return;
+  registered = manifests;
   for (const remove of removals) remove();
   removals = plannedContributions(extensionsState().list).flatMap((planned) =>
     planned.kind === 'itemAction' ? registerAction(planned) : [],

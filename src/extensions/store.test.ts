@@ -3,10 +3,10 @@ import { beforeEach, expect, test, vi } from 'vitest';
 const kept = vi.hoisted(() => new Map<string, string>());
 vi.mock('@/platform/kv', () => ({
   openStore: (name: string) => ({
-    getAllKeys: () => [],
     getString: (key: string) => kept.get(`${name}/${key}`),
     set: (key: string, value: string) => kept.set(`${name}/${key}`, value),
     remove: (key: string) => kept.delete(`${name}/${key}`),
+    getAllKeys: () => [],
   }),
 }));
 vi.mock('@/platform/secure', () => ({
