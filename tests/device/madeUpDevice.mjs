@@ -1,6 +1,7 @@
 import { randomFillSync, randomUUID } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import vm from 'node:vm';
+import { WebSocket } from 'ws';
 import { NOT_IN_HERMES } from './hermes.mjs';
 import { musicModule } from './madeUpMusic.mjs';
 
@@ -213,6 +214,22 @@ class Life {
   }
 }
 
+function socketModule(emit) {
+  const sockets = new Map();
+  return {
+    connect(url, _protocols, _options, id) {
+      const socket = new WebSocket(url);
+      sockets.set(id, socket);
+      socket.on('open', () => emit('websocketOpen', { id, protocol: '' }));
+      socket.on('message', (data) => emit('websocketMessage', { id, type: 'text', data: String(data) }));
+      socket.on('close', (code, reason) => emit('websocketClosed', { id, code, reason: String(reason) }));
+      socket.on('error', ({ message }) => emit('websocketFailed', { id, message }));
+    },
+    send: (text, id) => sockets.get(id).send(text),
+    close: (_code, _reason, id) => sockets.get(id).close(),
+  };
+}
+
 /** The modules that React Native and its libraries ask for by name; the rest answers nothing. */
 function nativeModules({ uiMode, screen }, emit, life, questions) {
   const constants = {
@@ -256,6 +273,7 @@ function nativeModules({ uiMode, screen }, emit, life, questions) {
         }
       },
     },
+    WebSocketModule: socketModule(emit),
     RNCNetInfo: { getCurrentState: async () => ({ type: 'wifi', isInternetReachable: true, details: {} }) },
   };
   const isThere = (name) => !/^(Expo|Quorvane)|FeatureFlags|(Performance|Observer|Callbacks)Cxx$/.test(name);

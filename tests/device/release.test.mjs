@@ -71,6 +71,28 @@ test.each(['phone', 'tv'])('the release script signs in, follows links and plays
   expect(app.crashes).toEqual([]);
 });
 
+test('a TV plays what a phone sends it, and stops when told to', async () => {
+  const app = await startSignedIn('tv');
+  const film = await firstId('Movie');
+  const phone = await signedIn();
+  const order = async (path) => {
+    const sessions = await call('/Sessions', phone);
+    const tv = sessions.find(({ SupportsRemoteControl }) => SupportsRemoteControl);
+    await fetch(`${server.url}/Sessions/${tv.Id}/Playing${path}ApiKey=${phone}`, { method: 'POST' });
+  };
+  await until(() => order(`?playCommand=PlayNow&itemIds=${film}&`));
+  const player = await until(() => {
+    const found = app.players().find(({ source }) => source?.metadata);
+    expect(found?.playing).toBe(true);
+    return found;
+  });
+  await order('/Pause?');
+  await until(() => expect(player.playing).toBe(false));
+  await order('/Stop?');
+  await until(() => expect(app.text()).toContain('Genres'));
+  expect(app.crashes).toEqual([]);
+});
+
 test('a held fast-forward key winds the film', async () => {
   const app = await startSignedIn('tv');
   const film = await play(app, await firstId('Movie', ({ UserData }) => !UserData.PlaybackPositionTicks));
