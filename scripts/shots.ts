@@ -3,6 +3,7 @@ import type { Page } from '@playwright/test';
 import { startSandbox } from '../sandbox/start';
 import { FORMS, type Form, startAddress } from '../tests/browser/forms';
 import { ServerAccess } from '../tests/browser/serverAccess';
+import { openDevice } from '../tests/unit/device';
 import { browserApp } from './lib/browserApp';
 
 // npm run shots takes all; `npm run shots -- film player` the named ones. The pictures land in shots/.
@@ -83,10 +84,36 @@ const SCREENS: Record<string, (visit: Visit) => Promise<unknown>> = {
       .click();
     await page.waitForFunction(() => (document.querySelector('video')?.currentTime ?? 0) > 0);
   },
+  playOn: async (visit) => {
+    await startPlayer(visit);
+    await openItem('Thaw', 'Movie')(visit);
+    await visit.page.getByRole('button', { name: /^More/ }).first().click();
+    // A TV controls no other devices.
+    await visit.page
+      .getByRole('button', { name: 'Play on…' })
+      .click({ timeout: 2000 })
+      .catch(() => {});
+  },
+  remote: async (visit) => {
+    await startPlayer(visit);
+    await visit.open('/remote');
+    await visit.page.getByRole('button', { name: 'Pause' }).waitFor();
+  },
   song: openSong,
   lyrics: (visit) => openSong(visit, 'Lyrics'),
   queue: (visit) => openSong(visit, /^(Queue|Up next)/),
 };
+
+/** Another device of the account, on which a film plays. */
+async function startPlayer({ server }: Visit): Promise<void> {
+  const player = await openDevice(server.url, 'admin');
+  await player.post('/Sessions/Capabilities/Full', {
+    SupportsMediaControl: true,
+    SupportedCommands: ['SetVolume', 'ToggleMute', 'SetSubtitleStreamIndex'],
+  });
+  const ItemId = await server.find('Movie', 'Arcadia Drowned');
+  await player.post('/Sessions/Playing', { ItemId, CanSeek: true, PositionTicks: 31e9, VolumeLevel: 45 });
+}
 
 /** The music player with one of its panels. */
 async function openSong({ page, open, server }: Visit, panel?: string | RegExp) {
