@@ -15,6 +15,7 @@ const benches: Record<string, () => Promise<Row[]>> = {
   liveTv: async () => (await import('./liveTv')).liveTvBench(),
   liveTvScreens: async () => (await import('./liveTvScreens')).liveTvScreensBench(),
   downloads: async () => (await import('./downloads')).downloadsBench(),
+  admin: async () => (await import('./data')).measured('adminWork.ts'),
   sync: async () => (await import('./sync')).syncBench(),
   extensions: async () => (await import('./data')).measured('extensionsWork.ts'),
   data: async () => (await import('./data')).dataBench(),

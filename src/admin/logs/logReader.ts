@@ -20,6 +20,8 @@ export type LogState = {
   /** What the lines are searched for; empty for no search. */
   query: string;
   found: readonly LogLine[];
+  /** More may be found yet. */
+  isSearching: boolean;
 };
 
 const NOTHING: LogState = {
@@ -33,6 +35,7 @@ const NOTHING: LogState = {
   error: null,
   query: '',
   found: [],
+  isSearching: false,
 };
 
 export type OpenLog = (signal: AbortSignal, onBytes: (count: number) => void) => Promise<StoredAnswer>;
@@ -44,7 +47,6 @@ export class LogReader {
   #state = NOTHING;
   #listeners = new Set<() => void>();
   #gone = new AbortController();
-  #isSearching = false;
   #searchedTo = 0;
 
   constructor(readonly open: OpenLog) {}
@@ -103,8 +105,8 @@ export class LogReader {
 
   /** Goes on with the lines that are new since the last look. */
   async #searchOn(): Promise<void> {
-    if (this.#isSearching) return;
-    this.#isSearching = true;
+    if (this.#state.isSearching || !this.#hasToSearch()) return;
+    this.#set({ isSearching: true });
     while (this.#hasToSearch()) {
       const { text, query, found } = this.#state;
       const pattern = new RegExp(query.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&'), 'gi');
@@ -115,7 +117,7 @@ export class LogReader {
       this.#searchedTo = more.next;
       if (more.found.length) this.#set({ found: [...found, ...more.found] });
     }
-    this.#isSearching = false;
+    this.#set({ isSearching: false });
   }
 
   #hasToSearch(): boolean {

@@ -70,28 +70,28 @@ function Log({ reader, queryKey }: { reader: LogReader; queryKey: readonly strin
         )}
       </View>
     );
-  const isSearching = log.query !== '';
-  const first = isSearching ? 0 : part * PART;
-  const lines = isSearching ? log.found.length : Math.min(PART, log.lines - first);
+  const isSearch = log.query !== '';
+  const first = isSearch ? 0 : part * PART;
+  const lines = isSearch ? log.found.length : Math.min(PART, log.lines - first);
   const blocks = Array.from({ length: Math.ceil(lines / BLOCK) }, (_, at) => first + at * BLOCK);
   return (
     <View style={styles.fill}>
       <Toolbar reader={reader} log={log}>
-        {!isSearching && log.lines > PART && <PartButton lines={log.lines} part={part} onSelect={setPart} />}
+        {!isSearch && log.lines > PART && <PartButton lines={log.lines} part={part} onSelect={setPart} />}
       </Toolbar>
       <FlashList
-        key={isSearching ? 'found' : part}
+        key={isSearch ? 'found' : part}
         data={blocks}
         rowSize={BLOCK * LINE_HEIGHT * 3}
         drawDistance={height}
         keyExtractor={String}
         keyboardShouldPersistTaps="handled"
         maintainVisibleContentPosition={{ disabled: true }}
-        onEndReached={isSearching ? undefined : load}
+        onEndReached={isSearch ? undefined : load}
         onEndReachedThreshold={LOAD_AHEAD}
         contentContainerStyle={{ paddingBottom }}
         renderItem={({ item: from }) =>
-          isSearching ? (
+          isSearch ? (
             <Lines lines={log.found.slice(from, from + BLOCK)} />
           ) : (
             <Block
@@ -103,13 +103,17 @@ function Log({ reader, queryKey }: { reader: LogReader; queryKey: readonly strin
           )
         }
         ListEmptyComponent={
-          <EmptyState
-            icon="doc.text"
-            title={isSearching ? 'No line contains this text.' : 'The file is empty.'}
-          />
+          log.isSearching ? (
+            <LoadingState rows={8} />
+          ) : (
+            <EmptyState
+              icon="doc.text"
+              title={isSearch ? 'No line contains this text.' : 'The file is empty.'}
+            />
+          )
         }
         ListFooterComponent={
-          !isSearching && first + lines < log.lines ? (
+          !isSearch && first + lines < log.lines ? (
             <View style={styles.footer}>
               <Button
                 variant="smallTonal"
