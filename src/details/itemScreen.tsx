@@ -1,8 +1,10 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { Stack } from 'expo-router';
 import { type ComponentType, useState } from 'react';
+import { describeError } from '@/accounts/errors';
 import { useItem } from '@/api/hooks';
 import { useOtherServerDownload } from '@/downloads/hooks';
+import { downloadedItem } from '@/downloads/lookups';
 import { itemSeed } from '@/navigation/openItem';
 import { usePageParams } from '@/navigation/params';
 import { detailScreenOptions } from '@/navigation/screenOptions';
@@ -39,7 +41,9 @@ export function ItemScreen() {
   const elsewhere = useOtherServerDownload(id);
   const [seed] = useState(() => itemSeed(id));
   const { data, error, refetch, isPlaceholderData } = useItem(elsewhere ? undefined : id, seed);
-  const item = elsewhere?.item ?? data ?? seed;
+  // Deleted, or taken from this account: what is remembered of it goes, unless it lies on the device.
+  const isGone = !!error && describeError(error).kind === 'notFound' && !downloadedItem(id);
+  const item = elsewhere?.item ?? (isGone ? undefined : (data ?? seed));
   const problem = !data && error ? { error, onRetry: refetch } : null;
   return (
     <>
