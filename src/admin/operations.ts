@@ -17,6 +17,7 @@ import { type ApiClient, pathId } from '@/accounts/client';
 import { describeError, offlineError } from '@/accounts/errors';
 import { requestHeader } from '@/accounts/gatekeeper';
 import { fetchStored } from '@/platform/fetchPieces';
+import { deletePrivatePlaylists } from './users/privatePlaylists';
 
 // Everything that the pages of a server read and change.
 
@@ -103,7 +104,15 @@ export function sdkAdminApi(api: ApiClient, ownId: string) {
       }),
     removePassword: (userId: string) =>
       api.change('post', '/Users/Password', { userId }, { ResetPassword: true }),
-    deleteUser: (userId: string) => api.change('delete', userPath(userId)),
+    /** Tells whether his private playlists went with him. */
+    async deleteUser(userId: string): Promise<boolean> {
+      const isClean = await deletePrivatePlaylists(api, userId, ownId).then(
+        () => true,
+        () => false,
+      );
+      await api.change('delete', userPath(userId));
+      return isClean;
+    },
     parentalRatings: (): Promise<ParentalRating[]> => api.get('/Localization/ParentalRatings'),
 
     libraries,

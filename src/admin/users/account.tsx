@@ -96,7 +96,10 @@ export function DeleteGroup({ user, name, target, actions, embedded }: AccountPr
   const { busy, run } = actions;
   const [isAsking, setAsking] = useState(false);
   const remove = async () => {
-    const success = `${name} is deleted`;
+    const success = (isClean: boolean) =>
+      isClean
+        ? `${name} is deleted`
+        : `${name} is deleted. The next scan shows the private playlists of ${name} to everybody.`;
     const invalidate = [adminKeys.users(target)];
     const work = () => target.api.deleteUser(user.Id ?? '');
     if (!(await run('delete', work, { success, icon: 'trash', invalidate }))) return;

@@ -1,5 +1,6 @@
 import type { UserDto, UserPolicy } from '@jellyfin/sdk/lib/generated-client/models';
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { getPlaylists } from '@/api/playlists';
 import { type Account, startServer } from '../../../tests/unit/server';
 import { sdkAdminApi } from '../operations';
 import {
@@ -123,6 +124,22 @@ describe("a user's record", () => {
       EnableRemoteAccess: false,
       EnableContentDownloading: false,
     });
+  });
+
+  test('goes with its private playlists, and leaves those of others alone', async () => {
+    const owner = await den.account('family');
+    const make = async ({ api: by, userId: UserId }: Account, Name: string, more: object) =>
+      (await by.post<{ Id: string }>('/Playlists', { Name, UserId, ...more })).Id;
+    const secret = await make(owner, 'Secret', { IsPublic: false });
+    await make(owner, 'Ours', { IsPublic: false, Users: [{ UserId: admin.userId, CanEdit: true }] });
+    await make(admin, 'Mine', { IsPublic: false });
+    await make(admin, 'For all', { IsPublic: true });
+    await den.forget();
+    expect(await api.deleteUser(userId)).toBe(true);
+    const deleted = (await den.requests()).filter(({ method }) => method === 'DELETE');
+    expect(deleted.map(({ path }) => path).slice(-2)).toEqual([`/Items/${secret}`, `/Users/${userId}`]);
+    const left = await getPlaylists(admin.api, admin.userId);
+    expect(left.map(({ Name }) => Name)).toEqual(expect.arrayContaining(['Ours', 'Mine', 'For all']));
   });
 
   test('gets an own password without the old one, and a second device must sign in again', async () => {
