@@ -3,7 +3,11 @@ import './src/platform/history';
 import { kvReady } from './src/platform/kv';
 import { secureReady } from './src/platform/secure';
 import './src/platform/web/draggedMouse';
-import './src/platform/web/letters';
 import './src/platform/web/pageStyle';
 
-Promise.all([kvReady, secureReady]).then(() => require('expo-router/entry'));
+// React Native comes only then, too. A browser refuses one of its style rules; whoever measures with DevTools would see
+// the browser read every script again that still runs at that moment, and this one holds the whole app.
+Promise.all([kvReady, secureReady]).then(() => {
+  require('./src/platform/web/letters');
+  require('expo-router/entry');
+});

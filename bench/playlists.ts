@@ -16,7 +16,11 @@ export async function press(page: Page, name: string | RegExp, text: string) {
     observer.observe({ type: 'longtask' });
     const begin = performance.now();
     (view as HTMLElement).click();
-    while (!document.body.textContent.includes(wanted)) await new Promise(requestAnimationFrame);
+    // Facts are written with spaces at which no line breaks.
+    while (!document.body.textContent.replaceAll('\u00a0', ' ').includes(wanted)) {
+      await new Promise(requestAnimationFrame);
+      if (performance.now() - begin > 60_000) throw new Error(`"${wanted}" doesn't come.`);
+    }
     const ms = Math.round(performance.now() - begin);
     await new Promise((resolve) => setTimeout(resolve, 3000));
     observer.disconnect();

@@ -5,8 +5,9 @@ import { gzipSync } from 'node:zlib';
 import type { Page } from '@playwright/test';
 import { build } from 'esbuild';
 import { browserApp } from '../scripts/lib/browserApp';
+import { run } from '../scripts/lib/processes.mjs';
 import { serveApp } from '../scripts/lib/serve.mjs';
-import { buildApp } from '../scripts/lib/setup.mjs';
+import { bin, buildApp } from '../scripts/lib/setup.mjs';
 import { startAddress } from '../tests/browser/forms';
 import { startApp } from '../tests/device/madeUpDevice.mjs';
 import { median, type Row } from './row';
@@ -15,6 +16,7 @@ import { median, type Row } from './row';
 const SLOWED = 4;
 const STARTS = 5;
 
+const round = (ratio: number) => Math.round(100 * ratio) / 100;
 const kB = (bytes: number) => Math.round(bytes / 1000);
 
 /** What a browser fetches before the first screen: the scripts that the page itself names. */
@@ -59,22 +61,44 @@ async function serveBareReact() {
   return serveApp(folder, 0);
 }
 
-/** Notes when a text is first on the screen, and every task that held the page up, from the start of each page. */
+/** A page of the app's router with one text: what the app takes beyond it is its own. */
+async function serveEmptyPage() {
+  const folder = mkdtempSync(join(tmpdir(), 'empty-page-'));
+  const { ok, output } = await run(bin('expo'), ['export', '--platform', 'web', '--output-dir', folder], {
+    cwd: join(__dirname, 'emptyPage'),
+    stdio: ['ignore', 'pipe', 'pipe'],
+    env: { EXPO_OFFLINE: '1', EXPO_NO_TELEMETRY: '1', CI: '1' },
+  });
+  if (!ok) throw new Error(output);
+  return serveApp(folder, 0);
+}
+
+/**
+ * Notes when a text is first on the screen, and every task that held the page up, from the start of each page. The page
+ * tells of it: whoever asks it meanwhile loads a script of Playwright's own into it.
+ */
 async function watch(page: Page, text: string) {
-  await page.addInitScript((wanted) => {
-    const seen = { at: 0, longTasks: [] as number[] };
-    Object.assign(window, { seen });
-    new PerformanceObserver((list) => {
-      for (const task of list.getEntries()) if (!seen.at) seen.longTasks.push(task.duration);
-    }).observe({ type: 'longtask', buffered: true });
-    const look = () => {
-      if (document.body?.textContent.includes(wanted)) seen.at = performance.now();
-      else requestAnimationFrame(look);
-    };
-    requestAnimationFrame(look);
-  }, text);
+  const SHOWN = 'The text is on the screen.';
+  const shown = page.waitForEvent('console', { predicate: (message) => message.text() === SHOWN });
+  await page.addInitScript(
+    ([wanted, told]) => {
+      const seen = { at: 0, longTasks: [] as number[] };
+      Object.assign(window, { seen });
+      new PerformanceObserver((list) => {
+        for (const task of list.getEntries()) if (!seen.at) seen.longTasks.push(task.duration);
+      }).observe({ type: 'longtask', buffered: true });
+      const look = () => {
+        if (document.body?.textContent.includes(wanted)) {
+          seen.at = performance.now();
+          console.debug(told);
+        } else requestAnimationFrame(look);
+      };
+      requestAnimationFrame(look);
+    },
+    [text, SHOWN] as const,
+  );
   return async () => {
-    await page.waitForFunction(() => (window as unknown as { seen: { at: number } }).seen.at > 0);
+    await shown;
     return page.evaluate(() => {
       const { at, longTasks } = (window as unknown as { seen: { at: number; longTasks: number[] } }).seen;
       return { at: Math.round(at), count: longTasks.length, longest: Math.round(Math.max(0, ...longTasks)) };
@@ -94,6 +118,7 @@ export async function startUpBench(): Promise<Row[]> {
   ];
   const android = await buildApp('android');
   const bare = await serveBareReact();
+  const empty = await serveEmptyPage();
   const app = await browserApp({ slowed: SLOWED });
   const firstScreen = async (form: 'phone' | 'tv', address: string, text: string) => {
     const { page, context } = await app.open(form);
@@ -121,16 +146,18 @@ export async function startUpBench(): Promise<Row[]> {
     for (const form of ['phone', 'tv'] as const) {
       const own: number[] = [];
       const bares: number[] = [];
+      const empties: number[] = [];
       // In turns, so that whatever else the computer does slows both.
       for (let start = 0; start < STARTS; start += 1) {
         bares.push(await firstScreen(form, bare.url, 'Bare React'));
-        own.push(await firstScreen(form, startAddress(form), 'Den'));
+        empties.push(await firstScreen(form, empty.url, 'Empty page'));
+        own.push(await firstScreen(form, startAddress(form), 'Enter your server address'));
       }
       rows.push({
         name: `First screen, ${form}`,
-        value: Math.round((median(own) / median(bares)) * 10) / 10,
+        value: round(median(own) / median(empties)),
         unit: 'times',
-        note: `as long as bare React; ${median(own)} ms, nobody signed in`,
+        note: `as long as an empty page of its router, ${round(median(own) / median(bares))} as bare React; ${median(own)} ms`,
       });
 
       const { page, context } = await app.signedIn(form);
@@ -148,6 +175,7 @@ export async function startUpBench(): Promise<Row[]> {
     return rows;
   } finally {
     bare.close();
+    empty.close();
     await app.close();
   }
 }

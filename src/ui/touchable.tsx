@@ -25,7 +25,6 @@ import {
 import Animated, {
   makeMutable,
   type SharedValue,
-  useAnimatedStyle,
   useReducedMotion,
   useSharedValue,
   withSpring,
@@ -49,6 +48,7 @@ import {
   tvPages,
 } from '@/tvfocus/engine';
 import { TvPageContext } from '@/tvfocus/page';
+import { useControlSize } from './controlSize';
 import {
   dropsDoublePress,
   grows,
@@ -141,8 +141,7 @@ export function Touchable({
   useImperativeHandle(ref, () => view.current as View, [view]);
 
   const reduceMotion = useReducedMotion();
-  const scale = useSharedValue(1);
-  const scaling = useAnimatedStyle(() => ({ transform: [{ scale: scale.get() }] }));
+  const { resize, style: scaling, mover } = useControlSize();
   const ownMark = useOwnMark();
   const mark = isOff ? UNFOCUSED : ownMark;
 
@@ -180,17 +179,17 @@ export function Touchable({
   };
   const pressIn = (event: GestureResponderEvent) => {
     setPressed(true);
-    if (!reduceMotion) scale.set(withTiming(PRESS_SCALE[kind], PRESS));
+    if (!reduceMotion) resize(withTiming(PRESS_SCALE[kind], PRESS));
     onPressIn?.(event);
   };
   const pressOut = (event: GestureResponderEvent) => {
     setPressed(false);
-    scale.set(withSpring(resting(), motion.spring.snappy));
+    resize(withSpring(resting(), motion.spring.snappy));
     onPressOut?.(event);
   };
   const hover = (isHovered: boolean) => {
     setHovered(isHovered);
-    scale.set(withTiming(resting(isHovered), HOVER));
+    resize(withTiming(resting(isHovered), HOVER));
   };
 
   // The focus of a TV moves without a redraw, unless the caller draws by it.
@@ -200,7 +199,7 @@ export function Touchable({
     hasFocus.current = isFocused;
     if (redraws) setFocused(isFocused);
     if (isTV) ownMark.set(isTvModern ? withTiming(Number(isFocused), timing) : Number(isFocused));
-    scale.set(withTiming(resting(), timing));
+    resize(withTiming(resting(), timing));
   };
   const focus = (event: FocusEvent) => {
     if (!isFocusWanted() || noteControlFocus(page, true)) return;
@@ -246,6 +245,7 @@ export function Touchable({
           scaling,
         ]}
       >
+        {mover}
         {isTV && kind === 'row' && <TvRowHighlight mark={mark} radius={radius} />}
         {isTV ? <TouchFocusMark value={mark}>{content}</TouchFocusMark> : content}
         {hasOverlay(kind) && pressed && <PressOverlay color={mediaColors.pressOverlay} radius={radius} />}

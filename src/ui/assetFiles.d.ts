@@ -2,3 +2,7 @@ declare module '*.ttf' {
   const asset: number;
   export default asset;
 }
+declare module '*.png' {
+  const asset: number;
+  export default asset;
+}
