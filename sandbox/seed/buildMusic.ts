@@ -149,7 +149,7 @@ export const buildBooks = (shelves: Shelves, view: Item) => {
         ...more,
       });
 
-    const { files, discs } = book;
+    const { files, discs, shelf } = book;
     if (!files) {
       const count = Math.max(2, Math.round(book.hours * 3));
       const chapters = Array.from({ length: count }, (_, n) => ({
@@ -161,7 +161,7 @@ export const buildBooks = (shelves: Shelves, view: Item) => {
     }
     // The book itself is nothing to the server, only a folder with files that name the same album.
     const addFolder = (name: string, parentId: string) =>
-      shelves.add(`folder ${path} ${name}`, {
+      shelves.add(`folder ${shelf ?? path} ${name}`, {
         type: 'Folder',
         name,
         mediaType: 'Unknown',
@@ -170,7 +170,8 @@ export const buildBooks = (shelves: Shelves, view: Item) => {
         parentId,
         libraryId: view.id,
       }).id;
-    const folder = addFolder(book.name, view.id);
+    const shared = shelf && shelves.library.get(shelves.id(`folder ${shelf} ${shelf}`));
+    const folder = shared ? shared.id : addFolder(shelf ?? book.name, view.id);
     const folders = discs ? Array.from({ length: discs }, (_, at) => addFolder(`CD${at + 1}`, folder)) : [];
     for (let part = 1; part <= files; part++) {
       const name = `${discs ? 'Track' : 'Part'} ${part}`;

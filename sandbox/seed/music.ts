@@ -177,7 +177,7 @@ export const TRACKS =
     ';',
   );
 
-/** `files`: how many the book lies in; `discs`: in how many folders within its own. */
+/** `files`: how many the book lies in; `discs`: in how many folders within its own; `shelf`: a folder shared with others. */
 export type BookSeed = {
   name: string;
   author: string;
@@ -185,6 +185,7 @@ export type BookSeed = {
   hours: number;
   files?: number;
   discs?: number;
+  shelf?: string;
   year: number;
   look: Look;
   about: string;
@@ -248,4 +249,17 @@ export const BOOKS: BookSeed[] = [
     look: 'forest day',
     about: 'Shorter than the walk it describes.',
   },
+  ...['Fog over the Allotments', 'Rain on the Allotments'].map(
+    (name, at): BookSeed => ({
+      name,
+      author: 'Wilma Sedge',
+      reader: 'Jonas Petrel',
+      hours: 1.5,
+      files: 2,
+      shelf: 'The Allotment Stories',
+      year: 2012 + at,
+      look: at ? 'meadow rain' : 'meadow fog',
+      about: 'A shed, a marrow, a feud.',
+    }),
+  ),
 ];

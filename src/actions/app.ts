@@ -7,7 +7,8 @@ import type { LibraryQuery } from '@/api/browse';
 import { queryClient, queryKeys } from '@/api/cache';
 import { dropCachedItem } from '@/api/cachedItems';
 import { showUserData } from '@/api/cachedUserData';
-import { SHOW_TYPES } from '@/api/itemTypes';
+import { isBookByFile, isSong, SHOW_TYPES } from '@/api/itemTypes';
+import { getAudioTracks } from '@/api/music';
 import { getPlaylistEntries } from '@/api/playlists';
 import { deleteItem, setFavorite, setPlayed } from '@/api/userData';
 import { downloads } from '@/downloader/downloads';
@@ -102,15 +103,17 @@ export function itemActionApp({
       return settle(setFavorite(api, userId, Id, favourite), doneText, undo, refreshFavourites);
     },
 
-    setPlayed({ Id = '', Type }, played) {
+    setPlayed(item, played) {
+      const { Id = '', Type } = item;
       const left = { PlaybackPositionTicks: 0, PlayedPercentage: null };
       const hide = showUserData(scope, Id, {
         ...left,
         Played: played,
         ...(played && { UnplayedItemCount: 0 }),
       });
+      const isByFile = isBookByFile(item);
       // What becomes of a series is the server's to work out.
-      const forget = SHOW_TYPES.includes(Type) ? null : keepMark(scope, Id, played);
+      const forget = SHOW_TYPES.includes(Type) || isByFile ? null : keepMark(scope, Id, played);
       const undo = () => {
         forget?.();
         hide();
@@ -118,7 +121,11 @@ export function itemActionApp({
       const doneText = played ? 'Marked as played' : 'Marked as unplayed';
       const reload = () =>
         queryClient.invalidateQueries({ queryKey: all, predicate: (query) => !showsMark(query, Type) });
-      return settle(setPlayed(api, userId, Id, played, Type), doneText, undo, reload);
+      const mark = async () => {
+        const marked = isByFile ? await getAudioTracks(api, userId, item) : [item];
+        for (const it of marked) await setPlayed(api, userId, it.Id ?? '', played, it.Type);
+      };
+      return settle(mark(), doneText, undo, reload);
     },
 
     sharePlaylist: isTV
@@ -200,11 +207,12 @@ function alsoGone(type: BaseItemDto['Type']): string {
   }
 }
 
-async function removeDownload({ Id = '', Name }: BaseItemDto): Promise<void> {
+async function removeDownload(item: BaseItemDto): Promise<void> {
+  const { Id = '', Name } = item;
   const { records, collections } = downloadsState();
   const collection = collections[Id];
-  // A film may have several files.
-  const files = Object.values(records).filter(({ group }) => group.id === Id);
+  // A film or a book may have several files.
+  const files = isSong(item) ? [] : Object.values(records).filter(({ group }) => group.id === Id);
   const ids = collection?.itemIds ?? (files.length ? files.map(({ itemId }) => itemId) : [Id]);
   const size = ids.reduce((sum, id) => sum + (records[id]?.bytesDone ?? 0), 0);
   const confirmed = await confirmDestructive(

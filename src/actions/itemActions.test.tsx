@@ -2,6 +2,7 @@ import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { act, renderHook, waitFor } from '@testing-library/react';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { useSessionStore } from '@/accounts/session';
+import { bookByFile } from '@/api/books';
 import { getItem } from '@/api/browse';
 import { clearQueryCache, queryClient, queryKeys } from '@/api/cache';
 import { fetchItems } from '@/api/lists';
@@ -118,6 +119,20 @@ test('a mark outlives the app until the server has it; one that is refused gives
   expect(waiting()).toEqual([[false, 500]]);
   await actionsOf(film).run('played');
   expect(waiting()).toEqual([]);
+});
+
+test('a book that shares its folder with another is marked as a whole, and alone', async () => {
+  const files = await fetchItems(me.api, '/Items', {
+    userId: me.userId,
+    recursive: true,
+    includeItemTypes: ['AudioBook'],
+    artists: ['Wilma Sedge'],
+    fields: ['ParentId'],
+  });
+  const fog = files.filter(({ Album }) => /^Fog/.test(Album ?? ''));
+  await actionsOf(bookByFile(fog)).run('played');
+  const played = await Promise.all(files.map(({ Id = '' }) => getItem(me.api, me.userId, Id)));
+  expect(played.map(({ UserData }) => UserData?.Played)).toEqual(files.map((file) => fog.includes(file)));
 });
 
 test('deleting asks first, and leaves only the page of the item itself', async () => {

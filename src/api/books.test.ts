@@ -53,7 +53,8 @@ test('a book of several files is one thing wherever it shows', async () => {
   expect(book.UserData?.PlayedPercentage).toBeGreaterThan(0);
   expect(await getAudioTracks(api, userId, book)).toHaveLength(12);
   await setPlayed(api, userId, book.Id ?? '', true, book.Type);
-  expect((await filesOf('Part')).every(({ UserData }) => UserData?.Played)).toBe(true);
+  const files = (await filesOf('Part')).filter(({ ParentId }) => ParentId === book.Id);
+  expect(files.every(({ UserData }) => UserData?.Played)).toBe(true);
 });
 
 test('a book whose discs lie in folders of their own is one thing, too', async () => {
@@ -80,17 +81,18 @@ test('a book in one file has the chapters that stand in it, and little of it is 
   expect((await server.requests(/Audio/)).length).toBeLessThan(5);
 });
 
-test('two books in one folder each stand by their first file', () => {
-  const files = ['Fog 1', 'Fog 2', 'Rain 1', 'Rain 2'].map((Name) => ({
-    Id: Name,
-    Name,
-    Type: 'AudioBook' as const,
-    ParentId: 'shelf',
-    Album: Name.slice(0, -2),
-    folder: { Id: 'shelf', RecursiveItemCount: 4 },
-  }));
-  expect(wholeBooks(files).map(({ Id, Name }) => [Id, Name])).toEqual([
-    ['Fog 1', 'Fog'],
-    ['Rain 1', 'Rain'],
+test('of several books in one folder each is one thing, with its own files', async () => {
+  const { api, userId } = user;
+  const listed = wholeBooks((await getMusicPage(api, userId, library, 'audiobooks', 0, 60)).items);
+  const books = listed.filter(({ Name }) => /Allotments/.test(Name ?? ''));
+  expect(books.map(({ Name, PartCount }) => [Name, PartCount])).toEqual([
+    ['Fog over the Allotments', 2],
+    ['Rain on the Allotments', 2],
   ]);
+  for (const book of books) {
+    const files = await getAudioTracks(api, userId, book);
+    expect(files.map(({ Name, Album }) => [Name, Album])).toEqual(
+      ['Part 1', 'Part 2'].map((name) => [name, book.Name]),
+    );
+  }
 });

@@ -43,6 +43,18 @@ function bookOf(folder: BaseItemDto, files: Files): BaseItemDto {
   };
 }
 
+/** The book of these files, where their folder holds others, too. */
+export function bookByFile(files: Files): BaseItemDto {
+  const [first = {}] = files;
+  const UserData = first.UserData && {
+    ...first.UserData,
+    Played: files.every((file) => file.UserData?.Played),
+    PlaybackPositionTicks: 0,
+  };
+  // The server would delete the first file alone.
+  return bookOf({ ...first, PartCount: files.length, CanDelete: false, UserData }, files);
+}
+
 /** The book that a folder is; null for any other folder. */
 export async function bookIn(
   api: ApiClient,
@@ -130,10 +142,7 @@ export function wholeBooks(files: readonly BookFile[]): BaseItemDto[] {
   return [...books.values()].flatMap((parts) => {
     const [first] = parts;
     if (!first?.folder || parts.length === 1) return parts;
-    // While the folder may hold something else as well, the book's first file stands for it.
-    return first.folder.RecursiveItemCount === parts.length
-      ? bookOf(first.folder, parts)
-      : { ...first, Name: titleOf(first) };
+    return first.folder.RecursiveItemCount === parts.length ? bookOf(first.folder, parts) : bookByFile(parts);
   });
 }
 

@@ -11,8 +11,12 @@ export const MUSIC_TYPES: Types = ['MusicAlbum', 'MusicArtist', 'MusicGenre'];
 /** What holds films or episodes. */
 export const SHOW_TYPES: Types = ['Series', 'Season', 'BoxSet'];
 
+/** A book whose files share their folder with other books: its first file stands for it. */
+export const isBookByFile = ({ Type, IsFolder, PartCount }: BaseItemDto): boolean =>
+  Type === 'AudioBook' && !IsFolder && (PartCount ?? 0) > 1;
 /** An audiobook of several files holds them as an album holds its songs. */
-export const isBookOfParts = ({ Type, IsFolder }: BaseItemDto): boolean => Type === 'AudioBook' && !!IsFolder;
+export const isBookOfParts = (item: BaseItemDto): boolean =>
+  (item.Type === 'AudioBook' && !!item.IsFolder) || isBookByFile(item);
 export const isSong = (item: BaseItemDto): boolean =>
   (item.MediaType === 'Audio' || SONG_TYPES.includes(item.Type)) && !isBookOfParts(item);
 /** A song, or what holds songs. */

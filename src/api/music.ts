@@ -3,7 +3,7 @@ import { type ApiClient, pathId, type Query } from '@/accounts/client';
 import { describeError, unreadableError } from '@/accounts/errors';
 import { titleOf, withCover, withFolders } from './books';
 import { asLiked } from './browse';
-import { isBookOfParts } from './itemTypes';
+import { isBookByFile, isBookOfParts } from './itemTypes';
 import {
   fetchItems,
   fetchPage,
@@ -31,6 +31,7 @@ export async function getAudioTracks(
   item: BaseItemDto,
   { shuffle }: SongChoice = {},
 ): Promise<BaseItemDto[]> {
+  if (isBookByFile(item)) return withCover(item, await filesOfBook(api, userId, item));
   const id = item.Id ?? '';
   const details = { userId, ...LIST_OPTIONS, fields: [...ITEM_FIELDS, 'MediaSources', 'Chapters', 'Genres'] };
   const songs = { ...details, includeItemTypes: ['Audio'], recursive: true, limit: 500 };
@@ -71,12 +72,8 @@ export async function getAudioTracks(
 }
 
 /** An audiobook has no item of its own: each of its files is one, and they share folder and album. */
-export async function getLaterBookParts(
-  api: ApiClient,
-  userId: string,
-  part: BaseItemDto,
-): Promise<BaseItemDto[]> {
-  const { Id, ParentId } = part;
+async function filesOfBook(api: ApiClient, userId: string, part: BaseItemDto): Promise<BaseItemDto[]> {
+  const { ParentId } = part;
   if (!ParentId || !part.Album) return [];
   const [placed] = await withFolders(api, userId, [part]);
   const parentId = placed?.folder?.Id ?? ParentId;
@@ -94,8 +91,16 @@ export async function getLaterBookParts(
     },
     LONG_LIST,
   );
-  const parts = files.filter((file) => titleOf(file) === titleOf(part));
-  return parts.slice(parts.findIndex((file) => file.Id === Id) + 1);
+  return files.filter((file) => titleOf(file) === titleOf(part));
+}
+
+export async function getLaterBookParts(
+  api: ApiClient,
+  userId: string,
+  part: BaseItemDto,
+): Promise<BaseItemDto[]> {
+  const files = await filesOfBook(api, userId, part);
+  return files.slice(files.findIndex(({ Id }) => Id === part.Id) + 1);
 }
 
 function mixPath({ Type, Id }: BaseItemDto): string {

@@ -314,11 +314,12 @@ test('a converted song is sought by another address, unless the server may conve
 });
 
 test('a book of several files goes on through them, from where it was left', async () => {
-  const parts = await itemsOf({
+  const files = await itemsOf({
     includeItemTypes: ['AudioBook'],
     sortBy: ['ParentIndexNumber', 'IndexNumber'],
     searchTerm: 'Part',
   });
+  const parts = files.filter(({ Album }) => Album === 'Seventeen Lamps');
   const [, second, third] = parts;
   positions.save(second?.Id ?? '', 900, 4000);
   await session.play({ item: second as BaseItemDto });

@@ -1,7 +1,7 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { View } from 'react-native';
 import { openItemMenu } from '@/actions/itemMenu';
-import { withCover } from '@/api/books';
+import { bookByFile, titleOf, withCover } from '@/api/books';
 import { useChildren, useItem } from '@/api/hooks';
 import { isBookOfParts } from '@/api/itemTypes';
 import { secondsToTicks, ticksToSeconds } from '@/api/ticks';
@@ -27,16 +27,15 @@ const asRow = ({ name, start }: Chapter): BaseItemDto => ({
 export function BookDetail({ item, onRefresh }: DetailViewProps) {
   const openItem = useOpenItem();
   // Whichever of its files was opened, the whole book shows.
-  const mayBePart = !isBookOfParts(item) && item.Album !== item.Name;
-  const folder = useItem(mayBePart ? (item.ParentId ?? undefined) : undefined).data;
-  const book = folder && isBookOfParts(folder) ? folder : item;
-  const hasParts = isBookOfParts(book);
-  const parts = useChildren(hasParts ? book.Id : folder?.Id, 'tracks');
-  // A folder of several books is none of them.
-  const files = hasParts
-    ? withCover(book, parts.data ?? [])
-    : (parts.data ?? []).filter(({ Album }) => Album === item.Album);
-  const hasFiles = files.length > 1;
+  const mayBePart = !item.IsFolder && (isBookOfParts(item) || item.Album !== item.Name);
+  const above = useItem(mayBePart ? (item.ParentId ?? undefined) : undefined).data;
+  const folder = item.IsFolder ? item : above;
+  const parts = useChildren(folder?.Id, 'tracks');
+  const isWhole = !!folder && isBookOfParts(folder);
+  const own = (parts.data ?? []).filter((file) => isWhole || titleOf(file) === titleOf(item));
+  const hasFiles = own.length > 1;
+  const book = isWhole ? folder : hasFiles ? { ...bookByFile(own), ParentId: item.ParentId } : item;
+  const files = withCover(book, own);
   const chapters = chaptersOf(book.Chapters, ticksToSeconds(book.RunTimeTicks));
   const rows = hasFiles ? files : chapters.map(asRow);
   const author = book.AlbumArtists?.[0];
@@ -49,7 +48,7 @@ export function BookDetail({ item, onRefresh }: DetailViewProps) {
       }
       meta={filmFacts(book)}
       playable
-      onRefresh={() => Promise.all([onRefresh(), hasParts && parts.refetch()])}
+      onRefresh={() => Promise.all([onRefresh(), folder && parts.refetch()])}
       beforeRows={
         <View style={{ marginTop: spacing.xl }}>
           {parts.isLoading && <LoadingState rows={6} />}
@@ -68,14 +67,14 @@ export function BookDetail({ item, onRefresh }: DetailViewProps) {
           onPress={() =>
             player.play(
               hasFiles
-                ? { item: row, list: rows, index, context: hasParts ? book : undefined }
+                ? { item: row, list: rows, index, context: book }
                 : { item: book, startPositionTicks: secondsToTicks(chapters[index]?.start ?? 0) },
             )
           }
           onLongPress={hasFiles ? openItemMenu : undefined}
         />
       )}
-      footer={<CastAndSimilar item={book} similar={!hasParts} />}
+      footer={<CastAndSimilar item={book} similar={!isWhole} />}
     />
   );
 }

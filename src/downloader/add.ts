@@ -1,7 +1,7 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { describeError } from '@/accounts/errors';
 import { getDownloadChildren } from '@/api/downloads';
-import { isBookOfParts } from '@/api/itemTypes';
+import { isBookByFile, isBookOfParts } from '@/api/itemTypes';
 import { getAdditionalParts } from '@/api/playback';
 import { accountRights } from '@/api/rights';
 import { groupFor, isContainer, mediaKindOf, sortFor } from '@/downloads/items';
@@ -45,11 +45,13 @@ export async function addDownload(item: BaseItemDto, quality?: number): Promise<
     const files = (await Promise.all(wanted.map((it) => filesOf(it, context)))).flat();
     enqueue(files, context, height, albumGroup(item));
     if (!isContainer(item)) return tell(`Downloading ${item.Name || 'item'}`);
-    addCollection(
-      item,
-      files.map((file) => file.item),
-      context,
-    );
+    // Such a book has no id but that of its first file.
+    if (!isBookByFile(item))
+      addCollection(
+        item,
+        files.map((file) => file.item),
+        context,
+      );
     tell(`Downloading ${countOf(wanted)}`);
   } catch (error) {
     warn(describeError(error).title);

@@ -1,5 +1,6 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { bookByFile } from '@/api/books';
 import { getItem } from '@/api/browse';
 import type { DownloadRecord } from '@/downloads/records';
 import { convertedFilm } from '../../tests/unit/convertedFilm';
@@ -185,6 +186,20 @@ test('a film in two files is one thing, with the files in their order', async ()
   const groups = groupsOf(app.downloadsState().records, {});
   expect(groups.map(({ name, records: files }) => [name, files[0]?.itemId, files.length])).toEqual([
     [film.Name, film.Id, 2],
+  ]);
+});
+
+test('a book that shares its folder with another is downloaded whole, and alone', async () => {
+  const app = await new Phone(serveFile).start(account);
+  const query = { recursive: true, includeItemTypes: ['AudioBook'], fields: ['ParentId'] };
+  const { Items } = await account.api.get<{ Items: BaseItemDto[] }>('/Items', query);
+  await app.downloads.download(bookByFile(Items.filter(({ Album }) => /^Fog/.test(Album ?? ''))));
+  expect(await toastIn()).toBe('Downloading 2 parts');
+  await untilAll(app, 'completed');
+  const { groupsOf } = await import('@/downloads/lists');
+  const groups = groupsOf(app.downloadsState().records, {});
+  expect(groups.map(({ name, item, records: files }) => [name, item.Type, files.length])).toEqual([
+    ['Fog over the Allotments', 'AudioBook', 2],
   ]);
 });
 

@@ -81,6 +81,7 @@ export function groupItem({ group, item }: DownloadRecord): BaseItemDto {
     Name,
     Type,
     ...(Type === 'MusicAlbum' && { AlbumArtist: item.AlbumArtist }),
+    ...(item.Type === 'AudioBook' && { Type: item.Type, IsFolder: true }),
     ...(primary && { ImageTags: { Primary: primary } }),
   };
 }

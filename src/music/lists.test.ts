@@ -17,11 +17,13 @@ test('a book of twelve files stands once among the others, under its own name', 
   const { Items } = await user.api.get<{ Items: BaseItemDto[] }>('/UserViews', { userId: user.userId });
   const library = Items.find(({ CollectionType }) => CollectionType === 'books')?.Id ?? '';
   const { items, total } = await getMusicPage(user.api, user.userId, library, 'audiobooks', 0, 60);
-  expect(total).toBe(20);
+  expect(total).toBe(24);
   const books = wholeBooks(items);
   expect(books.map(({ Name }) => Name)).toEqual([
     'A Brief Guide to Getting Lost',
+    'Fog over the Allotments',
     'How to Argue with a River',
+    'Rain on the Allotments',
     'Salt, Sail, Silence',
     'Seventeen Lamps',
     'The Cartographer’s Winter',
