@@ -4,49 +4,43 @@ import { LinearGradient } from 'expo-linear-gradient';
 import { memo } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useReducedMotion } from 'react-native-reanimated';
-import { useImageServer } from '@/accounts/session';
-import { useLocalImage } from '@/downloads/hooks';
 import { useLite } from '@/settings/lite';
-import { imageSource, resolveImage } from '@/ui/imageRules';
+import { imageSource } from '@/ui/imageRules';
+import { usePicture } from '@/ui/itemImage';
 
 /** Small, since nobody will see it sharp. */
-const SIZE = 200;
+const SIZE = 80;
 const BLUR = 60;
 const FADE_MS = 400;
 
 /** The song's cover, blurred and dark, behind all of the player. Drawn once for each song. */
 export const ArtBackground = memo(function ArtBackground({ item }: { item: BaseItemDto }) {
-  const server = useImageServer();
-  const saved = useLocalImage(item.Id, 'square');
   const lite = useLite();
   const still = useReducedMotion();
-  const found = resolveImage(item, 'square', { width: SIZE, height: SIZE }, server);
-  const uri = saved ?? (found.kind === 'remote' ? found.uri : null);
-  const blurhash = found.kind === 'remote' && found.blurhash;
+  const { picture, server, onError } = usePicture({ item, variant: 'square', width: SIZE, aspectRatio: 1 });
   return (
     <View aria-hidden style={styles.ground}>
-      {uri ? (
+      {picture.kind === 'remote' ? (
         <Image
-          source={imageSource(uri, server)}
+          source={imageSource(picture.uri, server)}
           style={styles.picture}
           contentFit="cover"
           blurRadius={BLUR}
-          placeholder={blurhash ? { blurhash, width: 8, height: 8 } : null}
+          placeholder={picture.blurhash ? { blurhash: picture.blurhash, width: 8, height: 8 } : null}
           placeholderContentFit="cover"
           transition={still ? 0 : FADE_MS}
           cachePolicy="memory-disk"
           decodeFormat={lite ? 'rgb' : 'argb'}
+          onError={() => onError(picture.uri)}
           accessible={false}
         />
       ) : (
-        found.kind === 'generated' && (
-          <LinearGradient
-            colors={[found.art.from, found.art.to]}
-            start={found.art.start}
-            end={found.art.end}
-            style={StyleSheet.absoluteFill}
-          />
-        )
+        <LinearGradient
+          colors={[picture.art.from, picture.art.to]}
+          start={picture.art.start}
+          end={picture.art.end}
+          style={StyleSheet.absoluteFill}
+        />
       )}
       <View style={styles.dim} />
     </View>

@@ -40,7 +40,13 @@ const spellOf = ({ offlineCount, reachable }: OnlineState) =>
   2 * offlineCount - (reachable === false ? 1 : 0);
 
 /** The picture saved with a download, else the server's, else one made of the item's name. */
-function usePicture({ item, variant, width, requestWidth = width, aspectRatio }: ItemImageProps) {
+export function usePicture({
+  item,
+  variant,
+  width,
+  requestWidth = width,
+  aspectRatio,
+}: Pick<ItemImageProps, 'item' | 'variant' | 'width' | 'requestWidth' | 'aspectRatio'>) {
   const server = useImageServer();
   const saved = useLocalImage(item.Id, variant);
   const [failed, setFailed] = useState<{ uris: string[]; spell: number } | null>(null);
