@@ -13,7 +13,7 @@ test.each([
   [{ response: { status: 403 } }, 'forbidden', 'This account does not have access to this item.'],
   [{ status: 404 }, 'notFound', 'The server does not have this item any more.'],
   [{ status: 502, code: 'X' }, 'server', 'The server had a problem (HTTP 502). Try again in a moment.'],
-  [offlineError(), 'offline', 'Check that the phone is online and the server is running.'],
+  [offlineError(), 'offline', 'Check that this device is online and the server is running.'],
   [{ code: 'ANY' }, 'offline', undefined],
   [{ status: 418, code: 'ANY' }, 'unknown', 'The server answered with HTTP 418.'],
   [new Error('No such room'), 'unknown', 'No such room'],

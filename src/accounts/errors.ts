@@ -85,7 +85,7 @@ export function describeError(failure: unknown): ErrorInfo {
     return {
       kind: 'offline',
       title: 'Cannot reach the server',
-      message: 'Check that the phone is online and the server is running.',
+      message: 'Check that this device is online and the server is running.',
     };
   if (status !== undefined)
     return {

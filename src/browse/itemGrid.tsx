@@ -83,7 +83,7 @@ export function ItemGrid({
       header={
         heading || header ? (
           <>
-            {heading && <TvPageTitle title={heading} />}
+            {heading && <TvPageTitle title={heading} top={0} />}
             {header ?? <View style={{ height: tvFocusBleed(height) }} />}
           </>
         ) : null

@@ -30,9 +30,11 @@ export type ItemRowProps = {
   tileTitle?(item: BaseItemDto): string | null | undefined;
   /** Null hides the second line; undefined leaves the tile its own. */
   tileSubtitle?(item: BaseItemDto): string | null | undefined;
+  /** On a TV the row begins at this item. */
+  startAt?: number;
   /** Only on phones and tablets. */
   titleOnArt?: boolean;
-  /** On a TV the screen's focus begins on the first tile. */
+  /** On a TV the screen's focus begins on the first tile, or on "Retry". */
   preferredFocus?: boolean;
   /** Opens the item, when missing. */
   onPress?(item: BaseItemDto): void;
@@ -61,6 +63,7 @@ export function ItemRow(row: ItemRowProps) {
           <ErrorState
             compact
             error={problem}
+            firstFocus={row.preferredFocus}
             onRetry={() => onRetry?.()}
             style={{ marginHorizontal: gutter }}
           />
@@ -116,6 +119,7 @@ function Row({
   onSeeAll,
   tileTitle,
   tileSubtitle,
+  startAt,
   titleOnArt = false,
   preferredFocus = false,
   onPress,
@@ -133,6 +137,7 @@ function Row({
       items={items}
       keyOf={keyOf}
       place={place}
+      startAt={startAt}
       width={width}
       height={tileHeight(shape, width)}
       onFocusItem={focusTile}

@@ -84,7 +84,9 @@ export function TileBadge({ item, songMark, download, played, unplayed, radius }
     ) : (
       <Text style={styles.count}>{unplayed}</Text>
     );
-  if (!isTvModern) return <View style={styles.pill}>{mark}</View>;
+  // On a light poster a number needs a ground.
+  const isNumber = !isMarked && !played;
+  if (!isTvModern || isNumber) return <View style={[styles.pill, isTvModern && styles.tvPill]}>{mark}</View>;
   return (
     <View style={[styles.corner, { borderTopRightRadius: radius }]}>
       <View style={styles.cornerSlot}>{mark}</View>
@@ -126,6 +128,7 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     pointerEvents: 'none',
   },
+  tvPill: { top: u(12), right: u(12), height: u(40), minWidth: u(40), paddingHorizontal: u(12) },
   count: {
     color: mediaColors.white,
     ...(isTvModern

@@ -19,6 +19,8 @@ export type TileRowProps<Item> = {
   keyOf(item: Item, index: number): string;
   /** Of useFocusPlace for these items. */
   place: FocusPlace;
+  /** On a TV the row begins at this tile. */
+  startAt?: number;
   width: number;
   /** Of a tile with what stands under it. */
   height: number;
@@ -55,6 +57,7 @@ function TvTileRow<Item>({
   items,
   keyOf,
   place,
+  startAt,
   width,
   height,
   renderTile,
@@ -73,6 +76,7 @@ function TvTileRow<Item>({
           place={place}
           items={items}
           keyOf={keyOf}
+          startAt={startAt}
           tileWidth={width}
           gap={gap}
           gutter={gutter}

@@ -9,6 +9,7 @@ import { itemSeed } from '@/navigation/openItem';
 import { usePageParams } from '@/navigation/params';
 import { detailScreenOptions } from '@/navigation/screenOptions';
 import { OtherServerDownloadDetail } from '@/saved/otherServerDownload';
+import { isTV } from '@/theme/flags';
 import { DetailSkeleton, FadeInAfterLoad } from '@/ui/skeletons';
 import { ErrorState } from '@/ui/states';
 import { AlbumDetail } from './albumView';
@@ -18,7 +19,10 @@ import { CollectionDetail } from './collectionView';
 import { PageProblem, PartialItem } from './page';
 import { PersonDetail } from './personView';
 import { PlaylistDetail } from './playlistView';
+import { TvDetailSkeleton } from './tvSkeleton';
 import { type DetailViewProps, EpisodeDetail, MovieDetail, SeasonDetail, SeriesDetail } from './videoViews';
+
+const Skeleton = isTV ? TvDetailSkeleton : DetailSkeleton;
 
 const VIEWS: Partial<Record<string, ComponentType<DetailViewProps>>> = {
   Series: SeriesDetail,
@@ -60,7 +64,7 @@ export function ItemScreen() {
         ) : error ? (
           <ErrorState error={error} onRetry={() => void refetch()} />
         ) : (
-          <DetailSkeleton />
+          <Skeleton />
         )}
       </FadeInAfterLoad>
     </>

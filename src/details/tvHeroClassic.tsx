@@ -35,9 +35,10 @@ function Buttons({ primary, actions }: { primary: HeroPrimary | null; actions: r
 /** The top of a film's, show's or episode's page in the classic TV look. */
 export function TvHero({ item, eyebrow, facts, primary, actions }: TvHeroProps) {
   const text = useStyles(makeText);
-  const { contentWidth, height: windowHeight, gutter, safe } = useLayout();
+  const { contentWidth, height: windowHeight, gutter } = useLayout();
   const awaitsOverview = useAwaitsOverview(item);
-  const height = Math.round(windowHeight * 0.86) + safe.y;
+  // Leaves room for the seasons.
+  const height = Math.round(windowHeight * 0.86);
   const rating = item.OfficialRating;
   const rest = facts.filter((fact) => fact !== rating);
   return (

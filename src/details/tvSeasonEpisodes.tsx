@@ -48,7 +48,8 @@ export function TvSeasonEpisodes({ series, seasons, seasonsError, onRetry, next 
         key={currentId}
         title={several ? 'Episodes' : (current?.Name ?? 'Episodes')}
         shape="thumb"
-        items={episodes.data}
+        items={next === null ? undefined : episodes.data}
+        startAt={Math.max(0, episodes.data?.findIndex(({ Id }) => Id === next?.Id) ?? 0)}
         isLoading={episodes.isLoading || !currentId}
         error={episodes.error}
         onRetry={() => void episodes.refetch()}

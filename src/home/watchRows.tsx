@@ -30,6 +30,8 @@ export function ContinueWatching() {
     <ItemRow
       title="Continue watching"
       items={resume.data}
+      // Where nothing can be resumed, the focus would begin on the message above.
+      preferredFocus={!resume.data && !!resume.error}
       shape="thumb"
       titleOnArt
       tileSubtitle={continueSubtitle}

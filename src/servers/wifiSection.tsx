@@ -21,7 +21,7 @@ const FOOTER =
 async function currentWifi(): Promise<{ ssid: string } | { note: string }> {
   if (!(await networkSource.requestPermission()))
     return {
-      note: 'Allow location access for Quorvane in Settings. iOS tells apps the Wi-Fi name only with it.',
+      note: 'Allow location access for Quorvane in Settings. Android tells apps the Wi-Fi name only with it.',
     };
   const network = await networkSource.snapshot();
   if (network?.type !== 'wifi') return { note: 'This device is not on Wi-Fi now.' };
@@ -42,7 +42,7 @@ export function WifiSection({ server }: { server: SavedServer }) {
     setNote(null);
     if (!enabled || (await networkSource.requestPermission())) return keep({ enabled });
     setNote(
-      'The Wi-Fi rule needs location access. iOS tells apps the Wi-Fi name only with it. Allow location for Quorvane in Settings, then try again.',
+      'The Wi-Fi rule needs location access. Android tells apps the Wi-Fi name only with it. Allow location for Quorvane in Settings, then try again.',
     );
   };
   const addCurrent = async () => {

@@ -33,8 +33,9 @@ function Backdrop({ progress }: { progress: SharedValue<number> }) {
       <Animated.View style={[StyleSheet.absoluteFill, fade]}>
         <LinearGradient
           {...LEFT_TO_RIGHT}
-          colors={[withAlpha(dark.bg, 0.98), withAlpha(dark.bg, 0.96), withAlpha(dark.bg, 0)]}
-          locations={[0, 0.46, 1]}
+          // Nothing of the page shines through the menu's words.
+          colors={[dark.bg, dark.bg, withAlpha(dark.bg, 0)]}
+          locations={[0, size.menuWidth / size.menuScrimWidth, 1]}
           style={StyleSheet.absoluteFill}
         />
       </Animated.View>

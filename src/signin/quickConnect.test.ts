@@ -99,7 +99,7 @@ test('a lost poll leaves the code on the screen, a lasting loss ends the attempt
   await vi.advanceTimersByTimeAsync(20_000);
   expect(store.getState().phase).toEqual({ name: 'waiting', code: '482913' });
   await vi.advanceTimersByTimeAsync(20_000);
-  const error = 'Quick Connect stopped. Check that the phone is online and the server is running.';
+  const error = 'Quick Connect stopped. Check that this device is online and the server is running.';
   expect(store.getState()).toEqual({ phase: { name: 'idle' }, error });
 });
 

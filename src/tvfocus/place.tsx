@@ -19,6 +19,10 @@ export class FocusPlace {
     };
   }
 
+  cell(key: string): View | undefined {
+    return this.cells.get(key);
+  }
+
   hold(key: string, index: number): void {
     if (!this.page) return;
     this.page.keeper.current = this;

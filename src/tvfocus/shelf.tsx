@@ -1,5 +1,5 @@
 import { type ReactNode, type RefObject, use, useEffect, useLayoutEffect, useRef, useState } from 'react';
-import { ScrollView, useWindowDimensions, type View } from 'react-native';
+import { type FocusGuideMethods, ScrollView, useWindowDimensions, type View } from 'react-native';
 import {
   Extrapolation,
   interpolate,
@@ -22,6 +22,8 @@ type ShelfProps<Item> = {
   place: FocusPlace;
   items: readonly Item[];
   keyOf(item: Item, index: number): string;
+  /** The tile at which the row begins. */
+  startAt?: number;
   tileWidth: number;
   gap: number;
   /** The page's side margin. */
@@ -46,6 +48,7 @@ export function TvShelf<Item>({
   place,
   items,
   keyOf,
+  startAt = 0,
   tileWidth,
   gap,
   gutter,
@@ -61,16 +64,19 @@ export function TvShelf<Item>({
   const inset = Math.min(bleed, gutter);
   const perScreen = useWindowDimensions().width / step;
 
-  const [token] = useState<ShelfToken>(() => ({ index: 0 }));
+  const [token] = useState<ShelfToken>(() => ({ index: startAt }));
   /** The tile on which the shelf rests; null while it is the active one. */
-  const [restsOn, setRestsOn] = useState<number | null>(0);
-  const [mounted, setMounted] = useState({ range: shelfWindow(null, 0, count, perScreen), focus: 0 });
+  const [restsOn, setRestsOn] = useState<number | null>(startAt);
+  const [mounted, setMounted] = useState({
+    range: shelfWindow(null, startAt, count, perScreen),
+    focus: startAt,
+  });
   const [trapIndex, setTrapIndex] = useState(-1);
   const shown = shelfWindow(mounted.range, mounted.focus, count, perScreen);
   const { start, end } = restsOn === null ? shown : restingWindow(restsOn, count, perScreen);
   const traps = rowTraps(trapIndex, count);
 
-  const guide = useRef<View>(null);
+  const guide = useRef<View & Partial<FocusGuideMethods>>(null);
   const scrollView = useRef<ScrollView>(null);
   const width = useRef(0);
   const glide = useGlide('x');
@@ -82,9 +88,19 @@ export function TvShelf<Item>({
     [token],
   );
 
+  const offset = (at: number) =>
+    Math.min(Math.max(0, inset + count * step - gap + gutter - width.current), at * step);
+  // Until one of its tiles has had the focus, that enters where the row begins.
+  const isNew = useRef(startAt > 0);
+  useLayoutEffect(() => {
+    const first = items[startAt];
+    const cell = isNew.current && first && place.cell(keyOf(first, startAt));
+    if (cell) guide.current?.setDestinations?.([cell]);
+  });
+
   const focusTile: OnFocus<Item> = (item, index) => {
-    const end = Math.max(0, inset + count * step - gap + gutter - width.current);
-    const offset = (at: number) => Math.min(end, at * step);
+    if (isNew.current) guide.current?.setDestinations?.([]);
+    isNew.current = false;
     if (scrollView.current) glide(scrollView.current, offset(token.index), offset(index));
     noteShelfFocus(token, index);
     const next = rowTraps(index, count);
@@ -116,8 +132,9 @@ export function TvShelf<Item>({
         horizontal
         {...tvDrivenScroll}
         showsHorizontalScrollIndicator={false}
-        onLayout={(event) => {
-          width.current = event.nativeEvent.layout.width;
+        onLayout={({ nativeEvent: { layout } }) => {
+          width.current = layout.width;
+          if (isNew.current) scrollView.current?.scrollTo({ x: offset(startAt), animated: false });
         }}
         style={{ marginLeft: gutter - inset }}
         contentContainerStyle={{

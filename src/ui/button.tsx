@@ -25,6 +25,8 @@ type ButtonProps = {
   accessibilityLabel?: string;
   /** On a TV the platform's focus begins here. */
   preferredFocus?: boolean;
+  /** On a TV the page's focus begins here. */
+  firstFocus?: boolean;
 };
 
 type BodyProps = Required<Pick<ButtonProps, 'title' | 'variant' | 'loading'>> &
@@ -41,6 +43,7 @@ export function Button({
   containerStyle,
   accessibilityLabel = title,
   preferredFocus = false,
+  firstFocus,
 }: ButtonProps) {
   const { c } = useTheme();
   const control = {
@@ -48,6 +51,7 @@ export function Button({
     // On a TV the focus waits here: it would leave a button that is off, and not come back.
     disabled: disabled || (loading && !isTV),
     hasTVPreferredFocus: preferredFocus,
+    firstFocus,
     accessibilityRole: 'button',
     accessibilityLabel,
     accessibilityState: { disabled: disabled || loading, busy: loading },

@@ -55,7 +55,7 @@ export type SkeletonBlockProps = {
   style?: StyleProp<ViewStyle>;
 };
 
-function SkeletonBlock({ width, height, radius: borderRadius = 0, style }: SkeletonBlockProps) {
+export function SkeletonBlock({ width, height, radius: borderRadius = 0, style }: SkeletonBlockProps) {
   const { c } = useTheme();
   const still = useReducedMotion();
   return (
@@ -117,7 +117,7 @@ export function FadeInAfterLoad({ loading, children }: { loading: boolean; child
   return skeletonSeen ? <FadeIn>{children}</FadeIn> : children;
 }
 
-function Loading({ style, children }: { style?: StyleProp<ViewStyle>; children: ReactNode }) {
+export function Loading({ style, children }: { style?: StyleProp<ViewStyle>; children: ReactNode }) {
   return (
     <View accessible accessibilityRole="progressbar" accessibilityLabel="Loading" style={style}>
       {children}
@@ -197,7 +197,7 @@ export function GridSkeleton({ shape, width, title }: { shape: TileShape; width?
     <Delayed>
       {withTitle && (
         <View style={{ paddingHorizontal: grid.gutter }}>
-          <TvPageTitle title={title} />
+          <TvPageTitle title={title} top={0} />
         </View>
       )}
       <Loading

@@ -66,11 +66,13 @@ export type ErrorStateProps = {
   error: unknown;
   onRetry: () => void;
   compact?: boolean;
+  /** On a TV the page's focus begins here. */
+  firstFocus?: boolean;
   style?: StyleProp<ViewStyle>;
 };
 
 /** What went wrong, and a way to try again. */
-export function ErrorState({ error, onRetry, compact, style }: ErrorStateProps) {
+export function ErrorState({ error, onRetry, compact, firstFocus, style }: ErrorStateProps) {
   const { c } = useTheme();
   const styles = useStyles(makeStyles);
   const { kind, title, message } = describeError(error);
@@ -82,7 +84,7 @@ export function ErrorState({ error, onRetry, compact, style }: ErrorStateProps) 
         <Text numberOfLines={2} style={styles.compactText}>
           {`${title}. ${message}`}
         </Text>
-        <Button title="Retry" variant="text" onPress={onRetry} />
+        <Button title="Retry" variant="text" onPress={onRetry} firstFocus={firstFocus} />
       </TvButtonRow>
     );
   }

@@ -1,4 +1,4 @@
-import { type Ref, useState } from 'react';
+import { type Ref, use, useEffect, useState } from 'react';
 import { Text, TextInput, type TextInputProps, View } from 'react-native';
 import { isTV } from '@/theme/flags';
 import { font, scaled } from '@/theme/text';
@@ -6,6 +6,8 @@ import { createStyles, useStyles, useTheme } from '@/theme/theme';
 import { mediaColors, radius, sizes, spacing, type } from '@/theme/tokens';
 import { tv, tvFont, tvm, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
+import { noteControlMounted } from '@/tvfocus/engine';
+import { TvPageContext } from '@/tvfocus/page';
 
 export type TextFieldProps = TextInputProps & {
   label: string;
@@ -19,6 +21,8 @@ export function TextField({ label, labelShown = true, style, onFocus, onBlur, ..
   const { c, scheme } = useTheme();
   const styles = useStyles(makeStyles);
   const [focused, setFocused] = useState(false);
+  const page = use(TvPageContext);
+  useEffect(() => noteControlMounted(page), [page]);
   return (
     <View style={styles.field}>
       {labelShown && <Text style={styles.label}>{label}</Text>}

@@ -1,7 +1,7 @@
 import { StyleSheet, View } from 'react-native';
 import Animated, { type SharedValue, useAnimatedStyle } from 'react-native-reanimated';
 import { useTheme } from '@/theme/theme';
-import { mediaColors } from '@/theme/tokens';
+import { radius as corners, mediaColors } from '@/theme/tokens';
 import { tv, tvm, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
 
@@ -38,13 +38,13 @@ export function KeyboardFocusRing({ radius }: { radius: number }) {
   return <View style={[ringStyle(RING, radius), { borderColor: c.focusRing }]} />;
 }
 
-/** What shows the focus of a row on a TV. */
+/** What shows the focus of a row on a TV: its fill alone can't be seen across a lit room. */
 export function TvRowHighlight({ mark, radius }: { mark: Mark; radius: number }) {
   const opacity = useMarkOpacity(mark);
   const look = isTvModern
     ? { backgroundColor: tvm.color.rowFocus, borderRadius: u(tvm.size.listRowRadius) }
-    : { backgroundColor: mediaColors.tvRowFocus, borderRadius: radius };
-  return <Animated.View style={[styles.fill, look, opacity]} />;
+    : { backgroundColor: mediaColors.tvRowFocus, borderRadius: radius || corners.lg };
+  return <Animated.View style={[styles.fill, styles.rowRing, look, opacity]} />;
 }
 
 export function PressOverlay({ color, radius }: { color: string; radius: number }) {
@@ -52,5 +52,7 @@ export function PressOverlay({ color, radius }: { color: string; radius: number 
 }
 
 const styles = StyleSheet.create({
+  // Inside the row: the card around it cuts what stands out.
+  rowRing: { borderWidth: TV_RING.width, borderColor: TV_RING.color },
   fill: { position: 'absolute', top: 0, right: 0, bottom: 0, left: 0, pointerEvents: 'none' },
 });

@@ -44,9 +44,16 @@ export function TvButton({
       accessibilityState={selectedState(active)}
     >
       {isTvModern ? (
-        <TvActionBody variant={variant} label={label} icon={icon} progress={progress} active={active} />
+        <TvActionBody
+          variant={variant}
+          label={label}
+          icon={icon}
+          progress={progress}
+          active={active}
+          rest={active === false ? dark.text2 : dark.text}
+        />
       ) : (
-        <ClassicButtonBody label={label} icon={icon} progress={progress} />
+        <ClassicButtonBody label={label} icon={icon} progress={progress} off={active === false} />
       )}
     </TvControl>
   );

@@ -26,17 +26,20 @@ export function ClassicButtonBody({
   label,
   icon,
   progress = null,
+  off = false,
 }: {
   label: string;
   icon?: IconName;
   progress?: number | null;
+  off?: boolean;
 }) {
   const { c } = useTheme();
   const fill = useFill(REST);
+  const ink = off ? { ...INK, rest: c.text2 } : INK;
   const title = (
     <>
-      {icon && <PlateIcon name={icon} size={scaled(iconSize.sm)} {...INK} />}
-      <TvPlateText style={font(type.headline)} {...INK}>
+      {icon && <PlateIcon name={icon} size={scaled(iconSize.sm)} {...ink} />}
+      <TvPlateText style={font(type.headline)} {...ink}>
         {label}
       </TvPlateText>
     </>
