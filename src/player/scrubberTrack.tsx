@@ -1,5 +1,5 @@
 import { StyleSheet, View } from 'react-native';
-import Animated, { useAnimatedStyle } from 'react-native-reanimated';
+import Animated, { type SharedValue, useAnimatedStyle } from 'react-native-reanimated';
 import { isTV } from '@/theme/flags';
 import { u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
@@ -16,19 +16,17 @@ type BarProps = { bar: SeekBar; width: number };
 
 /** `marks`: chapter starts, as shares of the length. */
 export function ScrubberTrack({ bar, width, marks }: BarProps & { marks: number[] }) {
-  const { progress, buffered, active } = bar;
+  const { active } = bar;
   const growth = useAnimatedStyle(() => ({
     transform: [{ scaleY: 1 + active.get() * (TRACK_ACTIVE / TRACK - 1) }],
   }));
-  const played = useAnimatedStyle(() => ({ transform: [{ translateX: (progress.get() - 1) * width }] }));
-  const loaded = useAnimatedStyle(() => ({ transform: [{ translateX: (buffered.get() - 1) * width }] }));
   return (
     <Animated.View style={[styles.track, growth]}>
       {/* Before the width is known they would cover all of it. */}
       {width > 0 && (
         <>
-          <Animated.View style={[styles.fill, { backgroundColor: bufferedColor }, loaded]} />
-          <Animated.View style={[styles.fill, { backgroundColor: player.playedColor }, played]} />
+          <Fill share={bar.buffered} width={width} color={bufferedColor} />
+          <Fill share={bar.progress} width={width} color={player.playedColor} />
         </>
       )}
       {marks.map((mark) => (
@@ -36,6 +34,12 @@ export function ScrubberTrack({ bar, width, marks }: BarProps & { marks: number[
       ))}
     </Animated.View>
   );
+}
+
+/** By itself, so that its first frame knows the width. */
+function Fill({ share, width, color }: { share: SharedValue<number>; width: number; color: string }) {
+  const place = useAnimatedStyle(() => ({ transform: [{ translateX: (share.get() - 1) * width }] }));
+  return <Animated.View style={[styles.fill, { backgroundColor: color }, place]} />;
 }
 
 export function ScrubberThumb({ bar, width }: BarProps) {
