@@ -1,7 +1,7 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { useEffect } from 'react';
 import { create } from 'zustand';
-import { useOpenPageParams } from '@/navigation/params';
+import { useOpenItemId } from '@/navigation/params';
 import { isTV } from '@/theme/flags';
 import { useTvRemote } from '@/tvfocus/remote';
 import { ItemActionSheet } from './actionSheet';
@@ -37,8 +37,8 @@ export function ItemMenuHost() {
   useTvRemote(true, ({ eventType }) => {
     if (eventType === 'menu' && focused) openItemMenu(focused);
   });
-  const { id } = useOpenPageParams<{ id?: string }>();
+  const here = useOpenItemId();
   // It goes with the account, whose item this is.
   useEffect(() => forget, []);
-  return item && <ItemActionSheet item={item} visible={open} here={id} onClose={close} />;
+  return item && <ItemActionSheet item={item} visible={open} here={here} onClose={close} />;
 }

@@ -1,4 +1,4 @@
-import { useGlobalSearchParams, useLocalSearchParams } from 'expo-router';
+import { useLocalSearchParams, usePathname } from 'expo-router';
 
 type Params = Record<string, string | undefined>;
 
@@ -11,5 +11,5 @@ const texts = (params: Record<string, string | string[] | undefined>): Params =>
 /** What the address of this page says. */
 export const usePageParams = <T extends Params>(): T => texts(useLocalSearchParams()) as T;
 
-/** What the address of the page on the screen says. */
-export const useOpenPageParams = <T extends Params>(): T => texts(useGlobalSearchParams()) as T;
+/** The item whose page is on the screen. By its path: the parameters of Home keep the id of a page that a link opened. */
+export const useOpenItemId = (): string | undefined => /\/item\/([^/]+)$/.exec(usePathname())?.[1];

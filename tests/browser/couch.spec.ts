@@ -130,6 +130,21 @@ for (const look of ['tv', 'tv-classic'] as const)
         await expect(focused(page)).toBeInViewport({ ratio: 0.9 });
       });
 
+    test('a page with nothing but a text field has the focus, also after Retry', async ({ page }) => {
+      await signIn(page, look);
+      await expect(focused(page)).toHaveAccessibleName('Resume');
+      const isOn = /\/QuickConnect\/Enabled/;
+      await page.route(isOn, (route) => route.fulfill({ status: 500 }));
+      await press(page, 'ArrowLeft', 'Home');
+      for (const entry of ['Search', 'Library', 'Music', 'Live TV', 'Settings'])
+        await press(page, 'ArrowDown', entry);
+      await press(page, 'Enter', 'Check again');
+      await press(page, 'ArrowDown', 'Quick Connect');
+      await press(page, 'Enter', 'Retry');
+      await page.unroute(isOn);
+      await press(page, 'Enter', 'Quick Connect code');
+    });
+
     test('Music waits for its first row where Enter does no harm; a page of Settings stays in Settings', async ({
       page,
     }) => {

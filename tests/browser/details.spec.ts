@@ -117,6 +117,13 @@ for (const form of ['tv', 'tv-classic'] as const) {
       await page.getByLabel('Season 2', { exact: true }).waitFor();
       await page.keyboard.press('ArrowDown');
       await expect(page.locator(':focus')).toHaveAccessibleName('Season 2');
+      // The episodes begin where the button above goes on.
+      const next = button(page, /^4\. The Bell at Skerry Point/);
+      await expect(next).toBeVisible();
+      await page.keyboard.press('ArrowDown');
+      await expect(next).toBeFocused();
+      await expect(next).toBeInViewport({ ratio: 0.9 });
+      await steer(page, 'ArrowUp', 'Season 2');
       await steer(page, 'ArrowLeft', 'Season 1');
       await page.keyboard.press('Enter');
       const episode = button(page, /^1\. Low Water/);
@@ -130,6 +137,16 @@ for (const form of ['tv', 'tv-classic'] as const) {
       await expect(page.locator(':focus')).toHaveAccessibleName('Play');
       await page.keyboard.press('Escape');
       await expect(page.locator(':focus')).toHaveAccessibleName('More');
+
+      // Home's own menus know that the show's page, which a link opened, is no longer there.
+      await page.keyboard.press('Escape');
+      await expect(page.locator(':focus')).toHaveAccessibleName('Resume');
+      await page.keyboard.press('ArrowDown');
+      await expect(page.locator(':focus')).toHaveAccessibleName(/^Arcadia Drowned/);
+      await page.keyboard.press('ArrowRight');
+      await expect(page.locator(':focus')).toHaveAccessibleName(/^The Tidewardens/);
+      await page.keyboard.press('m');
+      await expect(button(page, 'Go to show')).toBeVisible();
     });
   });
 }

@@ -19,7 +19,6 @@ export const useNavigationContainerRef = () => ({
 });
 export const useIsFocused = () => true;
 export const useLocalSearchParams = vi.fn(() => ({}));
-export const useGlobalSearchParams = vi.fn(() => ({}));
 export const usePathname = vi.fn(() => '/');
 export const useSegments = vi.fn(() => []);
 export const Link = ({ href, children }: { href: string; children: ReactNode }) => (
