@@ -1,5 +1,6 @@
 import { mkdirSync } from 'node:fs';
 import type { Page } from '@playwright/test';
+import { inviteGuests } from '../sandbox/guests';
 import { startSandbox } from '../sandbox/start';
 import { FORMS, type Form, startAddress } from '../tests/browser/forms';
 import { ServerAccess } from '../tests/browser/serverAccess';
@@ -51,6 +52,13 @@ const SCREENS: Record<string, (visit: Visit) => Promise<unknown>> = {
   },
   settings: ({ open }) => open('/settings'),
   report: ({ open }) => open('/report'),
+  admin: (visit) => openAdmin(visit, ''),
+  sessions: (visit) => openAdmin(visit, '/sessions'),
+  user: async (visit) => {
+    await openAdmin(visit, '/users');
+    await visit.page.getByRole('button', { name: /^family/ }).click();
+  },
+  serverLog: (visit) => openAdmin(visit, '/logs'),
   liveTv: async (visit) => {
     await openLiveTv(visit);
     await visit.page.getByRole('button', { name: /^1 Northlight One/ }).focus();
@@ -113,6 +121,16 @@ async function startPlayer({ server }: Visit): Promise<void> {
   });
   const ItemId = await server.find('Movie', 'Arcadia Drowned');
   await player.post('/Sessions/Playing', { ItemId, CanSeek: true, PositionTicks: 31e9, VolumeLevel: 45 });
+}
+
+let guests: Promise<unknown> | undefined;
+
+/** A page of the server's administration, with people who use the server. */
+async function openAdmin({ open, server }: Visit, section: string): Promise<void> {
+  guests ??= inviteGuests(server.url);
+  await guests;
+  const { Id } = await server.ask<{ Id: string }>('/System/Info/Public');
+  await open(`/admin/${Id}${section}`);
 }
 
 /** The music player with one of its panels. */

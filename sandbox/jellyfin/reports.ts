@@ -83,6 +83,7 @@ export const reportRoutes = (
     session.queue = report.NowPlayingQueue ?? session.queue;
     // Whatever plays by now, it counts as stopped.
     session.playing = undefined;
+    session.conversion = undefined;
     encodings.stop(report.PlaySessionId);
     const item = state.library.get(readId(report.ItemId));
     if (item) state.admin.activity.plays(user.id, item, client.device, false);

@@ -122,7 +122,7 @@ export const createJellyfin = (
   preferenceRoutes(routes, state);
   reportRoutes(routes, state, sessions, encodings);
   playbackInfoRoutes(routes, state, sessions);
-  streamRoutes(routes, state, encodings);
+  streamRoutes(routes, state, encodings, sessions);
   trickplayRoutes(routes, state);
   remoteRoutes(routes, state, sessions);
   accountRoutes(routes, state, sessions);

@@ -10,7 +10,7 @@ import { Attendance } from './admin/attendance';
 import { EVERYTHING, itemDto } from './dto';
 import { dateText, md5, NEVER, randomId } from './ids';
 import { type Client, EMPTY_ID, type Item, TICKS, type User } from './model';
-import { ofNobody, queueDtos } from './nowPlaying';
+import { type Conversion, conversionDto, ofNobody, queueDtos } from './nowPlaying';
 import type { ServerState } from './state';
 import { afterPosition, userDataDto } from './userData';
 
@@ -26,6 +26,8 @@ export type Session = {
   playing?: Playing;
   pausedSince?: number;
   queue: QueueItem[];
+  /** Stays until the playback ends, or goes on without it. */
+  conversion?: Conversion;
 };
 
 /** The server sends one member more than the API library knows. */
@@ -128,6 +130,12 @@ export class Sessions {
     session.lastCheckIn = now;
     session.pausedSince = report.IsPaused ? (session.pausedSince ?? now) : undefined;
     if (report.NowPlayingQueue?.length) session.queue = report.NowPlayingQueue;
+    if (report.PlayMethod !== 'Transcode') session.conversion = undefined;
+  }
+
+  converts(deviceId: string, conversion: Conversion) {
+    for (const session of this.list())
+      if (session.client.deviceId === deviceId) session.conversion = conversion;
   }
 
   setCapabilities(session: Session, capabilities: ClientCapabilitiesDto) {
@@ -259,6 +267,7 @@ export class Sessions {
       NowPlayingItem: playing && ofNobody(itemDto(state, user ?? viewer, playing.item, EVERYTHING)),
       NowPlayingQueue: session.queue,
       NowPlayingQueueFullItems: queueDtos(state, user ?? viewer, session.queue),
+      TranscodingInfo: session.conversion && conversionDto(session.conversion, state.now()),
       PlaylistItemId: report.PlaylistItemId ?? undefined,
       HasCustomDeviceName: state.admin.devices.nameOf(session.client.deviceId) !== undefined,
       ServerId: state.id,

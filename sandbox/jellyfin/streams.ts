@@ -1,3 +1,4 @@
+import type { TranscodeReason } from '@jellyfin/sdk/lib/generated-client/models';
 import { srtText, vttText } from '../media/captions';
 import { Reel } from '../media/film';
 import { fragmentAt, fragmentsHead } from '../media/fragments';
@@ -11,6 +12,7 @@ import { bitrateOf, mediaStreams, versionsOf } from './mediaSource';
 import { type Item, type MediaFile, TICKS, type User } from './model';
 import { answer, type Call, pathId, Query, queryOf, refuse } from './request';
 import type { Routes } from './routes';
+import type { Sessions } from './sessions';
 import type { ServerState } from './state';
 
 const TYPES: Record<string, string> = {
@@ -200,7 +202,12 @@ const settingsOf = (file: MediaFile, query: Query, user?: User): Settings => {
 };
 
 /** HLS, and the whole file for those with a token. */
-export const streamRoutes = (routes: Routes, state: ServerState, encodings: Encodings) => {
+export const streamRoutes = (
+  routes: Routes,
+  state: ServerState,
+  encodings: Encodings,
+  sessions: Sessions,
+) => {
   const playlist = (text: string, c: Call) =>
     c.body(text, 200, { 'Content-Type': 'application/vnd.apple.mpegurl' });
   const rawQuery = (c: Call) => c.req.url.slice(c.req.url.indexOf('?') + 1);
@@ -263,6 +270,26 @@ export const streamRoutes = (routes: Routes, state: ServerState, encodings: Enco
     state.admin.logs.converts(item, playSession);
     const { size, language, burnt, copied, copiesSound } = settingsOf(file, running, user);
     const isFirst = encodings.startsWith(playSession, start, start + lasts);
+    if (isFirst)
+      sessions.converts(c.get('caller').token.deviceId, {
+        info: {
+          AudioCodec: copiesSound ? file.audio[0]?.codec : 'aac',
+          VideoCodec: copied ? file.video?.codec : 'h264',
+          Container: 'ts',
+          IsVideoDirect: copied,
+          IsAudioDirect: copiesSound,
+          Bitrate: (running.number('videoBitrate') ?? 0) + (running.number('audioBitrate') ?? 0),
+          Framerate: 264,
+          Width: size.width,
+          Height: size.height,
+          AudioChannels: 2,
+          HardwareAccelerationType: 'none',
+          TranscodeReasons: running.list('transcodeReasons') as TranscodeReason[],
+        },
+        at: state.now(),
+        position: start,
+        runTicks: item.runTicks ?? 0,
+      });
     const cues = burnt === undefined ? null : cuesOf(item, file, burnt);
     const caption = cues
       ? (second: number) =>

@@ -98,12 +98,18 @@ export function sessionPlayInfo(session: SessionInfoDto): SessionPlayInfo {
   };
 }
 
-/** Who plays comes first, then who was active last. */
+const placeOf = ({ UserName, DeviceName, Id }: SessionInfoDto) => `${UserName} ${DeviceName} ${Id}`;
+
+/**
+ * Who plays comes first, by name: each second counts as activity of theirs, and their cards would change places under the
+ * finger. Of the others the latest active come first.
+ */
 export const sortSessions = (sessions: readonly SessionInfoDto[]): SessionInfoDto[] =>
   [...sessions].sort((a, b) => {
-    const playing = Number(!!b.NowPlayingItem) - Number(!!a.NowPlayingItem);
+    if (a.NowPlayingItem && b.NowPlayingItem) return placeOf(a).localeCompare(placeOf(b));
+    if (a.NowPlayingItem || b.NowPlayingItem) return a.NowPlayingItem ? -1 : 1;
     const [timeA, timeB] = [timeOf(a.LastActivityDate), timeOf(b.LastActivityDate)];
-    return playing || (timeA === null || timeB === null ? 0 : timeB - timeA);
+    return timeA === null || timeB === null ? 0 : timeB - timeA;
   });
 
 /** The two lines that name what plays. */

@@ -5,6 +5,7 @@ import { useTabBottomPadding } from '@/navigation/tabBar';
 import { RefreshControl } from '@/platform/refreshControl';
 import { ClassicTvTitle } from '@/servers/settingsPage';
 import { isTV } from '@/theme/flags';
+import { useLayout } from '@/theme/layout';
 import { useStyles, useTheme } from '@/theme/theme';
 import { isTvModern } from '@/theme/tvLook';
 import { TvScrollView } from '@/tvfocus/scroll';
@@ -82,10 +83,15 @@ export function AdminPage({
   const styles = useStyles(makeSettingsStyles);
   const paddingBottom = useTabBottomPadding();
   const pull = usePullRefresh(onRefresh);
+  const { gutter } = useLayout();
   return (
     <TvScrollView
       keyboardShouldPersistTaps="handled"
-      contentContainerStyle={[styles.content, { paddingBottom }]}
+      contentContainerStyle={[
+        styles.content,
+        { paddingBottom },
+        isTV && !isTvModern && { paddingHorizontal: gutter },
+      ]}
       refreshControl={onRefresh && !isTV ? <RefreshControl {...pull} tint={c.accent} /> : undefined}
     >
       {isTvModern && !!title && <TvPageTitle title={title} />}
