@@ -4,8 +4,10 @@ import { radius } from '@/theme/tokens';
 import { tvm, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
 import { Delayed, Loading, SkeletonBlock } from '@/ui/skeletons';
+import { Touchable } from '@/ui/touchable';
 
-const BUTTONS = [280, 200, 180];
+const PLAY = 280;
+const BUTTONS = [200, 180];
 
 /** A title's page on a TV that is still loading: its texts and buttons stand where they will be. */
 export function TvDetailSkeleton() {
@@ -22,13 +24,12 @@ export function TvDetailSkeleton() {
           <SkeletonBlock width={u(820)} height={u(24)} radius={u(12)} />
           <SkeletonBlock width={u(600)} height={u(24)} radius={u(12)} />
           <View style={styles.buttons}>
+            {/* Without a focus the remote would seem dead. */}
+            <Touchable firstFocus accessibilityLabel="Loading" radius={u(tvm.size.plateRadius)}>
+              <Button width={PLAY} />
+            </Touchable>
             {BUTTONS.map((width) => (
-              <SkeletonBlock
-                key={width}
-                width={u(width)}
-                height={u(tvm.size.actionHeight)}
-                radius={u(tvm.size.plateRadius)}
-              />
+              <Button key={width} width={width} />
             ))}
           </View>
         </View>
@@ -36,6 +37,10 @@ export function TvDetailSkeleton() {
     </Delayed>
   );
 }
+
+const Button = ({ width }: { width: number }) => (
+  <SkeletonBlock width={u(width)} height={u(tvm.size.actionHeight)} radius={u(tvm.size.plateRadius)} />
+);
 
 const styles = StyleSheet.create({
   text: { justifyContent: 'flex-end', gap: u(18) },

@@ -111,6 +111,20 @@ for (const form of ['tv', 'tv-classic'] as const) {
   test.describe(form, () => {
     test.use(FORMS[form].context);
 
+    test('opened by its address on a slow line, a page has a focus that goes on to its first button', async ({
+      page,
+      servers,
+    }) => {
+      const film = await (await ServerAccess.signIn(servers.Den)).findFilm(FILM);
+      await signIn(page, form);
+      const answer = await hold(page, /\/Items\/\w{32}\?/);
+      await page.goto(startAddress(form, `/item/${film}`));
+      const focused = page.locator(':focus');
+      await expect(focused).toHaveAccessibleName('Loading');
+      answer();
+      await expect(focused).toHaveAccessibleName(/^Resume/);
+    });
+
     test('a remote reaches the seasons, the episodes and the menu', async ({ page, servers }) => {
       await openItem(page, form, servers.Den, 'Series', SHOW);
       await expect(button(page, 'Resume S2 · E4')).toBeFocused();
