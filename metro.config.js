@@ -12,8 +12,15 @@ config.transformer.getTransformOptions = async (...asked) => {
   return { ...options, transform: { ...options.transform, inlineRequires: true } };
 };
 
-// The router's tab bar brings a font of 1 MB for icons that the app draws with its own.
+/**
+ * The router's tab bar brings a font of 1 MB for icons that the app draws with its own, and zod its error texts in fifty
+ * languages, of which the app shows none.
+ */
+const isNeedless = (name, from) =>
+  name === 'expo-symbols' || (name === '../locales/index.js' && /[\\/]zod[\\/]/.test(from));
 config.resolver.resolveRequest = (context, name, platform) =>
-  name === 'expo-symbols' ? { type: 'empty' } : context.resolveRequest(context, name, platform);
+  isNeedless(name, context.originModulePath)
+    ? { type: 'empty' }
+    : context.resolveRequest(context, name, platform);
 
 module.exports = config;
