@@ -27,6 +27,7 @@ export function Control({ icon, label, onPress, big = false, selected = false }:
       kind="icon"
       radius={radius.pill}
       firstFocus={big}
+      containerStyle={big ? styles.firm : styles.place}
       accessibilityRole="button"
       accessibilityLabel={label}
       accessibilityState={{ selected }}
@@ -34,7 +35,6 @@ export function Control({ icon, label, onPress, big = false, selected = false }:
       style={({ pressed, hovered }) => [
         styles.disc,
         (pressed || hovered || selected) && { backgroundColor: c.surface3 },
-        big && styles.big,
         big && { backgroundColor: pressed ? c.accentPressed : c.accent },
       ]}
     >
@@ -56,6 +56,14 @@ const GLYPH = scaled(iconSize.lg);
 const BIG_GLYPH = scaled(44);
 
 const styles = StyleSheet.create({
-  disc: { width: SIZE, height: SIZE, borderRadius: SIZE / 2, alignItems: 'center', justifyContent: 'center' },
-  big: { width: BIG, height: BIG, borderRadius: BIG / 2 },
+  // On a narrow phone they move together.
+  place: { width: SIZE, flexShrink: 1 },
+  firm: { width: BIG },
+  disc: {
+    width: '100%',
+    aspectRatio: 1,
+    borderRadius: radius.pill,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
 });

@@ -51,7 +51,7 @@ export function Playing({ item, told, artHeight }: PlayingProps) {
   );
   return (
     <>
-      <Art item={item} maxHeight={artHeight} />
+      {artHeight > 0 && <Art item={item} maxHeight={artHeight} />}
       <View style={styles.titles}>
         <Text numberOfLines={2} style={styles.title}>
           {item.Name || 'Unknown item'}
@@ -155,8 +155,8 @@ const makeStyles = createStyles(({ c }) => ({
   subtitle: { ...font(type.subheadline), color: c.textOnMediaSecondary, textAlign: 'center' },
   progress: { width: '100%', maxWidth: scaled(ART_WIDTH.Video) },
   controls: {
+    alignSelf: 'stretch',
     flexDirection: 'row',
-    flexWrap: 'wrap',
     alignItems: 'center',
     justifyContent: 'center',
     marginHorizontal: -scaled(spacing.sm),

@@ -53,16 +53,16 @@ function Players({ initialSessionId }: { initialSessionId?: string }) {
           key={chosen.Id}
           session={chosen}
           fetchedAt={dataUpdatedAt}
-          artHeight={Math.max(ART_LOWEST, height - scaled(isWide ? AROUND_ART.wide : AROUND_ART.narrow))}
+          artHeight={artHeight(height, isWide)}
         />
       </View>
     </View>
   );
 }
 
-/** What stands above and below the picture: it gives way, so that all controls are at hand. */
-const AROUND_ART = { wide: 510, narrow: 620 };
-const ART_LOWEST = scaled(120);
+/** The picture gives way, so that all controls are at hand. A phone on its side has no room for it. */
+const artHeight = (windowHeight: number, isWide: boolean): number =>
+  isWide ? windowHeight - scaled(510) : Math.max(scaled(120), windowHeight - scaled(620));
 
 const makeStyles = createStyles(({ c }) => ({
   page: { flex: 1, backgroundColor: c.bgGrouped },
