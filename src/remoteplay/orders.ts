@@ -7,6 +7,7 @@ import { player, queueHere } from '@/playback/player';
 import { playerState } from '@/playback/store';
 import type { PlayOrder } from '@/remote/messages';
 import { orderByIds, type PlayPlan, playPlan } from '@/remote/playPlan';
+import { closeSheets } from '@/ui/sheet';
 import { toast } from '@/ui/toast';
 
 /** Of several orders to play only the last one counts. */
@@ -40,6 +41,7 @@ function carryOut(plan: Exclude<PlayPlan, { kind: 'none' }>): void {
       return;
     }
     case 'video':
+      closeSheets();
       player.play({ item: plan.item, queue: plan.queue, startPositionTicks: plan.startPositionTicks });
       return;
     case 'queue':

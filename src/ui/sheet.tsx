@@ -17,6 +17,7 @@ import {
   modalUp,
   nextPhase,
   nextSheetId,
+  noteOpenSheet,
   type SheetEvent,
   type SheetPhase,
   sheetTurns,
@@ -24,7 +25,7 @@ import {
 import { ToastHost } from './toastHost';
 import { AbovePage, Touchable } from './touchable';
 
-export { afterSheets } from './sheetRules';
+export { afterSheets, closeSheets } from './sheetRules';
 
 export type SheetProps = {
   visible: boolean;
@@ -78,6 +79,7 @@ export function Sheet(props: SheetProps) {
   const { phase, send } = useSheetPhase(visible);
   // Until the sheet is up, which then hears the key itself.
   useTvBack(visible, onClose);
+  useEffect(() => (visible ? noteOpenSheet(onClose) : undefined), [visible, onClose]);
   // The owner may clear its data as it closes the sheet, which then leaves as it last looked.
   const [held, setHeld] = useState(props);
   if (visible && held !== props) setHeld(props);

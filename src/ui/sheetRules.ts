@@ -89,6 +89,17 @@ export function afterSheets(callback: () => void, turns: SheetTurns = sheetTurns
   setTimeout(() => turns.whenClear(run), 0);
 }
 
+const open = new Set<() => void>();
+/** Returns what says that the sheet is no longer open. */
+export function noteOpenSheet(close: () => void): () => void {
+  open.add(close);
+  return () => void open.delete(close);
+}
+/** Makes room for what nobody here has asked for, such as a film from another device. */
+export function closeSheets(): void {
+  for (const close of [...open]) close();
+}
+
 export type HostStack = {
   newId(): number;
   mount(kind: string, id: number): void;

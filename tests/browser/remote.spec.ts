@@ -57,10 +57,14 @@ test('a film goes on at its place on the TV, and the phone is its remote', async
 }) => {
   const server = await ServerAccess.signIn(servers.Den);
   const tv = await openTv(browser, servers);
+  await button(tv, /^Arcadia Drowned/).focus();
+  await tv.keyboard.press('m');
+  await expect(button(tv, 'Mark as played')).toBeVisible();
   await signIn(page, 'phone');
   await playOnTv(page, server, 'Movie', 'Arcadia Drowned');
   const tells = (state: Record<string, unknown>) => expect.poll(() => shown(server)).toMatchObject(state);
   await expect(tv).toHaveURL(/player/);
+  await expect(button(tv, 'Mark as played')).toBeHidden();
   await tells({ name: 'Arcadia Drowned', minutes: 56 });
 
   await button(page, 'Control').click();
