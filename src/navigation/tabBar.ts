@@ -9,7 +9,7 @@ export const TAB_BAR_HEIGHT = 80;
 /** How far the bar's labels grow with the system's letters: beyond that they wouldn't fit beside each other. */
 export const TAB_LABEL_GROWTH = 1.15;
 export const FLOATING_MINI_HEIGHT = 52;
-const ROOM_BAR_HEIGHT = 40;
+export const ROOM_BAR_HEIGHT = 40;
 
 /** The tab bar stands below the pages; only the bars that float above it cover them. */
 const tabBarOverlap = ({

@@ -17,6 +17,8 @@ type Drawn<Props = object> = Entry & { component: ComponentType<Props> };
 export const homeCards = createRegistry<Drawn>();
 /** In Home's header, before the picture of the account, on phones and tablets. */
 export const homeButtons = createRegistry<Drawn>();
+/** Floats above the tab bar of phones and tablets, and above the mini player. */
+export const tabBars = createRegistry<Drawn>();
 /** Sheets and cards that come up over every page. */
 export const hosts = createRegistry<Drawn & { signedIn: boolean }>();
 /** Over the picture of the video player, below its title, while the controls show. */

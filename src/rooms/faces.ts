@@ -1,8 +1,12 @@
-import { profileRows } from '@/registry/faces';
+import { homeButtons, homeCards, hosts, profileRows, tabBars } from '@/registry/faces';
 import { roomPeople } from '@/together/people';
 import { openTogetherSheet, useTogetherStore } from '@/together/store';
-import { homeTogether } from '@/together/support';
+import { homeTogether, syncPlaySupported } from '@/together/support';
 import { counted } from '@/ui/format';
+import { TogetherHeaderButton } from './homeButton';
+import { GroupsCard } from './homeCard';
+import { RoomBar } from './roomBar';
+import { TogetherSheetHost } from './sheet';
 
 function detailFor(people: number | null): string | null {
   if (people === null) return null;
@@ -20,4 +24,10 @@ function useTogetherRow() {
   } as const;
 }
 
-if (homeTogether) profileRows.register({ id: 'together', order: 20, useShown: useTogetherRow });
+if (homeTogether) {
+  profileRows.register({ id: 'together', order: 20, useShown: useTogetherRow });
+  homeButtons.register({ id: 'together', order: 20, component: TogetherHeaderButton });
+  if (syncPlaySupported) homeCards.register({ id: 'groups', order: 20, component: GroupsCard });
+  tabBars.register({ id: 'room', component: RoomBar });
+  hosts.register({ id: 'together', order: 50, signedIn: false, component: TogetherSheetHost });
+}

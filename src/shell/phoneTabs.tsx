@@ -1,6 +1,7 @@
 import { StyleSheet, View } from 'react-native';
 import { TAB_BAR_HEIGHT } from '@/navigation/tabBar';
 import { FloatingMiniPlayer } from '@/player/miniPlayer';
+import { tabBars, useEntries } from '@/registry/faces';
 import { TabBar } from './tabBar';
 import { usePhoneTabs } from './tabList';
 
@@ -11,6 +12,9 @@ export function PhoneTabsLayout() {
       {late}
       <TabBar tabs={tabs} />
       <FloatingMiniPlayer above={TAB_BAR_HEIGHT} />
+      {useEntries(tabBars).map(({ id, component: Bar }) => (
+        <Bar key={id} />
+      ))}
     </View>
   );
 }

@@ -5,9 +5,9 @@ import { isTV } from '@/platform/device';
 /** The whole feature: a TV shows none of it. */
 const watchTogether = !isTV;
 
-/** Rooms on the local network don't exist yet, and groups of the server have no screens. */
+/** Rooms on the local network don't exist yet. */
 export const nearbySupported: boolean = false;
-export const syncPlaySupported: boolean = false;
+export const syncPlaySupported: boolean = watchTogether;
 
 /** Home offers ways into a shared session. */
 export const homeTogether: boolean = watchTogether && (nearbySupported || syncPlaySupported);

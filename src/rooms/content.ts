@@ -1,0 +1,39 @@
+import type { ComponentType } from 'react';
+import type { IconName } from '@/ui/icon';
+
+// The words in which the sheet is told what there is and what can be done. One view draws them all.
+
+export type Press = { title: string; icon?: IconName; onPress(): void };
+
+export type Row = {
+  key: string;
+  icon: IconName | 'spinner';
+  /** A person's first letter stands in place of the icon. */
+  person?: string;
+  title: string;
+  detail?: string | null;
+  warns?: boolean;
+  button?: Press;
+  /** One of several to choose from. */
+  choice?: { isChosen: boolean; choose(): void };
+  /** Without `set` it only shows how things are. */
+  toggle?: { isOn: boolean; set?(on: boolean): void };
+};
+
+export type SheetButton = Press & {
+  look: 'primary' | 'tonal' | 'text' | 'back';
+  /** Shares its line with the next one. */
+  half?: boolean;
+  busy?: boolean;
+  disabled?: boolean;
+};
+
+export type Section = {
+  key: string;
+  title?: string;
+  footer?: string | null;
+  rows?: readonly Row[];
+  /** For what isn't made of rows: a code to scan, a field to type in. */
+  draw?: ComponentType;
+  buttons?: readonly SheetButton[];
+};

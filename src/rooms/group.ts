@@ -1,0 +1,88 @@
+import { syncPlay } from '@/together/controllers';
+import { SERVER_CONTROLS_TEXT, sessionHeadline } from '@/together/labels';
+import { groupStateLabel, type SyncPlayGroup } from '@/together/serverGroups';
+import { closeTogetherSheet } from '@/together/store';
+import { canSyncPlay } from '@/together/support';
+import type { Section, SheetButton } from './content';
+import type { Facts } from './facts';
+import { nowSection } from './nowSection';
+
+const TILL_NEARBY = ' For “Only I control”';
+
+/** A group of the server that this device is in. */
+export const groupSections = (facts: Facts, group: SyncPlayGroup): Section[] => [
+  nowSection(facts),
+  peopleSection(facts, group),
+  {
+    key: 'controls',
+    title: 'Controls',
+    rows: [
+      {
+        key: 'only',
+        icon: 'lock.fill',
+        title: 'Only I control',
+        // Where there is nowhere to move to, nothing is said of it.
+        detail: facts.env.nearbyOn ? SERVER_CONTROLS_TEXT : SERVER_CONTROLS_TEXT.split(TILL_NEARBY)[0],
+        toggle: { isOn: false },
+      },
+    ],
+  },
+  playSection(facts, group),
+  {
+    key: 'leave',
+    buttons: [
+      {
+        look: 'tonal',
+        title: 'Leave session',
+        icon: 'person.2.slash',
+        onPress() {
+          closeTogetherSheet();
+          void syncPlay().leave();
+        },
+      },
+    ],
+  },
+];
+
+function peopleSection({ st, server }: Facts, { participants, state }: SyncPlayGroup): Section {
+  const clock = st.sync ? ` Server clock: ${Math.round(st.sync.rtt)} ms round trip.` : '';
+  const names = participants.length ? participants : ['You'];
+  return {
+    key: 'people',
+    title: sessionHeadline(st, server?.name) ?? 'People',
+    footer: `Anyone with an account on ${server?.name || 'this server'} can join. ${groupStateLabel(state)}.${clock}`,
+    rows: names.map((name) => ({
+      key: name,
+      icon: 'person.fill',
+      person: name,
+      title: name,
+      detail: 'Streams from the server',
+    })),
+  };
+}
+
+function playSection({ item, playing }: Facts, { state }: SyncPlayGroup): Section {
+  const steps: SheetButton[] = [
+    {
+      look: 'tonal',
+      half: true,
+      title: 'Previous',
+      icon: 'backward.fill',
+      onPress: () => void syncPlay().previous(),
+    },
+    { look: 'tonal', half: true, title: 'Next', icon: 'forward.fill', onPress: () => void syncPlay().next() },
+  ];
+  const isOther = item?.Id !== playing?.Id;
+  const offers = item && canSyncPlay(item) && (isOther || state === 'Idle');
+  const play: SheetButton[] = offers
+    ? [
+        {
+          look: 'primary',
+          title: isOther ? `Play “${item.Name || 'this'}” for everyone` : 'Play this for everyone',
+          icon: 'play.fill',
+          onPress: () => void syncPlay().playInGroup(item),
+        },
+      ]
+    : [];
+  return { key: 'play', buttons: [...play, ...steps] };
+}

@@ -1,0 +1,182 @@
+import { ActivityIndicator, ScrollView, Text, View } from 'react-native';
+import { font, scaled } from '@/theme/text';
+import { createStyles, useStyles, useTheme } from '@/theme/theme';
+import { radius, sizes, spacing, type } from '@/theme/tokens';
+import { Avatar } from '@/ui/avatar';
+import { Button } from '@/ui/button';
+import { Icon } from '@/ui/icon';
+import { SettingsSwitch } from '@/ui/settingsRows';
+import { Touchable } from '@/ui/touchable';
+import type { Row, Section, SheetButton } from './content';
+
+/** Draws what the sheet is told. */
+export function Sections({ sections }: { sections: readonly Section[] }) {
+  const styles = useStyles(makeStyles);
+  return (
+    <ScrollView
+      keyboardShouldPersistTaps="handled"
+      style={styles.page}
+      contentContainerStyle={styles.sections}
+    >
+      {sections.map(({ key, title, footer, rows = [], draw: Own, buttons = [] }) => (
+        <View key={key} style={styles.section}>
+          {!!title && (
+            <Text accessibilityRole="header" style={styles.header}>
+              {title.toUpperCase()}
+            </Text>
+          )}
+          {buttons.filter(isBack).map((button) => (
+            <SectionButton key="back" {...button} />
+          ))}
+          {rows.length > 0 && (
+            <View style={styles.group}>
+              {rows.map((row, at) => (
+                <SectionRow key={row.key} row={row} last={at === rows.length - 1} />
+              ))}
+            </View>
+          )}
+          {Own && <Own />}
+          {buttons.length > 0 && (
+            <View style={styles.buttons}>
+              {buttons
+                .filter((button) => !isBack(button))
+                .map((button) => (
+                  <SectionButton key={button.title} {...button} />
+                ))}
+            </View>
+          )}
+          {!!footer && <Text style={styles.footer}>{footer}</Text>}
+        </View>
+      ))}
+    </ScrollView>
+  );
+}
+
+const isBack = ({ look }: SheetButton) => look === 'back';
+
+function SectionButton({ look, half, busy, ...button }: SheetButton) {
+  const styles = useStyles(makeStyles);
+  return (
+    <Button
+      {...button}
+      variant={look === 'back' ? 'smallTonal' : look}
+      loading={busy}
+      containerStyle={look === 'back' ? styles.back : half ? styles.half : styles.whole}
+    />
+  );
+}
+
+function SectionRow({ row, last }: { row: Row; last: boolean }) {
+  const styles = useStyles(makeStyles);
+  const { c } = useTheme();
+  const { title, detail, warns, button, choice, toggle } = row;
+  const line = (
+    <>
+      <RowIcon {...row} />
+      <View style={[styles.rowBody, !last && styles.rowLine]}>
+        <View style={styles.rowText}>
+          <Text numberOfLines={2} style={[styles.rowTitle, warns && styles.warning]}>
+            {title}
+          </Text>
+          {!!detail && <Text style={styles.rowDetail}>{detail}</Text>}
+        </View>
+        {button && <Button {...button} variant="small" accessibilityLabel={`${button.title} ${title}`} />}
+        {choice && (
+          <Icon
+            name={choice.isChosen ? 'checkmark.circle.fill' : 'circle'}
+            size={MARK}
+            color={choice.isChosen ? c.accent : c.text3}
+          />
+        )}
+        {toggle && (
+          <SettingsSwitch
+            label={title}
+            value={toggle.isOn}
+            disabled={!toggle.set}
+            onChange={(isOn) => toggle.set?.(isOn)}
+          />
+        )}
+      </View>
+    </>
+  );
+  if (!choice) return <View style={styles.row}>{line}</View>;
+  return (
+    <Touchable
+      kind="row"
+      accessibilityRole="radio"
+      accessibilityLabel={detail ? `${title}. ${detail}` : title}
+      accessibilityState={{ checked: choice.isChosen }}
+      onPress={choice.choose}
+      style={({ pressed, hovered }) => [styles.row, (pressed || hovered) && styles.lit]}
+    >
+      {line}
+    </Touchable>
+  );
+}
+
+const MARK = 22;
+
+function RowIcon({ icon, person, warns }: Row) {
+  const styles = useStyles(makeStyles);
+  const { c } = useTheme();
+  if (person) return <Person name={person} size={sizes.settingsIcon} />;
+  return (
+    <View style={styles.icon}>
+      {icon === 'spinner' ? (
+        <ActivityIndicator size="small" color={c.text3} />
+      ) : (
+        <Icon name={icon} size={16} color={warns ? c.warning : c.text} />
+      )}
+    </View>
+  );
+}
+
+/** A group's server tells only names. */
+export const Person = ({ name, size }: { name: string; size: number }) => (
+  <Avatar
+    size={size}
+    session={{ serverId: '', serverUrl: '', userId: '', userName: name, userImageTag: null, key: null }}
+  />
+);
+
+const makeStyles = createStyles(({ c }) => ({
+  page: { flex: 1, marginHorizontal: -spacing.lg },
+  sections: {
+    gap: spacing.xxl,
+    paddingHorizontal: spacing.lg,
+    paddingTop: spacing.xs,
+    paddingBottom: spacing.xl,
+  },
+  section: { gap: spacing.sm },
+  header: { ...font(type.footnote), letterSpacing: 0.4, color: c.text2, marginLeft: spacing.lg },
+  footer: { ...font(type.footnote), color: c.text2, marginHorizontal: spacing.lg },
+  group: { backgroundColor: c.surface, borderRadius: radius.lg, overflow: 'hidden' },
+  row: { flexDirection: 'row', alignItems: 'center', gap: spacing.md, paddingLeft: spacing.lg },
+  lit: { backgroundColor: c.surface2 },
+  rowBody: {
+    flex: 1,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: spacing.md,
+    minHeight: scaled(sizes.settingsRow + 6),
+    paddingVertical: spacing.sm,
+    paddingRight: spacing.lg,
+  },
+  rowLine: { borderBottomWidth: sizes.hairline, borderBottomColor: c.separator },
+  rowText: { flex: 1, minWidth: 0, gap: spacing.xxs },
+  rowTitle: { ...font(type.body), color: c.text },
+  rowDetail: { ...font(type.footnote), color: c.text2 },
+  warning: { color: c.warning },
+  icon: {
+    width: sizes.settingsIcon,
+    height: sizes.settingsIcon,
+    borderRadius: sizes.settingsIconRadius,
+    alignItems: 'center',
+    justifyContent: 'center',
+    backgroundColor: c.surface3,
+  },
+  buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: spacing.sm },
+  back: { alignSelf: 'flex-start' },
+  half: { flexGrow: 1, flexBasis: '40%' },
+  whole: { flexBasis: '100%' },
+}));

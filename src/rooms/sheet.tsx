@@ -1,0 +1,84 @@
+import { usePathname } from 'expo-router';
+import { useEffect, useState } from 'react';
+import { useSession } from '@/accounts/session';
+import { useOffline } from '@/net/reachability';
+import { usePlayerStore } from '@/playback/store';
+import { darkTheme, ThemeContext, useTheme } from '@/theme/theme';
+import { nearby, syncPlay } from '@/together/controllers';
+import {
+  closeTogetherSheet,
+  releaseTogetherSheet,
+  type SheetPlace,
+  setTogether,
+  togetherState,
+  useTogetherStore,
+} from '@/together/store';
+import { nearbySupported, syncPlaySupported } from '@/together/support';
+import { Sheet } from '@/ui/sheet';
+import { useSheetEnv } from './env';
+import { MAIN, type Step } from './facts';
+import { Sections } from './sections';
+import { isInLobby, sheetContent } from './sheetContent';
+
+/** The players are dark in every theme, and the sheet leaves with them. */
+const PLAYERS: Partial<Record<SheetPlace, string>> = { player: '/player', music: '/now-playing' };
+
+/** Over whichever page asks for it. Each opening starts afresh. */
+export function TogetherSheetHost() {
+  const { where, seq } = useTogetherStore(({ sheet }) => sheet);
+  const theme = useTheme();
+  const path = usePathname();
+  const page = PLAYERS[where];
+  const isLeft = page !== undefined && path !== page;
+  useEffect(() => {
+    if (isLeft) releaseTogetherSheet(where);
+  }, [isLeft, where]);
+  return (
+    <ThemeContext value={page ? darkTheme : theme}>{seq > 0 && <TogetherSheet key={seq} />}</ThemeContext>
+  );
+}
+
+function TogetherSheet() {
+  const st = useTogetherStore();
+  const session = useSession();
+  const offline = useOffline();
+  const playing = usePlayerStore(({ now }) => now?.item ?? null);
+  const env = useSheetEnv();
+  const [step, go] = useState<Step>(MAIN);
+  const { open, where, item } = st.sheet;
+  useLobby(open && isInLobby(st), session !== null, offline);
+  const { title, sections } = sheetContent({
+    st,
+    item: where === 'join' ? null : (item ?? playing),
+    playing,
+    server: session && { id: session.serverId, name: session.serverName },
+    offline,
+    env,
+    step,
+    go,
+  });
+  return (
+    <Sheet visible={open} title={title} doneLabel="Done" fixedHeight onClose={close}>
+      <Sections sections={sections} />
+    </Sheet>
+  );
+}
+
+/** While nothing is joined yet, the sheet looks for what there is. */
+function useLobby(isOpen: boolean, isSignedIn: boolean, offline: boolean): void {
+  useEffect(() => {
+    if (!isOpen) return;
+    if (nearbySupported) void nearby().browse();
+    if (syncPlaySupported && isSignedIn && !offline) void syncPlay().refreshGroups();
+  }, [isOpen, isSignedIn, offline]);
+}
+
+/** A session goes on without the sheet; the search for one ends with it. */
+function close(): void {
+  closeTogetherSheet();
+  const { mode } = togetherState();
+  if (mode === 'nearby' && isInLobby(togetherState()))
+    void nearby()
+      .stopAll()
+      .then(() => setTogether({ notice: null }));
+}
