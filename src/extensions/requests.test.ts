@@ -33,7 +33,7 @@ const account = {
   serverUrl: 'http://jf.local',
   serverId: 's',
   userId: 'u',
-  userName: 'Zoë 東京',
+  userName: 'Zoë',
   token: 'secret',
 };
 const NO_GRANTS = { itemPath: false, jellyfinToken: false, playback: false, downloads: false };
@@ -161,6 +161,27 @@ test('nobody there is told apart from all other failures', async () => {
     unreachable: true,
   });
   failing.mockRestore();
+});
+
+test.each([
+  ['/new', 'http://ext.local/new'],
+  ['https://ext.local/new', 'https://ext.local/new'],
+  ['https://login.local/', null],
+])('an extension that sends the app on to %s takes its secrets along: %s', async (place, followed) => {
+  const answers = [
+    new Response(null, { status: 302, headers: { Location: place } }),
+    new Response('"there"'),
+  ];
+  const fetching = vi
+    .spyOn(globalThis, 'fetch')
+    .mockImplementation(async () => answers.shift() ?? Promise.reject(new Error('Too many.')));
+  const headers = { 'X-Emby-Token': 'secret' };
+  const answer = send({ url: 'http://ext.local/old', method: 'GET', headers });
+  if (followed) expect(await answer).toBe('there');
+  else await expect(answer).rejects.toThrow('The extension asked for https://login.local/');
+  const asked = fetching.mock.calls.map(([url]) => url);
+  expect(asked).toEqual(['http://ext.local/old', ...(followed ? [followed] : [])]);
+  fetching.mockRestore();
 });
 
 test('a list of choices is read entry by entry', () => {

@@ -2,7 +2,7 @@ import { isObject } from '@/basics/guards';
 import type { Option, RequestTemplate } from './format/calls';
 import { own } from './format/fields';
 import type { ExtensionManifest } from './format/manifest';
-import { resolveOnOrigin } from './origin';
+import { OriginError, resolveOnOrigin } from './origin';
 import { type ExtensionGrants, hasGrant } from './permissions';
 import { encodeValue, render, renderJson, type TemplateScopes } from './templates';
 
@@ -26,6 +26,8 @@ export type ExtensionHttpRequest = {
   method: string;
   headers: Record<string, string>;
   body?: string;
+  /** It holds nothing of the user: a server may send it on to anywhere. */
+  isPublic?: boolean;
 };
 
 /** Its message is a whole sentence for the user. */
@@ -43,9 +45,9 @@ export class ExtensionError extends Error {
 
 type Caller = Pick<ExtensionManifest, 'baseUrl' | 'headers' | 'permissions'>;
 
-/** A name beyond Latin-1 fits in no header: it is left out, and the request goes. */
+/** Android sends plain letters only. A name with others is left out, and the request goes. */
 const canBeSent = (name: string, value: string) =>
-  /^[!#$%&'*+.^_`|~0-9a-z-]+$/i.test(name) && /^[\t\x20-\x7e\x80-\xff]*$/.test(value);
+  /^[!#$%&'*+.^_`|~0-9a-z-]+$/i.test(name) && /^[\t\x20-\x7e]+$/.test(value);
 
 export function buildHeaders(
   manifest: Caller,
@@ -55,12 +57,11 @@ export function buildHeaders(
 ): Record<string, string> {
   // By their names in small letters: the same header twice would be sent as one with both values.
   const headers = new Map<string, [name: string, value: string]>();
-  const set = (name: string, value: string) => headers.set(name.toLowerCase(), [name, value]);
+  const set = (name: string, value: string) =>
+    canBeSent(name, value) && headers.set(name.toLowerCase(), [name, value]);
   set('Accept', 'application/json');
-  for (const [name, template] of Object.entries(manifest.headers ?? {})) {
-    const value = render(template, scopes).trim();
-    if (value && canBeSent(name, value)) set(name, value);
-  }
+  for (const [name, template] of Object.entries(manifest.headers ?? {}))
+    set(name, render(template, scopes).trim());
   if (account?.token && hasGrant({ manifest, grants }, 'jellyfinToken')) {
     set('Authorization', `MediaBrowser Token="${account.token}"`);
     set('X-Emby-Token', account.token);
@@ -94,11 +95,34 @@ export function buildRequest(
 
 export type ExtensionAnswer = { status: number; text: string };
 
-async function answerOf(url: string, request: RequestInit): Promise<ExtensionAnswer> {
+const MAX_REDIRECTS = 5;
+
+/** Many servers send everybody on from http to https. */
+const isAtHome = (from: URL, to: URL) =>
+  from.origin === to.origin || (from.hostname === to.hostname && to.protocol === 'https:');
+
+/**
+ * An extension may move a page, but not send the user's token and settings on to others, such as a proxy's page for signing
+ * in. Browsers don't say where to: there the other server has to allow it.
+ */
+async function fetchAtHome(url: string, request: RequestInit, hops = MAX_REDIRECTS): Promise<Response> {
+  const answer = await fetch(url, { ...request, redirect: 'manual' });
+  if (answer.type === 'opaqueredirect') return fetch(url, request);
+  const place = [301, 302, 303, 307, 308].includes(answer.status) && answer.headers.get('Location');
+  if (!place || !hops) return answer;
+  const from = new URL(url);
+  const to = new URL(place, url);
+  if (!isAtHome(from, to)) throw new OriginError(to.href, from.origin);
+  const isSame = request.method === 'GET' || answer.status >= 307;
+  return fetchAtHome(to.href, isSame ? request : { ...request, method: 'GET', body: undefined }, hops - 1);
+}
+
+async function answerOf(url: string, request: RequestInit, isPublic = false): Promise<ExtensionAnswer> {
   try {
-    const answer = await fetch(url, request);
+    const answer = await (isPublic ? fetch(url, request) : fetchAtHome(url, request));
     return { status: answer.status, text: await answer.text().catch(() => '') };
   } catch (error) {
+    if (error instanceof OriginError) throw error;
     const reason = error instanceof Error && error.message;
     throw new ExtensionError(
       reason ? `Cannot reach the extension (${reason}).` : 'Cannot reach the extension.',
@@ -110,7 +134,7 @@ async function answerOf(url: string, request: RequestInit): Promise<ExtensionAns
 /** The time limit covers the whole answer: one that stalls half-way ends as well. */
 export async function fetchWithTimeout(
   url: string,
-  request: { method: string; headers: Record<string, string>; body?: string },
+  { isPublic, ...request }: Omit<ExtensionHttpRequest, 'url'>,
   limitMs: number,
 ): Promise<ExtensionAnswer> {
   const abort = new AbortController();
@@ -122,7 +146,9 @@ export async function fetchWithTimeout(
     }, limitMs);
   });
   try {
-    return await Promise.race([answerOf(url, { ...request, signal: abort.signal }), late]);
+    // A cookie of one user would tell the extension that the next one is the same.
+    const init = { ...request, signal: abort.signal, credentials: 'omit' } as const;
+    return await Promise.race([answerOf(url, init, isPublic), late]);
   } finally {
     clearTimeout(timer);
   }

@@ -87,6 +87,7 @@ class NativeResponse extends SharedObject {
     return null;
   }
   cancelStreaming() {}
+  text = () => new Response(this.arriving).text();
 }
 class NativeRequest extends SharedObject {
   abort = new AbortController();
@@ -94,8 +95,11 @@ class NativeRequest extends SharedObject {
     super();
     this.response = response;
   }
-  async start(url) {
-    const { status, headers, body } = await fetch(url, { signal: this.abort.signal });
+  async start(url, { method, headers: sent, redirect }, sentBody) {
+    // As Android's own client, which throws for any other letter.
+    if (sent.flat().some((text) => !/^[\t\x20-\x7e]*$/.test(text))) throw new Error('Unexpected char');
+    const asked = { method, headers: sent, redirect, body: sentBody, signal: this.abort.signal };
+    const { status, headers, body } = await fetch(url, asked);
     Object.assign(this.response, { status, arriving: body, _rawHeaders: [...headers] });
   }
   cancel() {

@@ -212,3 +212,21 @@ test.each([
   await until(() => expect(app.crashes).toEqual([expect.stringContaining('broken')]));
   expect(() => app.press('Go')).toThrow('The app has ended');
 });
+
+test('an extension is added by its address and learns what it was allowed to', async () => {
+  const timber = await startSandbox({ name: 'Timber' });
+  const app = await startSignedIn('phone');
+  app.open('/extensions');
+  await until(() => app.fill('Address', timber.url));
+  await until(() => app.press('Add'));
+  await until(() => expect(app.text()).toContain('Driftwood can act as you'));
+  await until(() => app.press('Add'));
+  await until(async () => {
+    const log = await (await fetch(`${timber.url}/sandbox/requests`)).json();
+    const shelves = log.find(({ path }) => path === '/driftwood/shelves');
+    expect(shelves.headers).toMatchObject({ 'x-driftwood-user': 'family' });
+    expect(shelves.token).toBeTruthy();
+  });
+  expect(app.crashes).toEqual([]);
+  await timber.close();
+});

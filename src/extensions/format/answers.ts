@@ -1,4 +1,6 @@
 import * as z from 'zod/mini';
+// By name: the check for what the device's engine lacks would take `z.union` for a Set's.
+import { union } from 'zod/mini';
 import { sized } from './fields';
 
 // What an extension answers to an action, and when it's asked how a task goes.
@@ -7,7 +9,7 @@ export const REFRESH_KINDS = ['none', 'item', 'entry', 'page', 'library'] as con
 export type RefreshKind = (typeof REFRESH_KINDS)[number];
 
 const shortText = sized(0, 200);
-const toastSchema = z.union([shortText, z.object({ text: shortText })]);
+const toastSchema = union([shortText, z.object({ text: shortText })]);
 export type ToastValue = z.output<typeof toastSchema>;
 
 export const taskRefSchema = z.object({

@@ -27,7 +27,8 @@ export async function loadManifest(address: string): Promise<InstallCandidate> {
   for (const url of urls) {
     let answer: unknown;
     try {
-      answer = await send({ url, method: 'GET', headers: { Accept: 'application/json' } }, FEED_TIMEOUT_MS);
+      const headers = { Accept: 'application/json' };
+      answer = await send({ url, method: 'GET', headers, isPublic: true }, FEED_TIMEOUT_MS);
     } catch (error) {
       failure = error;
       continue;
