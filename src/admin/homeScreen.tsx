@@ -1,21 +1,16 @@
 import { useState } from 'react';
-import { StyleSheet, Text, View } from 'react-native';
+import { Text, View } from 'react-native';
 import { queryClient } from '@/api/cache';
 import { usePageParams } from '@/navigation/params';
-import { useTabBottomPadding } from '@/navigation/tabBar';
 import { isTV } from '@/theme/flags';
 import { useStyles, useTheme } from '@/theme/theme';
-import { sizes, spacing } from '@/theme/tokens';
-import { tvm } from '@/theme/tv';
-import { isTvModern } from '@/theme/tvLook';
-import { TvFocusGuide } from '@/tvfocus/page';
-import { TvScrollView } from '@/tvfocus/scroll';
 import { Chevron, Group, LeadingIcon, SettingsRow } from '@/ui/settingsRows';
 import { makeSettingsStyles } from '@/ui/settingsStyles';
 import { Touchable } from '@/ui/touchable';
 import { useAdminWide } from './kit/layout';
 import { AdminGate, AdminPage } from './kit/page';
-import { gap, length, makeAdminStyles } from './kit/styles';
+import { Split } from './kit/split';
+import { makeAdminStyles } from './kit/styles';
 import { openAdminSection } from './navigation';
 import { ADMIN_SECTIONS, type AdminSection } from './sections';
 import { ServerActionsGroup, WebDashboardGroup } from './serverActions';
@@ -41,7 +36,7 @@ const [FIRST, ...OTHERS] = ADMIN_SECTIONS as readonly [AdminSection, ...AdminSec
 function NarrowHome({ target }: { target: AdminTarget }) {
   return (
     <AdminPage title="Admin" onRefresh={() => refreshAll(target)}>
-      {FIRST.draw(target, false)}
+      {FIRST.draw(target)}
       <Group title="Manage">
         {OTHERS.map(({ key, label, icon }) => (
           <SettingsRow
@@ -62,40 +57,33 @@ function NarrowHome({ target }: { target: AdminTarget }) {
 /** The sections in a column of their own, the chosen one beside it. */
 function WideHome({ target }: { target: AdminTarget }) {
   const admin = useStyles(makeAdminStyles);
-  const { page, card } = useStyles(makeSettingsStyles);
-  const { c } = useTheme();
+  const { card } = useStyles(makeSettingsStyles);
   const [selected, setSelected] = useState(FIRST);
-  const paddingBottom = useTabBottomPadding(spacing.huge);
+  const column = (
+    <>
+      <View accessibilityRole="tablist" style={card}>
+        {ADMIN_SECTIONS.map((section) => (
+          <SectionTab
+            key={section.key}
+            section={section}
+            selected={section === selected}
+            onPress={() => setSelected(section)}
+          />
+        ))}
+      </View>
+      <WebDashboardGroup target={target} />
+      <ServerActionsGroup target={target} />
+    </>
+  );
   return (
-    <View style={[styles.home, !isTV && page]}>
-      <TvFocusGuide autoFocus style={[styles.column, { borderRightColor: c.separator }]}>
-        <TvScrollView contentContainerStyle={[styles.sections, { paddingBottom }]}>
-          <Text numberOfLines={2} style={admin.title}>
-            {target.serverName}
-          </Text>
-          <View accessibilityRole="tablist" style={card}>
-            {ADMIN_SECTIONS.map((section) => (
-              <SectionTab
-                key={section.key}
-                section={section}
-                selected={section === selected}
-                onPress={() => setSelected(section)}
-              />
-            ))}
-          </View>
-          <WebDashboardGroup target={target} />
-          <ServerActionsGroup target={target} />
-        </TvScrollView>
-      </TvFocusGuide>
-      <TvFocusGuide autoFocus style={admin.fill}>
-        <AdminPage key={selected.key} wide onRefresh={() => refreshAll(target)}>
-          <Text accessibilityRole="header" style={admin.title}>
-            {selected.label}
-          </Text>
-          {selected.draw(target, false)}
-        </AdminPage>
-      </TvFocusGuide>
-    </View>
+    <Split title={target.serverName} column={column}>
+      <AdminPage key={selected.key} wide onRefresh={() => refreshAll(target)}>
+        <Text accessibilityRole="header" style={admin.title}>
+          {selected.label}
+        </Text>
+        {selected.draw(target)}
+      </AdminPage>
+    </Split>
   );
 }
 
@@ -136,13 +124,3 @@ function SectionTab({
     </Touchable>
   );
 }
-
-const styles = StyleSheet.create({
-  home: { flex: 1, flexDirection: 'row' },
-  column: { width: length(320, 520), borderRightWidth: sizes.hairline },
-  sections: {
-    gap: gap.parts,
-    padding: length(spacing.lg, tvm.size.gutter),
-    paddingTop: isTvModern ? 0 : spacing.lg,
-  },
-});

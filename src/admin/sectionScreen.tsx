@@ -19,7 +19,7 @@ export function AdminSectionScreen() {
           drawWide(target)
         ) : (
           <AdminPage title={label} wide onRefresh={() => refreshAll(target)}>
-            {draw(target, true)}
+            {draw(target)}
           </AdminPage>
         )
       }

@@ -7,16 +7,15 @@ import { LibrariesSection } from './sections/libraries';
 import { LogsSection, LogsSplit } from './sections/logs';
 import { SessionsSection } from './sections/sessions';
 import { TasksSection } from './sections/tasks';
-import { UsersSection } from './sections/users';
+import { UsersSection, UsersSplit } from './sections/users';
 import type { AdminTarget } from './useAdminAccess';
 
 export type AdminSection = {
   key: string;
   label: string;
   icon: IconName;
-  /** `alone` on a page of its own, where a wide screen has room for a second column. */
-  draw(target: AdminTarget, alone: boolean): ReactElement;
-  /** On a wide screen its page is this, with columns that scroll by themselves. */
+  draw(target: AdminTarget): ReactElement;
+  /** Its own page on a wide screen, where two parts of it stand side by side. */
   drawWide?(target: AdminTarget): ReactElement;
 };
 
@@ -38,7 +37,8 @@ export const ADMIN_SECTIONS: readonly AdminSection[] = [
     key: 'users',
     label: 'Users',
     icon: 'person.2',
-    draw: (target, alone) => <UsersSection target={target} alone={alone} />,
+    draw: (target) => <UsersSection target={target} />,
+    drawWide: (target) => <UsersSplit target={target} />,
   },
   {
     key: 'libraries',

@@ -200,7 +200,8 @@ function TextBody({
 }
 
 const styles = StyleSheet.create({
-  body: { gap: gap.cards },
+  /** In line with the title. */
+  body: { gap: gap.cards, paddingHorizontal: isTvModern ? u(24) : spacing.lg },
   buttons: { flexDirection: 'row', gap: gap.items },
   share: isTvModern ? {} : { flex: 1 },
   danger: {

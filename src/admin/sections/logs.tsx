@@ -1,13 +1,9 @@
 import type { LogFile } from '@jellyfin/sdk/lib/generated-client/models';
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
-import { StyleSheet, Text, View } from 'react-native';
-import { useTabBottomPadding } from '@/navigation/tabBar';
+import { Text, View } from 'react-native';
 import { isTV } from '@/theme/flags';
 import { useStyles, useTheme } from '@/theme/theme';
-import { sizes, spacing } from '@/theme/tokens';
-import { TvFocusGuide } from '@/tvfocus/page';
-import { TvScrollView } from '@/tvfocus/scroll';
 import { formatBytes } from '@/ui/format';
 import { Chevron, Group, LeadingIcon } from '@/ui/settingsRows';
 import { makeSettingsStyles } from '@/ui/settingsStyles';
@@ -15,7 +11,8 @@ import { LoadingState } from '@/ui/skeletons';
 import { EmptyState, ErrorState } from '@/ui/states';
 import { Touchable } from '@/ui/touchable';
 import { formatSince, timeOf } from '../formats';
-import { length, makeAdminStyles } from '../kit/styles';
+import { Split } from '../kit/split';
+import { makeAdminStyles } from '../kit/styles';
 import { adminKeys } from '../live';
 import { LogViewer } from '../logs/viewer';
 import { openAdminLog } from '../navigation';
@@ -109,33 +106,19 @@ function FileRow({
 
 /** The files, and the chosen one beside them. */
 export function LogsSplit({ target }: { target: AdminTarget }) {
-  const { c } = useTheme();
-  const { page } = useStyles(makeSettingsStyles);
-  const paddingBottom = useTabBottomPadding();
   const { data = [] } = useLogFiles(target);
   const [chosen, setChosen] = useState<string | null>(null);
   const shown = chosen ?? latestFirst(data)[0]?.Name;
   return (
-    <View style={[styles.split, !isTV && page]}>
-      <TvFocusGuide autoFocus style={[styles.files, { borderRightColor: c.separator }]}>
-        <TvScrollView contentContainerStyle={[styles.list, { paddingBottom }]}>
-          <LogsSection target={target} selected={shown} onOpen={setChosen} />
-        </TvScrollView>
-      </TvFocusGuide>
-      <TvFocusGuide autoFocus style={styles.text}>
-        {shown ? (
-          <LogViewer key={shown} target={target} name={shown} />
-        ) : (
-          <EmptyState icon="doc.text" title="No log file" />
-        )}
-      </TvFocusGuide>
-    </View>
+    <Split
+      title={isTV ? 'Logs' : undefined}
+      column={<LogsSection target={target} selected={shown} onOpen={setChosen} />}
+    >
+      {shown ? (
+        <LogViewer key={shown} target={target} name={shown} />
+      ) : (
+        <EmptyState icon="doc.text" title="No log file" />
+      )}
+    </Split>
   );
 }
-
-const styles = StyleSheet.create({
-  split: { flex: 1, flexDirection: 'row' },
-  files: { width: length(380, 600), borderRightWidth: sizes.hairline },
-  list: { padding: length(spacing.lg, 40) },
-  text: { flex: 1, minWidth: 0 },
-});

@@ -11,8 +11,8 @@ import { makeSettingsStyles } from '@/ui/settingsStyles';
 import { LoadingState } from '@/ui/skeletons';
 import { EmptyState, ErrorState } from '@/ui/states';
 import { Touchable } from '@/ui/touchable';
-import { Columns, useAdminWide } from '../kit/layout';
 import { Badge } from '../kit/marks';
+import { Split } from '../kit/split';
 import { length, makeAdminStyles } from '../kit/styles';
 import { openAdminUser } from '../navigation';
 import type { AdminTarget } from '../useAdminAccess';
@@ -27,20 +27,23 @@ const inOrder = (users: readonly UserDto[]): UserDto[] =>
       (a.Name ?? '').localeCompare(b.Name ?? ''),
   );
 
-/** The server's accounts; `alone` on a wide screen the chosen one stands beside them. */
-export function UsersSection({ target, alone }: { target: AdminTarget; alone: boolean }) {
-  const { stack } = useStyles(makeAdminStyles);
+/** The server's accounts. */
+export function UsersSection({
+  target,
+  selected,
+  onOpen = (userId) => openAdminUser(target.serverId, userId),
+}: {
+  target: AdminTarget;
+  selected?: string;
+  onOpen?: (userId: string) => void;
+}) {
   const { text, quiet } = useStyles(makeAdminStyles);
   const { rowPad, row } = useStyles(makeSettingsStyles);
-  const isSplit = useAdminWide() && alone;
-  const [chosen, setChosen] = useState<string | null>(null);
   const { data, error, isError, refetch } = useUsers(target);
   if (!data) return isError ? <ErrorState error={error} onRetry={refetch} /> : <LoadingState rows={5} />;
-
   const users = inOrder(data);
-  const shown = users.find(({ Id }) => Id === chosen) ?? users[0];
-  const list = (
-    <View style={stack}>
+  return (
+    <>
       {invitesSupported && (
         <Button
           title="Invite someone"
@@ -65,23 +68,34 @@ export function UsersSection({ target, alone }: { target: AdminTarget; alone: bo
             key={user.Id}
             user={user}
             target={target}
-            selected={isSplit && user === shown}
+            selected={user.Id === selected}
             last={user === users.at(-1)}
-            onPress={() =>
-              isSplit ? setChosen(user.Id ?? null) : openAdminUser(target.serverId, user.Id ?? '')
-            }
+            onPress={() => onOpen(user.Id ?? '')}
           />
         ))}
       </Group>
-    </View>
+    </>
   );
-  if (!isSplit) return list;
-  const editor = shown?.Id ? (
-    <UserEditor key={shown.Id} target={target} userId={shown.Id} embedded />
-  ) : (
-    <EmptyState icon="person.2" title="No user" />
+}
+
+/** The accounts, and the chosen one beside them. */
+export function UsersSplit({ target }: { target: AdminTarget }) {
+  const { data = [] } = useUsers(target);
+  const [chosen, setChosen] = useState<string | null>(null);
+  const users = inOrder(data);
+  const shown = (users.find(({ Id }) => Id === chosen) ?? users[0])?.Id;
+  return (
+    <Split
+      title={isTV ? 'Users' : undefined}
+      column={<UsersSection target={target} selected={shown} onOpen={setChosen} />}
+    >
+      {shown ? (
+        <UserEditor key={shown} target={target} userId={shown} embedded />
+      ) : (
+        <EmptyState icon="person.2" title="No user" />
+      )}
+    </Split>
   );
-  return <Columns wide left={list} right={editor} />;
 }
 
 function UserRow({

@@ -5,9 +5,8 @@ import { StyleSheet, Text, View } from 'react-native';
 import { usePageParams } from '@/navigation/params';
 import { useTabBottomPadding } from '@/navigation/tabBar';
 import { useLayout } from '@/theme/layout';
-import { scaled } from '@/theme/text';
 import { useStyles, useTheme } from '@/theme/theme';
-import { sizes, spacing } from '@/theme/tokens';
+import { sizes } from '@/theme/tokens';
 import { TvButtonRow } from '@/tvfocus/page';
 import { Avatar } from '@/ui/avatar';
 import { Button } from '@/ui/button';
@@ -17,7 +16,7 @@ import { EmptyState, ErrorState } from '@/ui/states';
 import { Card, Columns, useAdminWide } from '../kit/layout';
 import { Badge } from '../kit/marks';
 import { AdminGate, AdminPage } from '../kit/page';
-import { length, makeAdminStyles } from '../kit/styles';
+import { gap, length, makeAdminStyles } from '../kit/styles';
 import { adminKeys } from '../live';
 import { useLibraries } from '../sections/libraries';
 import type { AdminTarget } from '../useAdminAccess';
@@ -135,47 +134,34 @@ function Editor({
       {!isOwn && <DeleteGroup {...account} embedded={embedded} />}
     </>
   );
-  const content = (
-    <Columns
-      wide={isWide}
-      leftWidth={embedded ? 0.5 : 0.42}
-      left={
-        <>
-          {header}
-          {isWide ? accountGroups : rights}
-        </>
-      }
-      right={isWide ? rights : accountGroups}
-    />
-  );
-  const bar = changes.length > 0 && (
-    <SaveBar
-      changes={describeChanges(changes)}
-      busy={actions.busy('policy')}
-      docked={!embedded}
-      onDiscard={() => setEdits({})}
-      onSave={save}
-    />
-  );
-  if (embedded)
-    return (
-      <>
-        {bar}
-        {content}
-      </>
-    );
   return (
-    <>
+    <View style={styles.editor}>
       <AdminPage
-        title={name}
+        title={embedded ? undefined : name}
         wide={isWide}
         onRefresh={() => Promise.all([users.refetch(), libraries.refetch()])}
       >
-        {content}
-        {bar && <View style={styles.room} />}
+        <Columns
+          wide={isWide}
+          leftWidth={embedded ? 0.5 : 0.42}
+          left={
+            <>
+              {header}
+              {isWide ? accountGroups : rights}
+            </>
+          }
+          right={isWide ? rights : accountGroups}
+        />
       </AdminPage>
-      {bar}
-    </>
+      {changes.length > 0 && (
+        <SaveBar
+          changes={describeChanges(changes)}
+          busy={actions.busy('policy')}
+          onDiscard={() => setEdits({})}
+          onSave={save}
+        />
+      )}
+    </View>
   );
 }
 
@@ -207,24 +193,25 @@ function HeaderCard({ user, target, name }: { user: UserDto; target: AdminTarget
   );
 }
 
+/** Stands below the page, where it is seen from every row. */
 function SaveBar({
   changes,
   busy,
-  docked,
   onDiscard,
   onSave,
 }: {
   changes: string;
   busy: boolean;
-  docked: boolean;
   onDiscard: () => void;
   onSave: () => void;
 }) {
-  const theme = useTheme();
+  const { c } = useTheme();
   const admin = useStyles(makeAdminStyles);
-  const paddingBottom = useTabBottomPadding(spacing.md);
-  const bar = (
-    <Card style={[styles.bar, docked && theme.shadow('floating')]}>
+  // A TV may cut off the edge of the picture.
+  const { safe } = useLayout();
+  const paddingBottom = useTabBottomPadding(Math.max(gap.items, safe.y));
+  return (
+    <View style={[styles.bar, { paddingBottom, backgroundColor: c.surface, borderTopColor: c.separator }]}>
       <Text accessibilityLiveRegion="polite" numberOfLines={2} style={[admin.text, styles.changes]}>
         {`Not saved: ${changes}`}
       </Text>
@@ -232,30 +219,21 @@ function SaveBar({
         <Button title="Discard" variant="smallTonal" onPress={onDiscard} />
         <Button title="Save changes" variant="small" loading={busy} onPress={onSave} />
       </TvButtonRow>
-    </Card>
+    </View>
   );
-  return docked ? <View style={[styles.dock, { paddingBottom }]}>{bar}</View> : bar;
 }
 
 const styles = StyleSheet.create({
-  /** So that the last rows can scroll clear of the bar. */
-  room: { height: scaled(96) },
-  dock: {
-    position: 'absolute',
-    left: 0,
-    right: 0,
-    bottom: 0,
-    alignItems: 'center',
-    paddingHorizontal: spacing.lg,
-    pointerEvents: 'box-none',
-  },
+  editor: { flex: 1 },
   bar: {
     flexDirection: 'row',
     flexWrap: 'wrap',
     alignItems: 'center',
     justifyContent: 'flex-end',
-    width: '100%',
-    maxWidth: scaled(sizes.settingsMaxWidth),
+    gap: gap.items,
+    paddingTop: gap.items,
+    paddingHorizontal: gap.padding,
+    borderTopWidth: sizes.hairline,
   },
-  changes: { flexGrow: 1, flexShrink: 1, flexBasis: scaled(180) },
+  changes: { flexGrow: 1, flexShrink: 1, flexBasis: length(180, 300) },
 });
