@@ -12,5 +12,4 @@ if (remoteSupported) {
     useShown: () => ({ icon: 'iphone', label: 'Control a device', onPress: () => openRemote() }),
   });
   hosts.register({ id: 'playOn', order: 50, signedIn: true, component: PlayOnHost });
-}
-services.register({ id: 'remoteTarget', order: 40, signedIn: true, start: startRemoteTarget });
+} else services.register({ id: 'remoteTarget', order: 40, signedIn: true, start: startRemoteTarget });

@@ -7,7 +7,7 @@ import { features } from '@/theme/flags';
 import { toast } from '@/ui/toast';
 
 /** Does what another device says. While nothing plays, most of it means nothing. */
-export function obey(command: Exclude<RemoteCommand, PlayOrder>): void {
+export async function obey(command: Exclude<RemoteCommand, PlayOrder>): Promise<void> {
   switch (command.kind) {
     case 'message':
       toast(command.text, { icon: 'tv' });
@@ -23,7 +23,7 @@ export function obey(command: Exclude<RemoteCommand, PlayOrder>): void {
       else if (playerState().now) activePlayback.setMuted(command.muted);
       return;
     default:
-      if (playerState().now) steer(command);
+      if (playerState().now) await steer(command);
   }
 }
 
@@ -31,11 +31,11 @@ const muteApp = (muted: boolean | 'toggle') => (muted === 'toggle' ? toggleAppMu
 
 type Step = Exclude<RemoteCommand, { kind: 'play' | 'message' | 'setVolume' | 'volumeStep' | 'mute' }>;
 
-function steer(step: Step): void {
+async function steer(step: Step): Promise<void> {
   const { playing } = playerState();
   switch (step.kind) {
     case 'stop':
-      void activePlayback.stopAndClose();
+      await activePlayback.stopAndClose();
       return;
     case 'pause':
       if (playing) activePlayback.pause();

@@ -92,12 +92,8 @@ class RemoteTarget {
       return;
     }
     diag('remote', 'command', { name, ...whatToPlay(command) });
-    try {
-      if (command.kind === 'play') void playOrdered(command, this.#attachment);
-      else obey(command);
-    } catch (failure) {
-      warn('command failed', failure);
-    }
+    if (command.kind === 'play') void playOrdered(command, this.#attachment);
+    else obey(command).catch((failure) => warn('command failed', failure));
   }
 }
 
