@@ -7,8 +7,9 @@ import { onSocketOpen, type SocketMessage } from '@/api/socket';
 import { diag, shortId } from '@/basics/diag';
 import { createSerialRunner } from '@/net/gates';
 import { useOnlineStore } from '@/net/reachability';
-import { onAppState } from '@/platform/appState';
+import { currentAppState, onAppState } from '@/platform/appState';
 import { activePlayback } from '@/playback/player';
+import { playerState } from '@/playback/store';
 import { useVolume } from '@/playback/volume';
 import { allowedBy, capabilitiesFor, type TargetSupport, targetSupport } from '@/remote/capabilities';
 import { actionName, parseMessage, type RemoteCommand } from '@/remote/messages';
@@ -40,9 +41,7 @@ class RemoteTarget {
     useOnlineStore.subscribe(({ reachable }, before) => {
       if (reachable && !before.reachable) announce();
     });
-    onAppState((state) => {
-      if (state === 'active') announce();
-    });
+    onAppState(announce);
     setInterval(announce, ANNOUNCE_EVERY_MS);
     if (this.support.volume) tellVolume();
   }
@@ -70,7 +69,7 @@ class RemoteTarget {
 
   async #announce(): Promise<void> {
     if (!this.#attachment) return;
-    const capabilities = capabilitiesFor(this.support);
+    const capabilities = { ...capabilitiesFor(this.support), SupportsMediaControl: isAtHand() };
     try {
       await postCapabilities(this.#attachment.api, capabilities);
       diag('remote', 'announce', { commands: capabilities.SupportedCommands.length });
@@ -96,6 +95,9 @@ class RemoteTarget {
     else obey(command).catch((failure) => warn('command failed', failure));
   }
 }
+
+/** Behind other apps a film would be heard and not seen. Music may go on there. */
+const isAtHand = () => currentAppState() === 'active' || playerState().owner === 'audio';
 
 const whatToPlay = (command: RemoteCommand) =>
   command.kind === 'play' && {

@@ -71,16 +71,18 @@ test.each(['phone', 'tv'])('the release script signs in, follows links and plays
   expect(app.crashes).toEqual([]);
 });
 
-test('a TV plays what a phone sends it, and stops when told to', async () => {
+test('a TV plays what a phone sends it, and nobody finds it while it shows another app', async () => {
   const app = await startSignedIn('tv');
   const film = await firstId('Movie');
   const phone = await signedIn();
-  const order = async (path) => {
-    const sessions = await call('/Sessions', phone);
-    const tv = sessions.find(({ SupportsRemoteControl }) => SupportsRemoteControl);
-    await fetch(`${server.url}/Sessions/${tv.Id}/Playing${path}ApiKey=${phone}`, { method: 'POST' });
+  const findTv = async () => {
+    const tv = (await call('/Sessions', phone)).find(({ SupportsRemoteControl }) => SupportsRemoteControl);
+    return tv?.Id;
   };
-  await until(() => order(`?playCommand=PlayNow&itemIds=${film}&`));
+  const order = async (path) =>
+    fetch(`${server.url}/Sessions/${await findTv()}/Playing${path}ApiKey=${phone}`, { method: 'POST' });
+  await until(async () => expect(await findTv()).toBeTruthy());
+  await order(`?playCommand=PlayNow&itemIds=${film}&`);
   const player = await until(() => {
     const found = app.players().find(({ source }) => source?.metadata);
     expect(found?.playing).toBe(true);
@@ -88,8 +90,8 @@ test('a TV plays what a phone sends it, and stops when told to', async () => {
   });
   await order('/Pause?');
   await until(() => expect(player.playing).toBe(false));
-  await order('/Stop?');
-  await until(() => expect(app.text()).toContain('Genres'));
+  app.leave();
+  await until(async () => expect(await findTv()).toBeUndefined());
   expect(app.crashes).toEqual([]);
 });
 
