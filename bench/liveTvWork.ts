@@ -66,7 +66,12 @@ const row = (name: string, value: number, unit: string, note: string): Row => ({
 });
 
 /** Reading beside plain decoding, by turns: the machine is as fast for the one as for the other. */
-async function compared(name: string, file: string, read: () => Promise<unknown>): Promise<Row[]> {
+async function compared(
+  name: string,
+  file: string,
+  wished: number,
+  read: () => Promise<unknown>,
+): Promise<Row[]> {
   const shares: number[] = [];
   const gaps: number[] = [];
   for (let i = 0; i < TIMES; i++) {
@@ -76,7 +81,12 @@ async function compared(name: string, file: string, read: () => Promise<unknown>
     gaps.push(gap);
   }
   return [
-    row(`${name}: reading`, middle(shares), 'times', 'as long as decoding the text; wished: at most 3'),
+    row(
+      `${name}: reading`,
+      middle(shares),
+      'times',
+      `as long as decoding the text; wished: at most ${wished}`,
+    ),
     row(`${name}: longest hold-up`, middle(gaps), 'ms', 'of everything else meanwhile'),
   ];
 }
@@ -130,7 +140,7 @@ async function measure(): Promise<Row[]> {
   const empty = megabytes();
   let channels: IptvChannel[] = [];
   rows.push(
-    ...(await compared('200,000 channels', 'playlist', async () => {
+    ...(await compared('200,000 channels', 'playlist', 15, async () => {
       ({ channels } = await parseM3u(textOf('playlist')));
     })),
     row('200,000 channels: memory', megabytes() - empty, 'MB', 'for the list, after reading it'),
@@ -145,7 +155,7 @@ async function measure(): Promise<Row[]> {
     ['The same, packed', 'packed'],
   ] as const)
     rows.push(
-      ...(await compared(name, file, async () => {
+      ...(await compared(name, file, 5, async () => {
         ({ guide } = await parseXmltv(textOf(file), { ...window, keep: new Set(keep) }));
       })),
     );

@@ -5,7 +5,7 @@ import { IptvError, iptvErrorText, isMoment, warn } from './errors';
 import { fetchChannels } from './fetchChannels';
 import { iptvFiles } from './files';
 import { loadGuide } from './guides';
-import { withSnaps } from './lists';
+import { prepareTables, withSnaps } from './lists';
 import { dropProgrammeIndex } from './programmes/ledger';
 import { updateRecord } from './providerSet';
 import {
@@ -60,14 +60,19 @@ export async function prepareList(
   { kind }: IptvProvider,
   channels: readonly IptvChannel[],
 ): Promise<PreparedList> {
-  if (kind === 'xtream') return { live: channels, vod: null };
-  const splitter = new M3uSplitter();
   const pause = createPauses();
+  if (kind === 'xtream') {
+    await prepareTables(channels, pause);
+    return { live: channels, vod: null };
+  }
+  const splitter = new M3uSplitter();
   for (let at = 0; at < channels.length; at += SPLIT_STEP) {
     splitter.add(channels.slice(at, at + SPLIT_STEP));
     await pause();
   }
-  return { live: splitter.live, vod: splitter.vod() };
+  const { live } = splitter;
+  await prepareTables(live, pause);
+  return { live, vod: splitter.vod() };
 }
 
 export function listsOf(id: string): ChannelLists {
@@ -124,6 +129,8 @@ async function readSaved(id: string): Promise<void> {
   if (!isCurrent()) return;
   diag('iptv', 'list-read', { ms: performance.now() - began, size: list?.live.length ?? 0 });
   if (!list) return refresh(id);
+  await prepareTables(list.live, createPauses());
+  if (!isCurrent()) return;
   showChannels(id, list);
   void loadGuide(id, false);
   // A clock that was set back makes it old as well.

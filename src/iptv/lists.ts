@@ -97,45 +97,58 @@ export function withSnaps(lists: ChannelLists, channels: readonly IptvChannel[])
   const { favourites, recents, snaps } = lists;
   const listed = new Set([...favourites, ...recents.map(({ id }) => id)]);
   const fresh = dictionary<ChannelSnap>();
-  for (const channel of listed.size ? channels : []) {
-    if (!listed.has(channel.id)) continue;
+  for (const id of listed) {
+    const channel = channelById(channels, id);
+    if (!channel) continue;
     const snap = snapOf(channel);
-    const known = snaps[channel.id];
-    if (!known || !isSameSnap(known, snap)) fresh[channel.id] = snap;
+    const known = snaps[id];
+    if (!known || !isSameSnap(known, snap)) fresh[id] = snap;
   }
   const isChanged = Object.keys(fresh).length > 0 || Object.keys(snaps).some((id) => !listed.has(id));
   return isChanged ? withPrunedSnaps(favourites, recents, dictionary(snaps, fresh)) : lists;
 }
 
-const byId = new WeakMap<readonly IptvChannel[], ReadonlyMap<string, IptvChannel>>();
+type Tables = { byId: Map<string, IptvChannel>; groups: Map<string, IptvChannel[]> };
+const tables = new WeakMap<readonly IptvChannel[], Tables>();
 
-/** Looks through a list once, however often it is asked. */
-export function channelById(channels: readonly IptvChannel[], id: string): IptvChannel | undefined {
-  let known = byId.get(channels);
-  if (!known) {
-    known = new Map(channels.map((channel) => [channel.id, channel]));
-    byId.set(channels, known);
-  }
-  return known.get(id);
-}
-
-// Groups
-
-const byGroup = new WeakMap<readonly IptvChannel[], ReadonlyMap<string, readonly IptvChannel[]>>();
-
-/** Parts a list once: a favourite more or less changes nothing of its groups. */
-function groupsOf(channels: readonly IptvChannel[]): ReadonlyMap<string, readonly IptvChannel[]> {
-  const known = byGroup.get(channels);
-  if (known) return known;
-  const groups = new Map<string, IptvChannel[]>();
+function addToTables({ byId, groups }: Tables, channels: readonly IptvChannel[]): void {
   for (const channel of channels) {
+    byId.set(channel.id, channel);
     const group = groups.get(channel.group);
     if (group) group.push(channel);
     else groups.set(channel.group, [channel]);
   }
-  byGroup.set(channels, groups);
-  return groups;
 }
+
+/** Goes through a list once, however often it is asked. */
+function tablesOf(channels: readonly IptvChannel[]): Tables {
+  const known = tables.get(channels);
+  if (known) return known;
+  const made: Tables = { byId: new Map(), groups: new Map() };
+  addToTables(made, channels);
+  tables.set(channels, made);
+  return made;
+}
+
+const TABLE_STEP = 2000;
+
+/** Before a long list shows: a screen that draws it would have to go through all of it at once. */
+export async function prepareTables(
+  channels: readonly IptvChannel[],
+  pause: () => Promise<unknown>,
+): Promise<void> {
+  const made: Tables = { byId: new Map(), groups: new Map() };
+  for (let at = 0; at < channels.length; at += TABLE_STEP) {
+    addToTables(made, channels.slice(at, at + TABLE_STEP));
+    await pause();
+  }
+  tables.set(channels, made);
+}
+
+export const channelById = (channels: readonly IptvChannel[], id: string): IptvChannel | undefined =>
+  tablesOf(channels).byId.get(id);
+
+// Groups
 
 /** `awaited`: how many channels there will be, while some are still being read. Their groups come with the last. */
 export function buildGroups(
@@ -156,7 +169,7 @@ export function buildGroups(
       count: channelsInGroup(channels, lists, RECENTS_GROUP, isWhole).length,
     },
     { key: ALL_GROUP, label: 'All channels', count: awaited ?? channels.length },
-    ...Array.from(isWhole ? groupsOf(channels) : [], ([name, { length }]) => ({
+    ...Array.from(isWhole ? tablesOf(channels).groups : [], ([name, { length }]) => ({
       key: groupKey(name),
       label: name || 'Other',
       count: length,
@@ -177,5 +190,5 @@ export function channelsInGroup(
   if (key === ALL_GROUP) return channels;
   if (key === FAVOURITES_GROUP) return favourites.flatMap(find);
   if (key === RECENTS_GROUP) return recents.flatMap(({ id }) => find(id));
-  return groupsOf(channels).get(key.replace(/^g:/, '')) ?? NONE;
+  return tablesOf(channels).groups.get(key.replace(/^g:/, '')) ?? NONE;
 }

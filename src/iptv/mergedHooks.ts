@@ -1,5 +1,5 @@
 import { useIsFocused } from 'expo-router';
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import { bindSession } from './binding';
 import { ensureAllLoaded, ensureLoaded } from './channels';
@@ -27,6 +27,7 @@ import { ALL_PROVIDERS, dictionary, EMPTY_LISTS, type GuideNames, type IptvChann
 import { searchChannelsRanked } from './search';
 import { type IptvState, iptvState, loadLists, setIptvState, useIptvStore } from './store';
 import { timedSearch } from './timedSearch';
+import { createPauses } from './transport';
 
 // Hooks for the views that join all providers.
 
@@ -124,15 +125,44 @@ export function useMergedSearch(enabled: boolean, query: string): typeof NO_RESU
 // Programmes that are on now or start soon
 
 type ByGuideId = ReadonlyMap<string, readonly IptvChannel[]>;
-const known = new WeakMap<readonly IptvChannel[], { names: GuideNames | undefined; byId: ByGuideId }>();
+const known = new WeakMap<
+  readonly IptvChannel[],
+  { names: GuideNames | undefined; byId: Promise<ByGuideId> }
+>();
 
 /** Built once for each list and the names in its guide. */
-function byGuideId(channels: readonly IptvChannel[], names: GuideNames | undefined): ByGuideId {
+function byGuideId(channels: readonly IptvChannel[], names: GuideNames | undefined): Promise<ByGuideId> {
   const last = known.get(channels);
   if (last && last.names === names) return last.byId;
-  const byId = channelsByGuideId(channels, names);
+  const byId = channelsByGuideId(channels, names, createPauses());
   known.set(channels, { names, byId });
   return byId;
+}
+
+type Tables = ReadonlyMap<string, ByGuideId>;
+const NO_TABLES: Tables = new Map();
+
+/** By provider. Too much for a screen that draws: they come soon after the search has begun. */
+function useGuideTables(
+  active: boolean,
+  { data, guideNames }: Pick<IptvState, 'data' | 'guideNames'>,
+): Tables {
+  const [tables, setTables] = useState(NO_TABLES);
+  useEffect(() => {
+    if (!active) return;
+    let isOver = false;
+    const lists = Object.entries(data).filter(([, { status }]) => status === 'ready');
+    const made = lists.map(
+      async ([id, { channels }]) => [id, await byGuideId(channels, guideNames[id])] as const,
+    );
+    void Promise.all(made).then((entries) => {
+      if (!isOver) setTables(new Map(entries));
+    });
+    return () => {
+      isOver = true;
+    };
+  }, [active, data, guideNames]);
+  return tables;
 }
 
 const NO_HITS: ProgrammeHit[] = [];
@@ -156,15 +186,14 @@ export function useProgrammeSearch(view: string | null | undefined, query: strin
     void (view === ALL_PROVIDERS ? ensureAllLoaded() : ensureLoaded(view));
   }, [active, view, minute]);
   useEffect(() => (active ? channelHolds.hold() : undefined), [active]);
+  const tables = useGuideTables(active, { data, guideNames });
 
   if (!active) return NO_HITS;
   const sources = order.flatMap((providerId) => {
     const programmes = programmeSlices[providerId]?.programmes;
-    const channels = data[providerId]?.channels;
+    const channels = tables.get(providerId);
     const isAsked = view === ALL_PROVIDERS || view === providerId;
-    return isAsked && programmes?.length && channels?.length
-      ? [{ providerId, programmes, channels: byGuideId(channels, guideNames[providerId]) }]
-      : [];
+    return isAsked && programmes?.length && channels?.size ? [{ providerId, programmes, channels }] : [];
   });
   if (!sources.length) return NO_HITS;
   const size = sources.reduce((sum, { programmes }) => sum + programmes.length, 0);

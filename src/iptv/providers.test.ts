@@ -77,6 +77,7 @@ test('what a sloppy provider sends is put right', async () => {
 
   const latin = await iptv.save(aerial.playlist('/sloppy/latin.m3u'));
   expect(iptvState().data[latin]?.channels).toHaveLength(104);
+  expect(JSON.stringify(iptvState().data[latin]?.channels)).not.toContain('\ufffd');
 
   const server = { ...aerial.login(), server: `${aerial.url}/sloppy` } as never;
   const other = await iptv.save(server);

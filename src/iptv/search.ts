@@ -64,7 +64,9 @@ export function searchChannelsRanked(
     const channel = channels[at] as IptvChannel;
     const rank = rankOf(folded[at] ?? '', numbers[at] ?? '', digits, words, lead);
     if (rank < 0) continue;
-    ranks[rank]?.push(channel);
+    const found = ranks[rank];
+    // Only what begins with the number is sorted: of all else no more is needed.
+    if (found && (rank === 1 || found.length < limit)) found.push(channel);
     if (rank < 3) strong++;
   }
   ranks[1]?.sort((a, b) => (a.number ?? 0) - (b.number ?? 0));

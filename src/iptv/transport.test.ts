@@ -37,6 +37,13 @@ test('texts come out whole, packed or not, wherever they were cut', async () => 
   expect(await failure(read())).toBe(NO_PROVIDER);
 });
 
+test('what isn’t UTF-8 is read as old Windows machines write it, also where both are mixed', async () => {
+  const windows = (text: string) => Buffer.from(text.replaceAll('€', '\x80'), 'latin1');
+  const line = 'Télé — قناة 📺\n';
+  answer = () => inPieces(Buffer.concat([windows('Télé 5 €\n'), bytes(line), windows('Ñandú')]), 7);
+  expect(await read()).toBe(`Télé 5 €\n${line}Ñandú`);
+});
+
 test('an answer that never ends is ended when it is too long, and one that falls asleep after a minute', async () => {
   let signal: AbortSignal | undefined;
   answer = async function* (request) {

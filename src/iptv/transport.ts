@@ -1,6 +1,7 @@
 import { Gunzip } from 'fflate';
 import { fetchPieces } from '@/platform/fetchPieces';
 import { strictUrl, userAgentOf } from './addresses';
+import { Decoding } from './decoding';
 import { IptvError } from './errors';
 
 // The one way in which lists, guides and answers of providers come in. They may be long, slow, packed or endless.
@@ -8,10 +9,10 @@ import { IptvError } from './errors';
 export const MAX_LIST_BYTES = 400 * 1024 * 1024;
 export const MAX_JSON_BYTES = 80 * 1024 * 1024;
 const REQUEST_TIMEOUT_MS = 30_000;
-/** So much is read between two turns of everything else. */
-const TURN_BYTES = 512 * 1024;
+/** So much is read at once: little enough for the weak processor of a TV. */
+const STEP_BYTES = 32 * 1024;
 /** Packed bytes grow: fewer of them go at once. */
-const PACKED_BYTES = 16 * 1024;
+const PACKED_BYTES = 4 * 1024;
 const JSON_TYPE = 'application/json';
 const TICK_MS = 15_000;
 /** A transfer on which nothing arrives for a minute is over. */
@@ -23,7 +24,7 @@ export const yieldToEventLoop = (): Promise<void> => new Promise((resolve) => se
 
 const WORK_MS = 30;
 
-/** For long work that isn't bytes: a pause whenever everything else has waited long enough. */
+/** For long work: a pause whenever everything else has waited long enough. */
 export function createPauses(): () => Promise<void> {
   let since = performance.now();
   return async () => {
@@ -106,20 +107,19 @@ export async function* textChunks(
   source: AsyncIterable<Uint8Array>,
   { maxBytes = Number.POSITIVE_INFINITY }: { maxBytes?: number } = {},
 ): AsyncGenerator<string> {
-  const decoder = new TextDecoder();
+  const decoding = new Decoding();
   let unpacked: Uint8Array[] = [];
   let gunzip: Gunzip | null | undefined;
   let count = 0;
-  let sinceTurn = 0;
+  const pause = createPauses();
 
   function* texts(): Generator<string> {
     const pieces = unpacked;
     unpacked = [];
     for (const piece of pieces) {
       count += piece.length;
-      sinceTurn += piece.length;
       if (count > maxBytes) throw new Error('too large');
-      const text = decoder.decode(piece, { stream: true });
+      const text = decoding.push(piece);
       if (text) yield text;
     }
   }
@@ -128,20 +128,18 @@ export async function* textChunks(
     if (!piece.length) continue;
     if (gunzip === undefined)
       gunzip = isGzip(piece) ? new Gunzip((output) => void unpacked.push(output)) : null;
-    const step = gunzip ? PACKED_BYTES : TURN_BYTES;
+    const step = gunzip ? PACKED_BYTES : STEP_BYTES;
     for (let at = 0; at < piece.length; at += step) {
       const part = piece.subarray(at, at + step);
       if (gunzip) gunzip.push(part);
       else unpacked.push(part);
       yield* texts();
-      if (sinceTurn < TURN_BYTES) continue;
-      sinceTurn = 0;
-      await yieldToEventLoop();
+      await pause();
     }
   }
   gunzip?.push(new Uint8Array(0), true);
   yield* texts();
-  const rest = decoder.decode();
+  const rest = decoding.end();
   if (rest) yield rest;
 }
 

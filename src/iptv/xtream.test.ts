@@ -74,11 +74,15 @@ test('sloppy answers become valid records', () => {
       end: '2026-03-01 13:00:00',
       description: text('x'.repeat(401)),
     },
+    { title: 'Zapp', start_timestamp: 3, stop_timestamp: 4 },
+    { title: 'News at 5', start_timestamp: 4, stop_timestamp: 5 },
     { title: '%%%', start_timestamp: '1', stop_timestamp: 2 },
     { title: text('Backwards'), start_timestamp: 2, stop_timestamp: 2 },
   ];
   expect(parseXtreamShortEpg({ epg_listings: listings })).toEqual([
     { start: 1000, stop: 2000, title: 'No title' },
+    { start: 3000, stop: 4000, title: 'Zapp' },
+    { start: 4000, stop: 5000, title: 'News at 5' },
     {
       start: Date.parse('2026-03-01T12:00Z'),
       stop: Date.parse('2026-03-01T13:00Z'),

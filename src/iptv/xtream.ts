@@ -1,4 +1,5 @@
 import { isObject } from '@/basics/guards';
+import { textOf } from './decoding';
 import type { IptvChannel, Programme } from './records';
 
 // The player API of Xtream servers: its addresses, and its answers, in which a number may as well be a text.
@@ -146,12 +147,18 @@ const MAX_DESCRIPTION = 400;
 export const shortened = (text: string, limit: number): string =>
   text.length > limit ? `${text.slice(0, limit - 1)}…` : text;
 
+const isReadable = (text: string) => !/[\ufffd\p{Cc}]/u.test(text.replace(/\s/g, ''));
+
+/** Texts come in base64, from some providers as they are: a word that reads as base64 as well gives no text. */
 function fromBase64(value: unknown): string {
+  const sent = str(value).trim();
+  const plain = /[\p{L}\p{N}]/u.test(sent) ? sent : '';
+  if (sent.includes(' ')) return plain;
   try {
-    const bytes = Uint8Array.from(atob(str(value)), (letter) => letter.charCodeAt(0));
-    return new TextDecoder().decode(bytes);
+    const bytes = Uint8Array.from(atob(sent), (letter) => letter.charCodeAt(0));
+    return sent.endsWith('=') || isReadable(new TextDecoder().decode(bytes)) ? textOf(bytes) : plain;
   } catch {
-    return '';
+    return plain;
   }
 }
 

@@ -51,7 +51,7 @@ test('two days of programmes go into minutes and titles, and come back as they w
     expect(migrateProgrammeIndex({ ...index, channels: { a: flat } })).toBeNull();
 });
 
-test('a search finds what is on now or within the hour, on the user’s own channels', () => {
+test('a search finds what is on now or within the hour, on the user’s own channels', async () => {
   const now = 10 * HOUR;
   const programme = (guideId: string, title: string, from: number, to: number) => ({
     guideId,
@@ -70,7 +70,11 @@ test('a search finds what is on now or within the hour, on the user’s own chan
       programme('a', 'Night Train II', 61, 90),
       programme('nobody', 'Night Train', 0, 5),
     ],
-    channels: channelsByGuideId([channel('1', 'a'), channel('2', 'a'), channel('B ')], { b: 'b' }),
+    channels: await channelsByGuideId(
+      [channel('1', 'a'), channel('2', 'a'), channel('B ')],
+      { b: 'b' },
+      async () => {},
+    ),
   };
   const hits = searchProgrammes([source, { ...source, providerId: 'q' }], 'train night', now);
   expect(hits.map(({ providerId, title, onNow }) => [providerId, title, onNow])).toEqual([

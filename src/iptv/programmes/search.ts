@@ -7,6 +7,8 @@ import type { GuideNames, IptvChannel, SlicedProgramme } from '../records';
 export const ON_NOW_AHEAD_MS = 3_600_000;
 export const PROGRAMME_SEARCH_LIMIT = 50;
 const MIN_LETTERS = 2;
+/** So many channels are looked at between two pauses. */
+const STEP = 2000;
 
 export type ProgrammeHit = {
   key: string;
@@ -26,12 +28,14 @@ export type ProgrammeSource = {
   channels: ReadonlyMap<string, readonly IptvChannel[]>;
 };
 
-export function channelsByGuideId(
+export async function channelsByGuideId(
   channels: readonly IptvChannel[],
-  names?: GuideNames,
-): Map<string, IptvChannel[]> {
+  names: GuideNames | undefined,
+  pause: () => Promise<unknown>,
+): Promise<Map<string, IptvChannel[]>> {
   const byId = new Map<string, IptvChannel[]>();
-  for (const channel of channels) {
+  for (const [at, channel] of channels.entries()) {
+    if (at % STEP === STEP - 1) await pause();
     const id = guideIdFor(channel, names);
     const list = id && byId.get(id);
     if (list) list.push(channel);
