@@ -87,6 +87,7 @@ export function TvActionRow({ primary, actions, hasMenu, onMore }: TvActionRowPr
           label={label}
           icon={icon}
           active={active}
+          isState
           accessibilityLabel={a11y}
           firstFocus={!primary && at === 0}
           onPress={onPress}

@@ -23,6 +23,7 @@ function Buttons({ primary, actions }: { primary: HeroPrimary | null; actions: r
           label={label}
           icon={icon}
           active={active}
+          isState
           accessibilityLabel={a11y}
           firstFocus={!primary && at === 0}
           onPress={onPress}

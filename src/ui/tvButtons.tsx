@@ -24,6 +24,7 @@ export function TvButton({
   icon,
   progress,
   active,
+  isState = false,
   variant,
   accessibilityLabel = label,
   ...control
@@ -33,10 +34,13 @@ export function TvButton({
   /** How much of it was seen, from 0 to 1. */
   progress?: number | null;
   active?: boolean;
+  /** The label names a state, which isn't so while the button isn't active: it is grey then. */
+  isState?: boolean;
   /** The classic look draws all alike. */
   variant?: 'primary' | 'text';
   accessibilityLabel?: string;
 }) {
+  const isOff = isState && active === false;
   return (
     <TvControl
       {...control}
@@ -50,10 +54,10 @@ export function TvButton({
           icon={icon}
           progress={progress}
           active={active}
-          rest={active === false ? dark.text2 : dark.text}
+          rest={isOff ? dark.text2 : dark.text}
         />
       ) : (
-        <ClassicButtonBody label={label} icon={icon} progress={progress} off={active === false} />
+        <ClassicButtonBody label={label} icon={icon} progress={progress} off={isOff} />
       )}
     </TvControl>
   );

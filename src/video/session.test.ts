@@ -439,7 +439,8 @@ test('after a change of quality the film is reported on, however slow the last r
   ]);
 });
 
-test('a server that hangs is waited for once, and the log says why nothing plays', async () => {
+test('a server that hangs is waited for once before a word, and asked again behind it', async () => {
+  vi.useFakeTimers();
   const asked = vi.fn(() => {
     throw Object.assign(new Error('timeout of 20000ms exceeded, GET http://nas/x?ApiKey=SECRET'), {
       code: 'ECONNABORTED',
@@ -455,6 +456,14 @@ test('a server that hangs is waited for once, and the log says why nothing plays
   const { data } = diagEntries().findLast(({ event }) => event === 'failed') ?? {};
   expect(data).toMatchObject({ step: 'play', kind: 'timeout' });
   expect(JSON.stringify(data)).not.toMatch(/SECRET|nas/);
+  await vi.advanceTimersByTimeAsync(15_000);
+  expect(asked).toHaveBeenCalledTimes(2);
+  expect(playerState().status).toBe('error');
+  server.decide = () => DIRECT;
+  await vi.advanceTimersByTimeAsync(30_000);
+  player().start();
+  expect(playerState()).toMatchObject({ status: 'ready', playing: true, error: null });
+  vi.useRealTimers();
 });
 
 test('a server that moves: what plays goes on, what stands still is asked for at the new address', async () => {
