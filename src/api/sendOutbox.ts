@@ -16,8 +16,9 @@ import {
 import { inTurn } from '@/outbox/turns';
 import { getItem } from './browse';
 import { queryClient, queryKeys } from './cache';
-import { updatePlayState } from './playback';
+import { reportPlaybackStopped, updatePlayState } from './playback';
 import { getCurrentUser } from './server';
+import { forgetTold, leftPlaying } from './toldPlaying';
 import { setPlayed } from './userData';
 
 /** False when there is nothing to tell: the server knows better, or has been told meanwhile. */
@@ -85,7 +86,22 @@ export async function flushWholeOutbox(): Promise<number> {
   return flushOutbox();
 }
 
+/** Of the place nothing is said here: that is in the outbox, or the server had it. */
+async function endLeftPlaying(): Promise<void> {
+  const left = leftPlaying();
+  const api = left && accessFor(left)?.api;
+  if (!api || !(await isReached(left))) return;
+  const { itemId } = left;
+  await inTurn(itemId, async () => {
+    if (leftPlaying()?.itemId !== itemId) return;
+    await reportPlaybackStopped(api, { ItemId: itemId, Failed: true });
+    forgetTold(itemId);
+  });
+}
+
 async function flushAll(): Promise<number> {
+  // What fails has another try with the next round.
+  await endLeftPlaying().catch(() => {});
   const results = await flushByAccount(outboxStore, accountTransport, {
     now: Date.now,
     isOffline: isNetworkError,

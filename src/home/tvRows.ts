@@ -28,8 +28,8 @@ export class TvRows implements TvPageRows {
   private readonly tops = new WeakMap<View, number>();
   private pending: View | null = null;
   private inUse: View | null = null;
-  /** Where the row in use stood, when it is gone. */
-  private vacant: number | null = null;
+  /** What stood above the row in use, when that is gone. Its own place moves as rows above it change. */
+  private vacant: { above: View | undefined } | null = null;
   private measuring = false;
 
   constructor(readonly scrollY: SharedValue<number>) {}
@@ -62,7 +62,8 @@ export class TvRows implements TvPageRows {
     return () => {
       this.tracked.delete(row);
       if (!view || view !== this.inUse) return;
-      this.vacant = this.tops.get(view) ?? this.target;
+      const place = this.tops.get(view) ?? this.target;
+      this.vacant = { above: this.inOrder().findLast((other) => this.topOf(other) < place) };
       this.measureSoon();
     };
   };
@@ -134,10 +135,15 @@ export class TvRows implements TvPageRows {
     const { vacant } = this;
     if (vacant === null) return;
     this.vacant = null;
-    const rows = [...this.tracked.keys()]
-      .flatMap(({ current: row }) => (row ? [{ row, top: this.tops.get(row) ?? 0 }] : []))
-      .sort((a, b) => a.top - b.top);
-    const next = rows.find(({ top }) => top >= vacant - 1) ?? rows.at(-1);
-    if (next) this.onSuccessor(next.row);
+    const rows = this.inOrder();
+    const next = rows[vacant.above ? rows.indexOf(vacant.above) + 1 : 0] ?? rows.at(-1);
+    if (next) this.onSuccessor(next);
   }
+
+  private topOf = (row: View): number => this.tops.get(row) ?? 0;
+
+  private inOrder = (): View[] =>
+    [...this.tracked.keys()]
+      .flatMap(({ current }) => current ?? [])
+      .sort((a, b) => this.topOf(a) - this.topOf(b));
 }

@@ -1,4 +1,4 @@
-import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import type { BaseItemDto, SessionInfoDto } from '@jellyfin/sdk/lib/generated-client/models';
 import axios from 'axios';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { useSessionStore } from '@/accounts/session';
@@ -111,6 +111,22 @@ test('an app that is closed while a slow server still hears of the start keeps t
   await server.fail({ path: 'Playing/Stopped', status: 500 });
   await vi.waitFor(async () => expect(await server.requests(/Stopped/)).toHaveLength(1));
   expect(await flushOutbox()).toBe(1);
+  expect((await stateOf(itemId))?.PlaybackPositionTicks).toBe(middle);
+});
+
+test('a server that missed the stop hears of it, before it counts on and stores a place of its own', async () => {
+  const { item, itemId, middle } = await first('Movie');
+  const plays = async () =>
+    (await account.api.get<SessionInfoDto[]>('/Sessions')).some(({ NowPlayingItem }) => NowPlayingItem);
+  begin(item, middle / 2);
+  await vi.waitFor(async () => expect(await plays()).toBe(true));
+  await flushOutbox();
+  expect(await plays()).toBe(true);
+  await server.fail({ path: 'Playing/Stopped', status: 503, times: 1 });
+  await reports.end(middle);
+  expect(await flushOutbox()).toBe(1);
+  expect(await plays()).toBe(false);
+  await axios.post(`${server.url}/sandbox/clock`, { advanceMs: 400_000 });
   expect((await stateOf(itemId))?.PlaybackPositionTicks).toBe(middle);
 });
 

@@ -6,6 +6,7 @@ import { describeError } from '@/accounts/errors';
 import { showUserData } from '@/api/cachedUserData';
 import { reportPlaybackProgress, reportPlaybackStart, reportPlaybackStopped } from '@/api/playback';
 import { subscribeSocket } from '@/api/socket';
+import { forgetTold, noteLeft, noteTold } from '@/api/toldPlaying';
 import { getUserData } from '@/api/userData';
 import { keepPlace } from '@/outbox/outbox';
 import { isPlayedAt, userDataAt } from '@/outbox/rules';
@@ -121,7 +122,10 @@ export class TitleReports {
   /** Settles when the server has heard of the stop, or can't. */
   end(positionTicks: number): Promise<void> {
     const { visit, reporter } = this;
-    if (visit) visit.left = true;
+    if (visit) {
+      visit.left = true;
+      noteLeft(visit.itemId ?? '');
+    }
     if (reporter) {
       const standing = this.stand({ positionTicks, isPaused: true });
       if (!visit || visit.played) this.show(standing);
@@ -159,17 +163,23 @@ export class TitleReports {
 
   private transport({ api, scope }: PlayContext, item: BaseItemDto, visit: Visit): ReportTransport {
     const before = this.told;
-    const stop = ({ itemId, mediaSourceId, playSessionId, positionTicks }: PlaybackReport, Failed?: true) =>
-      reportPlaybackStopped(api, {
+    const stop = async (report: PlaybackReport, Failed?: true) => {
+      const { itemId, mediaSourceId, playSessionId, positionTicks } = report;
+      await reportPlaybackStopped(api, {
         ItemId: itemId,
         MediaSourceId: mediaSourceId,
         PlaySessionId: playSessionId,
         PositionTicks: positionTicks,
         Failed,
       });
+      forgetTold(itemId);
+    };
     const server = withOutbox(
       {
-        start: (report) => reportPlaybackStart(api, toServerReport(report)),
+        start: (report) => {
+          noteTold(scope, report.itemId);
+          return reportPlaybackStart(api, toServerReport(report));
+        },
         progress: (report) => reportPlaybackProgress(api, toServerReport(report)),
         stopped: (report) => stop(report),
         withdraw: (report) => stop(report, true),
