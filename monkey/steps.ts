@@ -196,6 +196,31 @@ export const steps: readonly Step[] = [
     },
   },
   {
+    name: 'hold the remote, or do what a phone says',
+    weight: 3,
+    async take(monkey) {
+      const { page, luck, isTv } = monkey;
+      if (!isTv) return monkey.open('/remote');
+      const film = await monkey.openTitle();
+      const sessions = await film?.access.ask<{ Id: string; SupportsRemoteControl: boolean }[]>('/Sessions');
+      const tv = sessions?.find(({ SupportsRemoteControl }) => SupportsRemoteControl);
+      if (!film || !tv) return;
+      const orders = [
+        'Pause',
+        'Unpause',
+        'NextTrack',
+        'FastForward',
+        'Seek?seekPositionTicks=9000000000',
+        'Stop',
+      ];
+      for (let i = luck.whole(1, 8); i > 0; i--) {
+        const order = luck.next() < 0.4 ? `?playCommand=PlayNow&itemIds=${film.id}` : `/${luck.pick(orders)}`;
+        await film.access.ask(`/Sessions/${tv.Id}/Playing${order}`, { method: 'POST' });
+        await page.waitForTimeout(luck.whole(50, 3000));
+      }
+    },
+  },
+  {
     name: 'change the account',
     weight: 2,
     async take(monkey) {

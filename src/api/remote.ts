@@ -5,6 +5,7 @@ import type {
   SessionInfoDto,
 } from '@jellyfin/sdk/lib/generated-client/models';
 import { type ApiClient, pathId } from '@/accounts/client';
+import { unreadableError } from '@/accounts/errors';
 import { type SocketMessage, subscribeSocket } from './socket';
 
 /** A session that was active within this time can still be controlled. */
@@ -15,42 +16,45 @@ const sessionPath = (sessionId: string) => `/Sessions/${pathId(sessionId)}`;
 
 // Controlling another player
 
-export const getControllableSessions = async (api: ApiClient, userId: string): Promise<SessionInfoDto[]> =>
-  (await api.get<SessionInfoDto[] | null>('/Sessions', {
-    controllableByUserId: userId,
-    activeWithinSeconds: ACTIVE_WITHIN_S,
-  })) ?? [];
+export async function getControllableSessions(api: ApiClient, userId: string): Promise<SessionInfoDto[]> {
+  const query = { controllableByUserId: userId, activeWithinSeconds: ACTIVE_WITHIN_S };
+  const sessions = (await api.get<SessionInfoDto[] | null>('/Sessions', query)) ?? [];
+  if (!Array.isArray(sessions)) throw unreadableError();
+  return sessions;
+}
 
-export async function remotePlay(
+export const remotePlay = (
   api: ApiClient,
   sessionId: string,
   itemIds: readonly string[],
   startPositionTicks?: number,
-): Promise<void> {
-  const query = { playCommand: 'PlayNow', itemIds: itemIds.slice(0, MOST_SENT), startPositionTicks };
-  await api.post(`${sessionPath(sessionId)}/Playing`, undefined, query);
-}
+): Promise<void> =>
+  api.change('post', `${sessionPath(sessionId)}/Playing`, {
+    playCommand: 'PlayNow',
+    itemIds: itemIds.slice(0, MOST_SENT),
+    startPositionTicks,
+  });
 
-export async function remotePlaystate(
+export const remotePlaystate = (
   api: ApiClient,
   sessionId: string,
   command: PlaystateCommand,
   seekPositionTicks?: number,
-): Promise<void> {
-  await api.post(`${sessionPath(sessionId)}/Playing/${pathId(command)}`, undefined, { seekPositionTicks });
-}
+): Promise<void> =>
+  api.change('post', `${sessionPath(sessionId)}/Playing/${pathId(command)}`, { seekPositionTicks });
 
 /** Players read arguments as text. */
-async function command(
+const command = (
   api: ApiClient,
   sessionId: string,
   Name: GeneralCommandType,
   argument: string,
   value: number,
-): Promise<void> {
-  const Arguments = { [argument]: String(Math.round(value)) };
-  await api.post(`${sessionPath(sessionId)}/Command`, { Name, Arguments });
-}
+): Promise<void> =>
+  api.change('post', `${sessionPath(sessionId)}/Command`, undefined, {
+    Name,
+    Arguments: { [argument]: String(Math.round(value)) },
+  });
 
 export const remoteSetVolume = (api: ApiClient, sessionId: string, volume: number): Promise<void> =>
   command(api, sessionId, 'SetVolume', 'Volume', volume);
@@ -63,9 +67,8 @@ export const remoteSetTrack = (
   index: number,
 ): Promise<void> => command(api, sessionId, `Set${type}StreamIndex`, 'Index', index);
 
-export async function remoteToggleMute(api: ApiClient, sessionId: string): Promise<void> {
-  await api.post(`${sessionPath(sessionId)}/Command/ToggleMute`);
-}
+export const remoteToggleMute = (api: ApiClient, sessionId: string): Promise<void> =>
+  api.change('post', `${sessionPath(sessionId)}/Command/ToggleMute`);
 
 // Being controlled
 
@@ -74,16 +77,8 @@ export type Capabilities = Pick<
   'PlayableMediaTypes' | 'SupportedCommands' | 'SupportsMediaControl' | 'SupportsPersistentIdentifier'
 >;
 
-export async function postCapabilities(api: ApiClient, capabilities: Capabilities): Promise<void> {
-  const { PlayableMediaTypes, SupportedCommands, SupportsMediaControl, SupportsPersistentIdentifier } =
-    capabilities;
-  await api.post('/Sessions/Capabilities/Full', {
-    PlayableMediaTypes,
-    SupportedCommands,
-    SupportsMediaControl,
-    SupportsPersistentIdentifier,
-  });
-}
+export const postCapabilities = (api: ApiClient, capabilities: Capabilities): Promise<void> =>
+  api.change('post', '/Sessions/Capabilities/Full', undefined, capabilities);
 
 /** What others tell this device, unread. */
 export const subscribeRemoteCommands = (
