@@ -11,6 +11,7 @@ const benches: Record<string, () => Promise<Row[]>> = {
   musicAndSearch: async () => (await import('./musicAndSearch')).musicAndSearchBench(),
   music: async () => (await import('./music')).musicBench(),
   queue: async () => (await import('./queue')).queueBench(),
+  together: async () => (await import('./together')).togetherBench(),
   mix: async () => (await import('./data')).measured('mixWork.ts'),
   liveTv: async () => (await import('./liveTv')).liveTvBench(),
   liveTvScreens: async () => (await import('./liveTvScreens')).liveTvScreensBench(),

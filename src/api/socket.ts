@@ -83,6 +83,11 @@ class ServerSocket {
     this.#retry = setTimeout(() => this.#connect(), delay);
   }
 
+  /** The server answers elsewhere: no need to wait any longer. */
+  hurry(): void {
+    if (!this.#socket && this.#listeners.size) this.#connect();
+  }
+
   #disconnect(): void {
     clearTimeout(this.#retry);
     clearInterval(this.#alive);
@@ -132,6 +137,9 @@ export function subscribeSocket(
 /** Also called when the connection comes back. Only a client that somebody subscribed on has one. */
 export const onSocketOpen = (api: ApiClient, listener: () => void): (() => void) =>
   sockets.get(api)?.onOpen(listener) ?? (() => {});
+
+/** For whoever has just heard from the server, and waits for its messages. */
+export const hurrySocket = (api: ApiClient): void => sockets.get(api)?.hurry();
 
 /** Whether messages come in now: what the server says before that is lost. */
 export const isSocketOpen = (api: ApiClient): boolean => sockets.get(api)?.isOpen ?? false;

@@ -166,7 +166,9 @@ class VideoSession implements VideoPlayback {
   }
 
   private moveTo(position: number): void {
-    setPlayerState({ position });
+    // A group keeps a title that has ended open, and may go back in it.
+    const hasEnded = playerState().status === 'ended';
+    setPlayerState({ position, ...(hasEnded && { status: 'ready' }) });
     if (!this.stage.moveAlong(position)) this.engine.seekTo(position);
     this.reportNow('Seek');
   }

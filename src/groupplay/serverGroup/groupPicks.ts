@@ -32,10 +32,10 @@ export class GroupPicks {
 
   constructor(private readonly at: Standing) {}
 
-  /** A new list has come. `isOld`: the group only told it again. */
-  listCame(isOld: boolean): void {
+  /** `isNew`: somebody has picked something else. */
+  listCame(isNew: boolean): void {
     this.heard++;
-    if (!isOld && this.at.time.now() - this.pickedAt > OWN_PICK_MS) this.at.isPicker = false;
+    if (isNew && this.at.time.now() - this.pickedAt > OWN_PICK_MS) this.at.isPicker = false;
   }
 
   /** False when there was nothing to send. */

@@ -80,6 +80,8 @@ export class GroupPlayer {
     try {
       if (isHere) await this.music?.update(target, isCurrent);
       else {
+        this.port?.dispose();
+        this.port = null;
         this.on.loading();
         await this.load(target, startSeconds ?? target.startSeconds, isCurrent);
       }

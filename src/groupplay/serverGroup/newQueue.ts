@@ -1,6 +1,6 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import type { ApiClient } from '@/accounts/client';
-import { isAudioItem, isSong } from '@/api/itemTypes';
+import { isAudioItem, isBookOfParts, SONG_TYPES } from '@/api/itemTypes';
 import { getAudioTracks } from '@/api/music';
 import { resolvePlayable } from '@/api/playback';
 import { secondsToTicks } from '@/api/ticks';
@@ -39,8 +39,9 @@ async function music({ api, userId }: Account, request: PlayRequest): Promise<Ne
     const index = request.list?.slice(0, Math.max(0, place)).filter(({ Id }) => Id).length ?? 0;
     return shuffle ? { items: shuffled(list), index: 0, startTicks } : { items: list, index, startTicks };
   }
+  const isSong = SONG_TYPES.includes(item.Type) && !isBookOfParts(item);
   const songs = withId(
-    isSong(item) ? [item, ...(request.queue ?? [])] : await getAudioTracks(api, userId, item, { shuffle }),
+    isSong ? [item, ...(request.queue ?? [])] : await getAudioTracks(api, userId, item, { shuffle }),
   );
   return { items: shuffle ? shuffled(songs) : songs, index: 0, startTicks };
 }

@@ -1,4 +1,5 @@
 import type { ApiClient } from '@/accounts/client';
+import { hurrySocket } from '@/api/socket';
 import { playerState } from '@/playback/store';
 import { setTogether } from '@/together/store';
 import { type Anchor, positionAt } from '@/together/timeline';
@@ -28,7 +29,7 @@ export class GroupPlace {
   private waitsUntil = 0;
 
   constructor(
-    api: ApiClient,
+    private readonly api: ApiClient,
     private readonly time: Time,
   ) {
     this.clock = new ServerClock(api, time.now);
@@ -74,7 +75,10 @@ export class GroupPlace {
 
   async ping(): Promise<void> {
     await this.clock.tellPing().then(
-      () => this.publish(),
+      () => {
+        hurrySocket(this.api);
+        this.publish();
+      },
       () => {},
     );
   }

@@ -1,12 +1,18 @@
 import { askGroup } from '@/api/syncPlay';
 import { secondsToTicks } from '@/api/ticks';
+import { isNetworkError } from '@/net/reachability';
 import { togetherState } from '@/together/store';
+import { createLane } from '../lane';
 import type { Standing } from './standing';
 
 const LOOK_AGAIN_MS = 2000;
+const TRY_AGAIN_MS = 2000;
 
 /** What the group hears of this device's player. It waits without limit for whoever doesn't speak up. */
 export class GroupReports {
+  private readonly inTurn = createLane();
+  /** Counts the reports: what is old before it could be sent is left out. */
+  private newest = 0;
   /** The others go on without this device. */
   private isIgnored = false;
 
@@ -34,18 +40,28 @@ export class GroupReports {
   ignore(isIgnored: boolean): void {
     if (isIgnored === this.isIgnored) return;
     this.isIgnored = isIgnored;
-    askGroup(this.at.line.api, 'SetIgnoreWait', { IgnoreWait: isIgnored }).catch(() => {});
+    const { api } = this.at.line;
+    this.inTurn(() => askGroup(api, 'SetIgnoreWait', { IgnoreWait: isIgnored })).catch(() => {});
   }
 
   private tell(what: 'Buffering' | 'Ready'): void {
-    const { target, place, line } = this.at;
-    if (!target) return;
-    askGroup(line.api, what, {
-      When: place.clock.iso(),
-      PositionTicks: secondsToTicks(this.position()),
-      // Whoever says that he plays isn't told when the others go on.
-      IsPlaying: false,
-      PlaylistItemId: target.playlistItemId,
-    }).catch(() => {});
+    const report = ++this.newest;
+    const isNewest = () => report === this.newest && !this.at.isOver;
+    this.inTurn(async () => {
+      const { target, place, line } = this.at;
+      if (!target || !isNewest()) return;
+      await askGroup(line.api, what, {
+        When: place.clock.iso(),
+        PositionTicks: secondsToTicks(this.position()),
+        // Whoever says that he plays isn't told when the others go on.
+        IsPlaying: false,
+        PlaylistItemId: target.playlistItemId,
+      });
+    }).catch((failure) => {
+      if (!isNetworkError(failure)) return;
+      this.at.later(TRY_AGAIN_MS, () => {
+        if (isNewest()) this.tell(what);
+      });
+    });
   }
 }

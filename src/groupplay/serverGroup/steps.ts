@@ -9,6 +9,7 @@ import { syncPlayRepeat } from '@/together/serverGroups';
 import { togetherState } from '@/together/store';
 import type { Anchor } from '@/together/timeline';
 import { toast } from '@/ui/toast';
+import { createLane } from '../lane';
 import type { PlayerPort } from '../playerPort';
 import { PENDING_LIMIT } from '../playIntent';
 import type { Standing } from './standing';
@@ -23,6 +24,7 @@ const MOVED_ON_S = 1;
 
 /** The controls of this device as wishes to the group. */
 export class GroupSteps {
+  private readonly inTurn = createLane();
   /** Where the group stood when somebody here asked it to pause while it waited. */
   private pauseAt: number | null = null;
   /** The last place that the group was told to stand at. */
@@ -34,29 +36,38 @@ export class GroupSteps {
   ) {}
 
   control = async (action: ControlAction): Promise<void> => {
+    if (action.action === 'rate') {
+      toast('SyncPlay groups play at normal speed.');
+      return;
+    }
+    this.showAtOnce(action);
     try {
-      await this.ask(action);
+      await this.inTurn(() => this.ask(action));
     } catch (failure) {
       toast(errorText(failure), { icon: 'exclamationmark.triangle' });
     }
   };
 
-  private ask(action: ControlAction): Promise<void> {
+  private showAtOnce({ action }: ControlAction): void {
+    if (action !== 'play' && action !== 'pause') return;
+    this.at.place.intent.sent(action === 'play');
+    this.showPlaying();
+    this.at.later(PENDING_LIMIT + 50, () => this.showPlaying());
+    if (action === 'play') return;
+    if (togetherState().waiting) this.pauseAt = this.stand;
+    const port = this.port();
+    if (port?.isPlaying()) port.pause();
+  }
+
+  private ask(action: Exclude<ControlAction, { action: 'rate' }>): Promise<void> {
     const { api } = this.at.line;
     switch (action.action) {
       case 'play':
-        this.wish(true);
         return askGroup(api, 'Unpause');
       case 'pause':
-        this.wish(false);
-        if (togetherState().waiting) this.pauseAt = this.stand;
-        if (this.port()?.isPlaying()) this.port()?.pause();
         return askGroup(api, 'Pause');
       case 'seek':
         return askGroup(api, 'Seek', { PositionTicks: secondsToTicks(action.position) });
-      case 'rate':
-        toast('SyncPlay groups play at normal speed.');
-        return Promise.resolve();
       case 'next':
         return this.next();
       case 'previous':
@@ -80,14 +91,7 @@ export class GroupSteps {
     if (target) await askGroup(line.api, 'PreviousItem', { PlaylistItemId: target.playlistItemId });
   }
 
-  // What the play button shows
-
-  private wish(playing: boolean): void {
-    this.at.place.intent.sent(playing);
-    this.showPlaying();
-    this.at.later(PENDING_LIMIT + 50, () => this.showPlaying());
-  }
-
+  /** What the play button is about: the wish, until the group has answered. */
   showPlaying(): void {
     const { intent, follower } = this.at.place;
     controlGate.setPlaying(intent.value(follower.current?.playing ?? false));

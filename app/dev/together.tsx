@@ -1,0 +1,1 @@
+export { TogetherBenchEntry as default } from '@/gallery/togetherEntry';
