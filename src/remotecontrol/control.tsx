@@ -1,4 +1,4 @@
-import { StyleSheet, View } from 'react-native';
+import { StyleSheet } from 'react-native';
 import { haptic } from '@/platform/haptics';
 import { layout } from '@/theme/layout';
 import { scaled } from '@/theme/text';
@@ -38,14 +38,7 @@ export function Control({ icon, label, onPress, big = false, selected = false }:
         big && { backgroundColor: pressed ? c.accentPressed : c.accent },
       ]}
     >
-      <View>
-        <Icon
-          name={icon}
-          size={big ? BIG_GLYPH : GLYPH}
-          color={big ? c.onAccent : c.text}
-          weight="semibold"
-        />
-      </View>
+      <Icon name={icon} size={big ? BIG_GLYPH : GLYPH} color={big ? c.onAccent : c.text} weight="semibold" />
     </Touchable>
   );
 }

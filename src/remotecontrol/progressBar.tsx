@@ -9,6 +9,7 @@ import Animated, {
   withTiming,
 } from 'react-native-reanimated';
 import { scheduleOnRN } from 'react-native-worklets';
+import { secondsToTicks, ticksToSeconds } from '@/api/ticks';
 import type { SessionProgress } from '@/remote/controls';
 import { easing } from '@/theme/easing';
 import { isTV } from '@/theme/flags';
@@ -28,20 +29,31 @@ type ProgressBarProps = {
 export function ProgressBar({ progress, canSeek, onSeek }: ProgressBarProps) {
   const styles = useStyles(makeStyles);
   const { positionTicks, runtimeTicks, fraction } = progress;
-  /** Under the finger. */
+  /** The second under the finger. */
   const [sought, setSought] = useState<number | null>(null);
-  const position = formatClock(sought === null ? positionTicks : sought * runtimeTicks) ?? '0:00';
+  const position = formatClock(sought === null ? positionTicks : secondsToTicks(sought)) ?? '0:00';
   const runtime = formatClock(runtimeTicks);
+  const seconds = ticksToSeconds(runtimeTicks);
   if (fraction === null) return <Text style={styles.time}>{position}</Text>;
   return (
     <View
-      accessible
+      accessible={!isTV}
       accessibilityRole="adjustable"
       accessibilityLabel="Playback position"
       aria-valuetext={runtime ? `${position} of ${runtime}` : position}
       aria-disabled={!canSeek}
+      accessibilityActions={canSeek ? STEPS : []}
+      onAccessibilityAction={({ nativeEvent }) =>
+        onSeek(fraction + (nativeEvent.actionName === 'increment' ? STEP_S : -STEP_S) / seconds)
+      }
     >
-      <Track fraction={fraction} canSeek={canSeek && !isTV} onLook={setSought} onSeek={onSeek} />
+      <Track
+        fraction={fraction}
+        seconds={seconds}
+        canSeek={canSeek && !isTV}
+        onLook={setSought}
+        onSeek={onSeek}
+      />
       <View style={styles.times}>
         <Text style={styles.time}>{position}</Text>
         <Text style={styles.time}>{runtime}</Text>
@@ -50,15 +62,20 @@ export function ProgressBar({ progress, canSeek, onSeek }: ProgressBarProps) {
   );
 }
 
+const STEPS = [{ name: 'increment' }, { name: 'decrement' }];
+const STEP_S = 10;
+
 type TrackProps = {
   fraction: number;
+  /** The whole length. */
+  seconds: number;
   canSeek: boolean;
-  /** The place under a finger that still looks; null once it has let go. */
-  onLook: (fraction: number | null) => void;
+  /** While a finger still looks for the place; null once it has let go. */
+  onLook: (second: number | null) => void;
   onSeek: (fraction: number) => void;
 };
 
-function Track({ fraction, canSeek, onLook, onSeek }: TrackProps) {
+function Track({ fraction, seconds, canSeek, onLook, onSeek }: TrackProps) {
   const styles = useStyles(makeStyles);
   const [width, setWidth] = useState(0);
   const at = useSharedValue(fraction);
@@ -69,9 +86,9 @@ function Track({ fraction, canSeek, onLook, onSeek }: TrackProps) {
     at.set(isStep ? fraction : withTiming(fraction, GLIDE));
   }, [fraction, width, at, held]);
   useAnimatedReaction(
-    () => (held.get() ? at.get() : null),
-    (place, before) => {
-      if (place !== before) scheduleOnRN(onLook, place);
+    () => (held.get() ? Math.round(at.get() * seconds) : null),
+    (second, before) => {
+      if (second !== before) scheduleOnRN(onLook, second);
     },
   );
 
