@@ -32,6 +32,24 @@ async function openLiveTv({ page, open }: Visit): Promise<void> {
   await page.getByRole('button', { name: /^1 Northlight One\. Now/ }).waitFor();
 }
 
+let extensions: ReturnType<typeof startSandbox> | undefined;
+
+/** Asks for the sandbox's extension, and adds it unless the question is to be seen. */
+async function openExtension({ page, open }: Visit, isAdded = true): Promise<void> {
+  extensions ??= startSandbox({ name: 'Timber' });
+  await open('/extensions');
+  await page.getByLabel('Address').fill((await extensions).url);
+  await page.keyboard.press('Enter');
+  await page.getByText('Buttons on items').waitFor();
+  if (!isAdded) return;
+  await page
+    .getByRole('button', { name: /^(Add|Update)$/ })
+    .last()
+    .click();
+  await page.getByRole('button', { name: /^Driftwood: / }).click();
+  await page.getByText('Check for an update').waitFor();
+}
+
 const SCREENS: Record<string, (visit: Visit) => Promise<unknown>> = {
   home: async () => {},
   libraries: ({ open }) => open('/libraries'),
@@ -78,6 +96,8 @@ const SCREENS: Record<string, (visit: Visit) => Promise<unknown>> = {
     await visit.open('/live-tv/show/701');
     await visit.page.getByRole('button', { name: /^First Gate/ }).waitFor();
   },
+  consent: (visit) => openExtension(visit, false),
+  extension: (visit) => openExtension(visit),
   downloads: async ({ page, open, server }) => {
     await open(`/item/${await server.find('MusicAlbum', 'Blue Kitchen')}`);
     const button = page.getByRole('button', { name: 'Download', exact: true });
