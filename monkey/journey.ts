@@ -14,6 +14,8 @@ export type Journey = {
   servers: Record<'Den' | 'Barn', string>;
   /** The address of an IPTV provider. */
   provider: string;
+  /** The address of a server of extensions. */
+  extensions: string;
   /** The same seed takes the same steps, with the same troubles on the way. */
   seed: string;
   length: number;
@@ -29,12 +31,13 @@ export async function takeJourney({
   form,
   servers,
   provider,
+  extensions,
   seed,
   length,
   tell = () => {},
 }: Journey): Promise<string[]> {
   const monkey = new Monkey(page, form, tell);
-  const addresses = [...Object.values(servers), provider];
+  const addresses = [...Object.values(servers), provider, extensions];
   const heal = () =>
     Promise.all(addresses.map((url) => fetch(`${url}/sandbox/faults`, { method: 'DELETE' })));
 
@@ -48,6 +51,7 @@ export async function takeJourney({
     await monkey.signIn(server, user);
   }
   await monkey.addProvider(provider);
+  await monkey.addExtension(extensions);
 
   for (let at = 1; at <= length; at++) {
     // Each step has its own luck: however long the one before took, the next is the same.

@@ -122,12 +122,14 @@ export class Monkey {
       const token = /Token="(\w+)"/.exec(request.headers().authorization ?? '')?.[1];
       return token && !this.#accounts.has(token) ? token : null;
     };
-    const asked = page.waitForRequest((request) => newToken(request) !== null);
+    // The first ones may be about the device, and name no user.
+    const userOf = (request: Request) => new URL(request.url()).searchParams.get('userId');
+    const asked = page.waitForRequest((request) => newToken(request) !== null && !!userOf(request));
     await page.getByRole('button', { name: 'Sign in', exact: true }).click();
     const request = await asked;
     const { origin } = new URL(request.url());
     const { Id } = await (await fetch(`${origin}/System/Info/Public`)).json();
-    const userId = new URL(request.url()).searchParams.get('userId') ?? '';
+    const userId = userOf(request) ?? '';
     const account = { server: origin, serverId: Id, userId, titles: await titlesOf(origin, user) };
     const token = newToken(request) ?? '';
     this.#accounts.set(token, account);
@@ -151,6 +153,27 @@ export class Monkey {
     for (const login of ['/aerial/aerial/', 'password=aerial']) this.#secrets.add(login, server);
     await this.press('Add provider');
     await expect(page).toHaveURL(/live-tv(\?.*)?$/);
+  }
+
+  #pins = '';
+
+  /** Adds one that asks for no token: none may ever go there. */
+  async addExtension(server: string): Promise<void> {
+    this.#pins = `${server}/sandbox/requests`;
+    await this.open('/extensions');
+    await this.page.getByLabel('Address').fill(`${server}/noticeboard`);
+    await this.page.keyboard.press('Enter');
+    await this.page.getByText('Buttons on items').waitFor();
+    await this.page.getByRole('button', { name: 'Add', exact: true }).last().click();
+    await expect(this.page).toHaveURL(/\/extensions/);
+  }
+
+  /** What the extension was told of titles. */
+  async pinned(): Promise<string[]> {
+    const requests: LoggedRequest[] = await (await fetch(this.#pins)).json();
+    return requests.flatMap(({ path, body }) =>
+      path.endsWith('/pins') ? JSON.parse(body ?? '{}').name : [],
+    );
   }
 
   openLiveTv = (path = ''): Promise<void> =>

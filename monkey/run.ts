@@ -23,6 +23,7 @@ async function run(): Promise<boolean> {
     const app = await browserApp();
     const barn = await startSandbox({ name: 'Barn' });
     const aerial = await startSandbox({ name: 'Aerial' });
+    const timber = await startSandbox({ name: 'Timber' });
     const servers = { Den: app.serverUrl, Barn: barn.url };
     console.log(`\n${form}, seed ${seed}`);
     const { page, context } = await app.open(form);
@@ -35,6 +36,7 @@ async function run(): Promise<boolean> {
       form,
       servers,
       provider: aerial.url,
+      extensions: timber.url,
       seed,
       length: Number(values.steps),
       tell: (line) => console.log(line),
@@ -42,7 +44,7 @@ async function run(): Promise<boolean> {
     console.log(complaints.length ? `\n${complaints.join('\n')}` : '\nAll well.');
     isWell &&= !complaints.length;
     await context.close();
-    await Promise.all([app.close(), barn.close(), aerial.close()]);
+    await Promise.all([app.close(), barn.close(), aerial.close(), timber.close()]);
   }
   return isWell;
 }

@@ -221,6 +221,18 @@ export const steps: readonly Step[] = [
     },
   },
   {
+    name: 'send a film to an extension',
+    weight: 2,
+    async take(monkey) {
+      const film = await monkey.openTitle();
+      if (!film || !(await monkey.press('More')) || !(await monkey.press('Pin to the noticeboard'))) return;
+      if (!(await monkey.hears(/^Pin to the noticeboard: sent to Noticeboard$/))) return;
+      monkey.expect(`pin ${film.id}`, `${film.name} on the noticeboard`, async () =>
+        (await monkey.pinned()).includes(film.name),
+      );
+    },
+  },
+  {
     name: 'change the account',
     weight: 2,
     async take(monkey) {

@@ -10,7 +10,16 @@ test('random steps with random trouble on the way lose nothing and break nothing
   page,
   servers,
   aerial,
+  timber,
 }) => {
-  const journey = { page, form: 'phone', servers, provider: aerial, seed: '3', length: 12 } as const;
+  const journey = {
+    page,
+    form: 'phone',
+    servers,
+    provider: aerial,
+    extensions: timber,
+    seed: '3',
+    length: 12,
+  } as const;
   expect(await takeJourney(journey)).toEqual([]);
 });
