@@ -1,4 +1,5 @@
 import type { SessionInfoDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { useState } from 'react';
 import { View } from 'react-native';
 import { Checkmark, Group } from '@/ui/settingsRows';
 import { DeviceRow } from './deviceRow';
@@ -11,10 +12,11 @@ type DeviceListProps = {
 
 /** The players to choose from. */
 export function DeviceList({ sessions, selectedId, onSelect }: DeviceListProps) {
+  const shown = useSteadyOrder(sessions);
   return (
     <Group title="Devices">
       <View accessibilityRole="radiogroup" accessibilityLabel="Devices">
-        {sessions.map((session, at) => {
+        {shown.map((session, at) => {
           const chosen = session.Id === selectedId;
           return (
             <DeviceRow
@@ -22,7 +24,7 @@ export function DeviceList({ sessions, selectedId, onSelect }: DeviceListProps) 
               session={session}
               lit={chosen}
               mark={chosen && <Checkmark />}
-              last={at === sessions.length - 1}
+              last={at === shown.length - 1}
               accessibilityRole="radio"
               checked={chosen}
               onPress={() => session.Id && onSelect(session.Id)}
@@ -32,4 +34,14 @@ export function DeviceList({ sessions, selectedId, onSelect }: DeviceListProps) 
       </View>
     </Group>
   );
+}
+
+/** Of two that play the server names another one first every second, but a row must stay where the finger goes. */
+function useSteadyOrder(sessions: readonly SessionInfoDto[]): readonly SessionInfoDto[] {
+  const [order, setOrder] = useState(() => sessions.map(({ Id }) => Id));
+  const placeOf = ({ Id }: SessionInfoDto) => (order.includes(Id) ? order.indexOf(Id) : order.length);
+  const shown = [...sessions].sort((a, b) => placeOf(a) - placeOf(b));
+  const ids = shown.map(({ Id }) => Id);
+  if (ids.join() !== order.join()) setOrder(ids);
+  return shown;
 }
