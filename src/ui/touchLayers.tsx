@@ -1,5 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 import Animated, { type SharedValue, useAnimatedStyle } from 'react-native-reanimated';
+import { scaled } from '@/theme/text';
 import { useTheme } from '@/theme/theme';
 import { radius as corners, mediaColors } from '@/theme/tokens';
 import { tv, tvm, u } from '@/theme/tv';
@@ -43,7 +44,7 @@ export function TvRowHighlight({ mark, radius }: { mark: Mark; radius: number })
   const opacity = useMarkOpacity(mark);
   const look = isTvModern
     ? { backgroundColor: tvm.color.rowFocus, borderRadius: u(tvm.size.listRowRadius) }
-    : { backgroundColor: mediaColors.tvRowFocus, borderRadius: radius || corners.lg };
+    : { backgroundColor: mediaColors.tvRowFocus, borderRadius: radius || scaled(corners.lg) };
   return <Animated.View style={[styles.fill, styles.rowRing, look, opacity]} />;
 }
 
