@@ -3,6 +3,7 @@ import { type ReactNode, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { c } from '@/player/tokens';
+import { playerPills, useEntries } from '@/registry/faces';
 import { iconSize, radius, spacing } from '@/theme/tokens';
 import { Icon } from '@/ui/icon';
 import { Touchable } from '@/ui/touchable';
@@ -111,6 +112,7 @@ export function Landscape({ item, layout, panel, pull }: LayoutProps) {
       <View style={[styles.beside, { width: contentWidth, height: artSize }]}>
         <View style={styles.closeLine}>
           <CloseButton />
+          <Pills top={0} />
         </View>
         <TitleRow item={item} low />
         <Controls layout={layout} />
@@ -126,9 +128,16 @@ function Header() {
       <CloseButton />
       <View style={styles.grabber} />
       <View style={styles.close} />
+      <Pills top={top + spacing.sm} />
     </View>
   );
 }
+
+/** Between the close button and the other edge. */
+const Pills = ({ top }: { top: number }) =>
+  useEntries(playerPills).map(({ id, component: Pill }) => (
+    <Pill key={id} top={top + PILL_INSET} left={PILL_MARGIN} right={PILL_MARGIN} />
+  ));
 
 const CloseButton = () => (
   <Touchable
@@ -156,6 +165,8 @@ function Controls({ layout }: { layout: NowPlayingLayout }) {
 }
 
 const CLOSE_SIZE = 44;
+const PILL_INSET = 5;
+const PILL_MARGIN = CLOSE_SIZE + spacing.md;
 
 const styles = StyleSheet.create({
   fill: { flex: 1 },

@@ -11,6 +11,7 @@ import { haptic } from '@/platform/haptics';
 import { useShowsPause } from '@/playback/groupGates';
 import { activePlayback, openFullPlayer } from '@/playback/player';
 import { type PlayerState, usePlayerStore } from '@/playback/store';
+import { miniPlayerChips, useEntries } from '@/registry/faces';
 import { isTV } from '@/theme/flags';
 import { useLayout } from '@/theme/layout';
 import { font, scaled, TITLE_GROWTH } from '@/theme/text';
@@ -59,6 +60,7 @@ export function MiniPlayer() {
   const hasAccount = useSession() !== null;
   const showsPause = useShowsPause();
   const { gesture, lifted, shifted } = useBarGestures(isAudio);
+  const chips = useEntries(miniPlayerChips);
   if (!item) return null;
   return (
     <GestureDetector gesture={gesture}>
@@ -89,6 +91,9 @@ export function MiniPlayer() {
               <SecondLine />
             </Animated.View>
           </Touchable>
+          {chips.map(({ id, component: Chip }) => (
+            <Chip key={id} />
+          ))}
           <View style={styles.buttons}>
             {isSong && hasAccount && <LikeButton item={item} />}
             <BarButton

@@ -21,8 +21,13 @@ export const homeButtons = createRegistry<Drawn>();
 export const tabBars = createRegistry<Drawn>();
 /** Sheets and cards that come up over every page. */
 export const hosts = createRegistry<Drawn & { signedIn: boolean }>();
-/** Over the picture of the video player, below its title, while the controls show. */
-export const playerPills = createRegistry<Drawn<{ top: number; left: number }>>();
+/**
+ * Over a full-screen player: below the title of a film while the controls show, in the head of the music player. With
+ * `right` it stands in the middle.
+ */
+export const playerPills = createRegistry<Drawn<{ top: number; left: number; right?: number }>>();
+/** In the mini player, before its buttons. */
+export const miniPlayerChips = createRegistry<Drawn>();
 /** Groups of the Settings page. */
 export const settingsSections = createRegistry<Drawn>();
 

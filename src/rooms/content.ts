@@ -1,3 +1,4 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import type { ComponentType } from 'react';
 import type { IconName } from '@/ui/icon';
 
@@ -10,6 +11,8 @@ export type Row = {
   icon: IconName | 'spinner';
   /** A person's first letter stands in place of the icon. */
   person?: string;
+  /** Its picture stands in place of the icon. */
+  art?: BaseItemDto | null;
   title: string;
   detail?: string | null;
   warns?: boolean;
@@ -32,6 +35,8 @@ export type Section = {
   key: string;
   title?: string;
   footer?: string | null;
+  /** Shown large, where there is room. */
+  picture?: BaseItemDto | null;
   rows?: readonly Row[];
   /** For what isn't made of rows: a code to scan, a field to type in. */
   draw?: ComponentType;

@@ -1,10 +1,20 @@
-import { homeButtons, homeCards, hosts, profileRows, tabBars } from '@/registry/faces';
+import {
+  homeButtons,
+  homeCards,
+  hosts,
+  miniPlayerChips,
+  playerPills,
+  profileRows,
+  tabBars,
+} from '@/registry/faces';
 import { roomPeople } from '@/together/people';
 import { openTogetherSheet, useTogetherStore } from '@/together/store';
 import { homeTogether, syncPlaySupported } from '@/together/support';
 import { counted } from '@/ui/format';
+import { TogetherChip } from './chip';
 import { TogetherHeaderButton } from './homeButton';
 import { GroupsCard } from './homeCard';
+import { TogetherPill } from './pill';
 import { RoomBar } from './roomBar';
 import { TogetherSheetHost } from './sheet';
 
@@ -29,5 +39,7 @@ if (homeTogether) {
   homeButtons.register({ id: 'together', order: 20, component: TogetherHeaderButton });
   if (syncPlaySupported) homeCards.register({ id: 'groups', order: 20, component: GroupsCard });
   tabBars.register({ id: 'room', component: RoomBar });
+  playerPills.register({ id: 'together', component: TogetherPill });
+  miniPlayerChips.register({ id: 'together', component: TogetherChip });
   hosts.register({ id: 'together', order: 50, signedIn: false, component: TogetherSheetHost });
 }

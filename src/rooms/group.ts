@@ -61,16 +61,11 @@ function peopleSection({ st, server }: Facts, { participants, state }: SyncPlayG
   };
 }
 
-function playSection({ item, playing }: Facts, { state }: SyncPlayGroup): Section {
+function playSection({ st, item, playing }: Facts, { state }: SyncPlayGroup): Section {
+  const step = { look: 'tonal', half: true, disabled: !st.item } as const;
   const steps: SheetButton[] = [
-    {
-      look: 'tonal',
-      half: true,
-      title: 'Previous',
-      icon: 'backward.fill',
-      onPress: () => void syncPlay().previous(),
-    },
-    { look: 'tonal', half: true, title: 'Next', icon: 'forward.fill', onPress: () => void syncPlay().next() },
+    { ...step, title: 'Previous', icon: 'backward.fill', onPress: () => void syncPlay().previous() },
+    { ...step, title: 'Next', icon: 'forward.fill', onPress: () => void syncPlay().next() },
   ];
   const isOther = item?.Id !== playing?.Id;
   const offers = item && canSyncPlay(item) && (isOther || state === 'Idle');

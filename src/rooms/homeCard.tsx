@@ -1,16 +1,17 @@
 import { useIsFocused } from 'expo-router';
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import { Text, View } from 'react-native';
 import { useOffline } from '@/net/reachability';
 import { useAppActive } from '@/platform/appState';
 import { useLayout } from '@/theme/layout';
 import { font } from '@/theme/text';
 import { createStyles, useStyles } from '@/theme/theme';
-import { radius, spacing, type } from '@/theme/tokens';
+import { radius, sizes, spacing, type } from '@/theme/tokens';
 import { syncPlay } from '@/together/controllers';
 import { groupStateLabel, type SyncPlayGroup } from '@/together/serverGroups';
 import { pastLobby, useTogetherStore } from '@/together/store';
 import { Button } from '@/ui/button';
+import { joinGroup } from './joinGroup';
 import { Person } from './sections';
 
 /** The server tells nobody of a new group: somebody has to look. */
@@ -56,6 +57,11 @@ const PERSON = 32;
 function GroupRow({ group }: { group: SyncPlayGroup }) {
   const styles = useStyles(makeStyles);
   const { id, name, state, participants } = group;
+  const [isJoining, setJoining] = useState(false);
+  const join = () => {
+    setJoining(true);
+    void joinGroup(id).finally(() => setJoining(false));
+  };
   return (
     <View style={styles.row}>
       <View style={styles.people}>
@@ -77,7 +83,8 @@ function GroupRow({ group }: { group: SyncPlayGroup }) {
         title="Join"
         variant="small"
         accessibilityLabel={`Join ${name}`}
-        onPress={() => void syncPlay().join(id)}
+        loading={isJoining}
+        onPress={join}
       />
     </View>
   );
@@ -85,6 +92,7 @@ function GroupRow({ group }: { group: SyncPlayGroup }) {
 
 const makeStyles = createStyles(({ c }) => ({
   card: {
+    maxWidth: sizes.sheetMaxWidth,
     gap: spacing.md,
     marginBottom: spacing.lg,
     padding: spacing.lg,

@@ -1,10 +1,10 @@
-import { syncPlay } from '@/together/controllers';
 import { groupStateLabel } from '@/together/serverGroups';
 import { joinTransport, mergeSessions, type TogetherSessionRow } from '@/together/sessions';
 import { closeTogetherSheet } from '@/together/store';
 import { syncPlaySupported } from '@/together/support';
 import type { Row, Section, SheetButton } from './content';
 import type { Facts } from './facts';
+import { joinGroup } from './joinGroup';
 import { codeSections, joinNearby, rejoinSections } from './nearbySections';
 import { type SessionTarget, targetFor } from './start';
 import { askWho } from './who';
@@ -77,12 +77,12 @@ function joinSession(session: TogetherSessionRow): void {
   if (joinTransport(session) === 'nearby') joinNearby(session.peerId ?? '');
   else if (session.groupId) {
     closeTogetherSheet();
-    void syncPlay().join(session.groupId);
+    void joinGroup(session.groupId);
   }
 }
 
 function startOfOwn(facts: Facts): Section[] {
-  const { st, item, server } = facts;
+  const { st, item, playing, server } = facts;
   if (st.sheet.where === 'join' && !server) return [];
   const target = targetFor(item, st.sheet.where);
   const open = (chosen: SessionTarget | null) => () => facts.go(askWho(facts, chosen));
@@ -98,6 +98,7 @@ function startOfOwn(facts: Facts): Section[] {
       key: 'start',
       title: 'Start a session',
       footer: target ? null : 'Then pick something to play anywhere in the app. It plays for everyone.',
+      picture: target && (target.item ?? playing),
       buttons: target ? [own, empty] : [own],
     },
   ];

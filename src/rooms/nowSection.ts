@@ -1,11 +1,16 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { isAudioItem } from '@/api/itemTypes';
+import { player } from '@/playback/player';
 import { shortName } from '@/together/people';
-import { closeTogetherSheet } from '@/together/store';
-import type { Section } from './content';
+import { closeTogetherSheet, type TogetherState } from '@/together/store';
+import type { SharedItem } from '@/together/wire';
+import type { Press, Section } from './content';
 import type { Facts } from './facts';
 
 /** What a session plays, and who picks what comes next. */
-export function nowSection({ st, server }: Facts): Section {
+export function nowSection({ st, server, playing }: Facts): Section {
   const { item, kind, role, onlyHostControls } = st;
+  const isHere = !!playing && (kind === 'audio' ? isAudioItem(playing) : playing.Id === item?.id);
   const host = shortName(st.hostName);
   const leads = role === 'host' || st.syncplay.group !== null;
   const mayPick = leads || (server !== null && !onlyHostControls);
@@ -26,8 +31,10 @@ export function nowSection({ st, server }: Facts): Section {
       {
         key: 'now',
         icon: !item ? 'person.2.fill' : kind === 'audio' ? 'music.note' : 'film',
+        art: isHere ? playing : null,
         title: item ? item.album || item.name : none,
         detail: leads ? details[0] : mayPick ? details[1] : `Only ${host} picks what plays.`,
+        button: item && !isHere ? comeBack(item, kind) : undefined,
       },
     ],
     buttons:
@@ -36,3 +43,12 @@ export function nowSection({ st, server }: Facts): Section {
         : [],
   };
 }
+
+/** For who closed the player while the others go on. */
+const comeBack = ({ id, name, type }: SharedItem, kind: TogetherState['kind']): Press => ({
+  title: kind === 'audio' ? 'Listen' : 'Watch',
+  onPress() {
+    closeTogetherSheet();
+    player.play({ item: { Id: id, Name: name, Type: type as BaseItemDto['Type'] } });
+  },
+});

@@ -58,7 +58,7 @@ function useBottom(): number {
 
 const makeStyles = createStyles(({ c, shadow }) => ({
   place: { position: 'absolute', alignItems: 'center', pointerEvents: 'box-none' },
-  bar: { width: '100%', maxWidth: 420 },
+  bar: { width: '100%', maxWidth: 400 },
   pressed: { opacity: 0.8 },
   glass: {
     ...shadow('floating'),

@@ -1,10 +1,14 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { ActivityIndicator, ScrollView, Text, View } from 'react-native';
+import { isAudioItem } from '@/api/itemTypes';
+import { useWindowFrame } from '@/theme/layout';
 import { font, scaled } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
 import { radius, sizes, spacing, type } from '@/theme/tokens';
 import { Avatar } from '@/ui/avatar';
 import { Button } from '@/ui/button';
 import { Icon } from '@/ui/icon';
+import { ItemImage } from '@/ui/itemImage';
 import { SettingsSwitch } from '@/ui/settingsRows';
 import { Touchable } from '@/ui/touchable';
 import type { Row, Section, SheetButton } from './content';
@@ -18,7 +22,7 @@ export function Sections({ sections }: { sections: readonly Section[] }) {
       style={styles.page}
       contentContainerStyle={styles.sections}
     >
-      {sections.map(({ key, title, footer, rows = [], draw: Own, buttons = [] }) => (
+      {sections.map(({ key, title, footer, picture, rows = [], draw: Own, buttons = [] }) => (
         <View key={key} style={styles.section}>
           {!!title && (
             <Text accessibilityRole="header" style={styles.header}>
@@ -28,6 +32,7 @@ export function Sections({ sections }: { sections: readonly Section[] }) {
           {buttons.filter(isBack).map((button) => (
             <SectionButton key="back" {...button} />
           ))}
+          {picture && <Picture item={picture} />}
           {rows.length > 0 && (
             <View style={styles.group}>
               {rows.map((row, at) => (
@@ -61,6 +66,8 @@ function SectionButton({ look, half, busy, ...button }: SheetButton) {
       {...button}
       variant={look === 'back' ? 'smallTonal' : look}
       loading={busy}
+      lines={2}
+      style={look === 'primary' && styles.named}
       containerStyle={look === 'back' ? styles.back : half ? styles.half : styles.whole}
     />
   );
@@ -116,9 +123,41 @@ function SectionRow({ row, last }: { row: Row; last: boolean }) {
 
 const MARK = 22;
 
-function RowIcon({ icon, person, warns }: Row) {
+/** Lower windows need the room for what can be pressed. */
+const ROOM_FOR_PICTURE = 640;
+const COVER = 176;
+
+function Picture({ item }: { item: BaseItemDto }) {
+  const styles = useStyles(makeStyles);
+  const frame = useWindowFrame();
+  if (frame.height < ROOM_FOR_PICTURE) return null;
+  const sides = 2 * (spacing.lg + sizes.hairline);
+  const width = Math.min(frame.width - 2 * spacing.sm, sizes.sheetMaxWidth) - sides;
+  const shape = isAudioItem(item)
+    ? ({ variant: 'square', width: COVER, aspectRatio: 1 } as const)
+    : ({ variant: 'landscape', width, aspectRatio: 16 / 9 } as const);
+  return <ItemImage item={item} {...shape} rounded={radius.lg} style={styles.picture} />;
+}
+
+const ART_HEIGHT = 40;
+
+function RowIcon({ icon, person, art, warns }: Row) {
   const styles = useStyles(makeStyles);
   const { c } = useTheme();
+  if (art) {
+    const isMusic = isAudioItem(art);
+    const aspectRatio = isMusic ? 1 : 16 / 9;
+    return (
+      <ItemImage
+        item={art}
+        variant={isMusic ? 'square' : 'landscape'}
+        width={Math.round(ART_HEIGHT * aspectRatio)}
+        aspectRatio={aspectRatio}
+        rounded={radius.sm}
+        hideArtTitle
+      />
+    );
+  }
   if (person) return <Person name={person} size={sizes.settingsIcon} />;
   return (
     <View style={styles.icon}>
@@ -140,16 +179,18 @@ export const Person = ({ name, size }: { name: string; size: number }) => (
 );
 
 const makeStyles = createStyles(({ c }) => ({
-  page: { flex: 1, marginHorizontal: -spacing.lg },
+  // Reaches the edges of the sheet, where it scrolls out of sight.
+  page: { flex: 1, marginHorizontal: -spacing.lg, marginBottom: -spacing.lg },
   sections: {
     gap: spacing.xxl,
     paddingHorizontal: spacing.lg,
     paddingTop: spacing.xs,
-    paddingBottom: spacing.xl,
+    paddingBottom: spacing.lg + spacing.xl,
   },
   section: { gap: spacing.sm },
   header: { ...font(type.footnote), letterSpacing: 0.4, color: c.text2, marginLeft: spacing.lg },
   footer: { ...font(type.footnote), color: c.text2, marginHorizontal: spacing.lg },
+  picture: { alignSelf: 'center' },
   group: { backgroundColor: c.surface, borderRadius: radius.lg, overflow: 'hidden' },
   row: { flexDirection: 'row', alignItems: 'center', gap: spacing.md, paddingLeft: spacing.lg },
   lit: { backgroundColor: c.surface2 },
@@ -176,6 +217,8 @@ const makeStyles = createStyles(({ c }) => ({
     backgroundColor: c.surface3,
   },
   buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: spacing.sm },
+  // Room around a second line.
+  named: { paddingVertical: spacing.md },
   back: { alignSelf: 'flex-start' },
   half: { flexGrow: 1, flexBasis: '40%' },
   whole: { flexBasis: '100%' },

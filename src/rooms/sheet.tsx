@@ -29,10 +29,8 @@ export function TogetherSheetHost() {
   const theme = useTheme();
   const path = usePathname();
   const page = PLAYERS[where];
-  const isLeft = page !== undefined && path !== page;
-  useEffect(() => {
-    if (isLeft) releaseTogetherSheet(where);
-  }, [isLeft, where]);
+  const isThere = path === page;
+  useEffect(() => (isThere ? () => releaseTogetherSheet(where) : undefined), [isThere, where]);
   return (
     <ThemeContext value={page ? darkTheme : theme}>{seq > 0 && <TogetherSheet key={seq} />}</ThemeContext>
   );

@@ -57,7 +57,7 @@ export function whoSections(facts: Facts, step: WhoStep): Section[] {
     onPress: () => facts.go(MAIN),
   };
   const top: Section = target
-    ? { key: 'target', buttons: [back], rows: [targetRow(target)] }
+    ? { key: 'target', buttons: [back], rows: [targetRow(facts, target)] }
     : {
         key: 'target',
         buttons: [back],
@@ -91,11 +91,12 @@ export function whoSections(facts: Facts, step: WhoStep): Section[] {
   ];
 }
 
-function targetRow(target: SessionTarget): Row {
+function targetRow({ playing }: Facts, target: SessionTarget): Row {
   const { kind, item } = target;
   return {
     key: 'target',
     icon: kind === 'audio' ? 'music.note' : 'film',
+    art: item ?? playing,
     title: item ? item.Name || 'This item' : audioState().queue.source?.name || 'The music that plays now',
     detail: isDownloaded(target) ? 'Downloaded on this device' : 'Streams from your server',
   };

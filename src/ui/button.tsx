@@ -27,10 +27,12 @@ type ButtonProps = {
   preferredFocus?: boolean;
   /** On a TV the page's focus begins here. */
   firstFocus?: boolean;
+  /** For a title that names something: how many lines it may take. */
+  lines?: number;
 };
 
 type BodyProps = Required<Pick<ButtonProps, 'title' | 'variant' | 'loading'>> &
-  Pick<ButtonProps, 'icon' | 'style'>;
+  Pick<ButtonProps, 'icon' | 'style' | 'lines'>;
 
 export function Button({
   title,
@@ -44,6 +46,7 @@ export function Button({
   accessibilityLabel = title,
   preferredFocus = false,
   firstFocus,
+  lines,
 }: ButtonProps) {
   const { c } = useTheme();
   const control = {
@@ -79,12 +82,12 @@ export function Button({
         style,
       ]}
     >
-      <Content title={title} variant={variant} icon={icon} loading={loading} />
+      <Content title={title} variant={variant} icon={icon} loading={loading} lines={lines} />
     </Touchable>
   );
 }
 
-function Content({ title, variant, icon, loading }: BodyProps) {
+function Content({ title, variant, icon, loading, lines = titleLines() }: BodyProps) {
   const { c } = useTheme();
   const { size, ink } = LOOKS[variant];
   const color = c[ink];
@@ -92,7 +95,7 @@ function Content({ title, variant, icon, loading }: BodyProps) {
   return (
     <>
       {icon && <Icon name={icon} size={SIZES[size].icon} color={color} weight="semibold" grows />}
-      <Text numberOfLines={titleLines()} style={[SIZES[size].label, styles.label, { color }]}>
+      <Text numberOfLines={lines} style={[SIZES[size].label, styles.label, { color }]}>
         {title}
       </Text>
     </>

@@ -103,8 +103,12 @@ export class SyncPlayController implements SyncPlay {
   async leave(): Promise<void> {
     const { line } = this;
     if (!line || !(this.member || this.ask)) return;
-    this.end();
-    await this.inTurn(() => askGroup(line.api, 'Leave').catch(() => {}));
+    this.giveUp();
+    await this.inTurn(async () => {
+      await askGroup(line.api, 'Leave').catch(() => {});
+      // Not earlier: whose line closes is put out, and then may not leave any more.
+      this.unlisten();
+    });
   }
 
   async playInGroup(item: BaseItemDto): Promise<void> {
@@ -188,11 +192,15 @@ export class SyncPlayController implements SyncPlay {
 
   /** The group is over for this device, whatever the server thinks. */
   private end(): void {
+    this.giveUp();
+    this.unlisten();
+  }
+
+  private giveUp(): void {
     this.wishes.cancel();
     this.answer('refused');
     this.ask = null;
     this.drop();
-    this.unlisten();
   }
 
   private drop(): void {

@@ -3,6 +3,7 @@ import { askGroup } from '@/api/syncPlay';
 import { secondsToTicks, ticksToSeconds } from '@/api/ticks';
 import { audioState } from '@/audio/store';
 import { type ControlAction, controlGate } from '@/playback/groupGates';
+import { player } from '@/playback/player';
 import { playerState } from '@/playback/store';
 import { usePlaybackSettings } from '@/settings/playback';
 import { syncPlayRepeat } from '@/together/serverGroups';
@@ -83,7 +84,11 @@ export class GroupSteps {
 
   async next(): Promise<void> {
     const { target, line } = this.at;
-    if (target) await askGroup(line.api, 'NextItem', { PlaylistItemId: target.playlistItemId });
+    const { now } = playerState();
+    // Behind the only episode of a list the server knows no other.
+    const isLast = target && target.repeat === 'off' && target.entryIndex + 1 === target.entries.length;
+    if (isLast && now?.kind === 'video' && now.next) player.play({ item: now.next, startPositionTicks: 0 });
+    else if (target) await askGroup(line.api, 'NextItem', { PlaylistItemId: target.playlistItemId });
   }
 
   async previous(): Promise<void> {
