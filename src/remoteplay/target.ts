@@ -3,7 +3,7 @@ import { describeError } from '@/accounts/errors';
 import type { Key } from '@/accounts/keys';
 import { useSessionStore } from '@/accounts/session';
 import { postCapabilities, subscribeRemoteCommands } from '@/api/remote';
-import { onSocketOpen, type SocketMessage } from '@/api/socket';
+import { hurrySocket, onSocketOpen, type SocketMessage } from '@/api/socket';
 import { diag, shortId } from '@/basics/diag';
 import { createSerialRunner } from '@/net/gates';
 import { useOnlineStore } from '@/net/reachability';
@@ -39,7 +39,10 @@ class RemoteTarget {
     this.#attach();
     useSessionStore.subscribe(() => this.#attach());
     useOnlineStore.subscribe(({ reachable }, before) => {
-      if (reachable && !before.reachable) announce();
+      if (!reachable || before.reachable) return;
+      // It waits longer from try to try, and nobody finds this device meanwhile.
+      if (this.#attachment) hurrySocket(this.#attachment.api);
+      announce();
     });
     onAppState(announce);
     setInterval(announce, ANNOUNCE_EVERY_MS);
