@@ -1,5 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { type ReactNode, use, useEffect, useRef, useState } from 'react';
+import { type ReactNode, use, useLayoutEffect, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import Animated from 'react-native-reanimated';
 import { openItemMenu } from '@/actions/itemMenu';
@@ -79,7 +79,7 @@ function RowFrame({ children }: { children: ReactNode }) {
   const { top, style } = useRowPlace();
   const page = use(TvRowScroll);
   const row = useRef<View>(null);
-  useEffect(() => page?.track(row, top), [page, top]);
+  useLayoutEffect(() => page?.track(row, top), [page, top]);
   const show = () => {
     if (row.current) page?.scrollTo(row.current);
   };

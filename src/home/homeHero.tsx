@@ -1,5 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { use, useEffect, useRef } from 'react';
+import { use, useLayoutEffect, useRef } from 'react';
 import { StyleSheet, type View } from 'react-native';
 import Animated from 'react-native-reanimated';
 import { useNextUp, useResume } from '@/api/hooks';
@@ -37,7 +37,7 @@ function Hero({ item }: { item: BaseItemDto }) {
   const row = useRef<View>(null);
   const page = use(TvRowScroll);
   const { top, style } = useRowFade(Math.round(height * ROW_FADE));
-  useEffect(() => page?.track(row, top), [page, top]);
+  useLayoutEffect(() => page?.track(row, top), [page, top]);
 
   const isStarted = (item.UserData?.PlaybackPositionTicks ?? 0) > 0;
   const episode = item.Type === 'Episode' && episodeLabel(item);

@@ -24,7 +24,8 @@ export class TvRows implements TvPageRows {
   /** The row in use is gone; this one took its place. */
   onSuccessor: (row: View) => void = () => {};
 
-  private readonly tracked = new Map<Anchor, SharedValue<number> | undefined>();
+  /** Each row with the view that it had last: as the row goes, its anchor is empty already. */
+  private readonly tracked = new Map<Anchor, { top?: SharedValue<number>; view: View | null }>();
   private readonly tops = new WeakMap<View, number>();
   private pending: View | null = null;
   private inUse: View | null = null;
@@ -56,14 +57,15 @@ export class TvRows implements TvPageRows {
   };
 
   track = (row: Anchor, top?: SharedValue<number>): (() => void) => {
-    const view = row.current;
-    this.tracked.set(row, top);
+    const entry = { top, view: row.current };
+    this.tracked.set(row, entry);
     this.measureSoon();
     return () => {
       this.tracked.delete(row);
+      const { view } = entry;
       if (!view || view !== this.inUse) return;
       const place = this.tops.get(view) ?? this.target;
-      this.vacant = { above: this.inOrder().findLast((other) => this.topOf(other) < place) };
+      this.vacant = { above: this.inOrder().findLast(({ top }) => top < place)?.row };
       this.measureSoon();
     };
   };
@@ -116,13 +118,14 @@ export class TvRows implements TvPageRows {
       this.onMeasured(last);
       this.succeed();
     };
-    for (const [{ current: row }, top] of this.tracked) {
+    for (const [{ current: row }, entry] of this.tracked) {
       if (!row) continue;
+      entry.view = row;
       left += 1;
       this.measure(
         row,
         (at) => {
-          top?.set(at);
+          entry.top?.set(at);
           last = Math.max(last, at);
           settle();
         },
@@ -135,15 +138,17 @@ export class TvRows implements TvPageRows {
     const { vacant } = this;
     if (vacant === null) return;
     this.vacant = null;
-    const rows = this.inOrder();
+    const rows = this.inOrder().map(({ row }) => row);
     const next = rows[vacant.above ? rows.indexOf(vacant.above) + 1 : 0] ?? rows.at(-1);
     if (next) this.onSuccessor(next);
   }
 
-  private topOf = (row: View): number => this.tops.get(row) ?? 0;
-
-  private inOrder = (): View[] =>
-    [...this.tracked.keys()]
-      .flatMap(({ current }) => current ?? [])
-      .sort((a, b) => this.topOf(a) - this.topOf(b));
+  /** Rows that were just mounted may have no place yet. */
+  private inOrder(): { row: View; top: number }[] {
+    const placed = [...this.tracked.keys()].flatMap(({ current: row }) => {
+      const top = row ? this.tops.get(row) : undefined;
+      return row && top !== undefined ? [{ row, top }] : [];
+    });
+    return placed.sort((a, b) => a.top - b.top);
+  }
 }

@@ -20,7 +20,7 @@ export const tvDrivenScroll = isTV ? { scrollEnabled: false, scrollsChildToFocus
 export type TvPageRows = {
   /** Brings a row to the top of the page. */
   scrollTo(row: View): void;
-  /** Keeps `top` at the row's place on the page. Returns what ends it. */
+  /** Keeps `top` at the row's place on the page. Returns what ends it: at once, before the focus leaves a row that goes. */
   track(row: RefObject<View | null>, top?: SharedValue<number>): () => void;
   scrollY?: SharedValue<number>;
 };

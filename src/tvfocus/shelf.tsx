@@ -82,7 +82,7 @@ export function TvShelf<Item>({
   const glide = useGlide('x');
   const page = use(TvRowScroll);
   const row = anchor ?? guide;
-  useEffect(() => page?.track(row, top), [page, row, top]);
+  useLayoutEffect(() => page?.track(row, top), [page, row, top]);
   useEffect(
     () => followShelves(token, () => afterPaint(() => setRestsOn(isActiveShelf(token) ? null : token.index))),
     [token],
