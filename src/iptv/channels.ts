@@ -1,6 +1,6 @@
 import { diag } from '@/basics/diag';
 import { createKeyedGate } from '@/net/gates';
-import { channelsLines, readChannels } from './channelsFile';
+import { channelsLines, findSavedChannel, readChannels } from './channelsFile';
 import { IptvError, iptvErrorText, isMoment, warn } from './errors';
 import { fetchChannels } from './fetchChannels';
 import { iptvFiles } from './files';
@@ -136,6 +136,9 @@ async function readSaved(id: string): Promise<void> {
   // A clock that was set back makes it old as well.
   if (Math.abs(Date.now() - list.savedAt) > LIST_MAX_AGE_MS) void refresh(id);
 }
+
+export const savedChannel = (id: string, channelId: string): Promise<IptvChannel | undefined> =>
+  findSavedChannel(iptvFiles.pieces(id, CHANNELS_FILE), id, channelId);
 
 /** Downloads the list again, whatever there is. Never fails: the outcome shows in the provider's data. */
 export function refresh(id: string): Promise<void> {

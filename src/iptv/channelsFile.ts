@@ -36,3 +36,27 @@ export async function readChannels(
   const vod = splitter.vod();
   return live.length || vod ? { live, vod, savedAt } : null;
 }
+
+/** One channel of a saved list, without reading the others: of a long one only the text is gone through. */
+export async function findSavedChannel(
+  texts: AsyncIterable<string>,
+  providerId: string,
+  id: string,
+): Promise<IptvChannel | undefined> {
+  const sign = `"id":${JSON.stringify(id)}`;
+  let head = '';
+  let line = '';
+  try {
+    for await (const text of texts) {
+      const lines = (line + text).split('\n');
+      line = lines.pop() ?? '';
+      head ||= lines.shift() ?? '';
+      const found = lines.find((one) => one.includes(sign));
+      if (!found) continue;
+      const file = migrateChannelsFile(JSON.parse(`${head}${found.replace(/,$/, '')}]}`), providerId);
+      return file?.channels.find((channel) => channel.id === id);
+    }
+  } catch {
+    // The whole list is read instead.
+  }
+}

@@ -1,4 +1,4 @@
-import { channelsWhenLoaded, ensureLoaded, listsOf } from './channels';
+import { channelsWhenLoaded, ensureLoaded, listsOf, savedChannel } from './channels';
 import { type ProviderChannel, splitProviderChannelKey } from './merged';
 import { nowNextOf } from './nowNext';
 import type { LivePlayRequest, LiveProgramme, LiveSource, StreamChoice } from './playRequests';
@@ -19,20 +19,30 @@ type Place = { providerId: string; channelId: string };
 const GONE = 'This channel is not in the list any more.';
 const NOTHING_ON = { now: null, next: null };
 
-/** The copy of a favourite tells enough to play it: to read a long list first would take a TV many seconds. */
-function knownWithoutList(providerId: string, channelId: string): ChannelSnap | undefined {
-  if (iptvState().data[providerId]?.status === 'ready') return undefined;
+/** To read a long list first would take a TV many seconds. */
+async function findWithoutList(
+  providerId: string,
+  channelId: string,
+): Promise<IptvChannel | ChannelSnap | undefined> {
+  const loaded = loadedChannel(providerId, channelId);
+  if (loaded || iptvState().data[providerId]?.status === 'ready') return loaded;
+  // The copy of a favourite tells enough to play it, unless its address is a secret.
   const snap = listsOf(providerId).snaps[channelId];
-  return snap?.streamId === undefined ? undefined : snap;
+  return snap?.streamId === undefined ? savedChannel(providerId, channelId) : snap;
+}
+
+async function findInList(providerId: string, channelId: string): Promise<IptvChannel | undefined> {
+  await ensureLoaded(providerId);
+  // The list may be on its way for somebody else.
+  if (!loadedChannel(providerId, channelId)) await channelsWhenLoaded(providerId);
+  return loadedChannel(providerId, channelId);
 }
 
 async function resolve(providerId: string, channelId: string): Promise<StreamChoice> {
-  const find = () => loadedChannel(providerId, channelId) ?? knownWithoutList(providerId, channelId);
-  if (providerById(providerId) && !find()) await ensureLoaded(providerId);
-  // The list may be on its way for somebody else.
-  if (providerById(providerId) && !find()) await channelsWhenLoaded(providerId);
+  const channel =
+    providerById(providerId) &&
+    ((await findWithoutList(providerId, channelId)) ?? (await findInList(providerId, channelId)));
   const provider = providerById(providerId);
-  const channel = find();
   return provider && channel
     ? liveStreamFor(channel, provider, xtreamLogin(provider, readSecrets(providerId)))
     : choiceOf(GONE, null);

@@ -262,14 +262,17 @@ test('on a full device an edited provider stays as it was', async () => {
   expect(iptvState().data[id]).toMatchObject({ status: 'ready', error: null });
 });
 
-test('a favourite plays without the list of its provider', async () => {
-  const id = await iptv.save(aerial.login());
-  const [channel] = iptvState().data[id]?.channels ?? [];
+test.each([
+  ['login', /\/live\/aerial\/aerial\/1\.ts$/],
+  ['playlist', /\/live\/aerial\/aerial\/5\.ts$/],
+] as const)('a favourite of a %s plays without the list of its provider', async (kind, address) => {
+  const id = await iptv.save(aerial[kind]());
+  const channel = iptvState().data[id]?.channels[kind === 'login' ? 0 : 4];
   if (!channel) throw new Error('no channels');
   toggleFavouriteChannel(id, channel);
   await vi.waitFor(() => expect(releaseChannels()).toBe(true));
   const { source } = playRequest(id, [], channel);
-  expect((await source.resolve(channel.id)).candidates[0]?.url).toMatch(/\/live\/aerial\/aerial\/1\.ts$/);
+  expect((await source.resolve(channel.id)).candidates[0]?.url).toMatch(address);
   expect(iptvState().data[id]).toBeUndefined();
 });
 
