@@ -5,6 +5,11 @@ import type { Row } from './row';
 /** As the other benches: closer to a phone than the computer that runs this. */
 const SLOWED = 4;
 
+/** Bytes a second, as away from home. */
+const LINE = 1_250_000;
+/** Of the playlist. */
+const FIRST_SONG = 'Fever Dream Radio';
+
 /** Presses a button, waits for the text that it brings to the screen, and watches what comes after. */
 export async function press(page: Page, name: string | RegExp, text: string) {
   const button = page.getByRole('button', { name }).locator('visible=true').first();
@@ -34,9 +39,14 @@ export async function playlistsBench(): Promise<Row[]> {
   try {
     const { page } = await app.signedIn('phone');
     page.setDefaultTimeout(120_000);
+    await fetch(`${app.serverUrl}/sandbox/faults`, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify({ path: '^/Playlists/.*/Items', speed: LINE }),
+    });
     await page.getByRole('tab', { name: 'Library' }).click();
     await page.getByRole('button', { name: 'Playlists' }).click();
-    const open = await press(page, 'Two Thousand Songs', '2000 items');
+    const open = await press(page, 'Two Thousand Songs', FIRST_SONG);
     const edit = await press(page, 'Reorder', 'Drag the handles');
     const row = (name: string, { ms, longest }: typeof open): Row => ({
       name,
@@ -44,7 +54,7 @@ export async function playlistsBench(): Promise<Row[]> {
       unit: 'ms',
       note: `the longest task ${longest} ms`,
     });
-    return [row('Press to page, playlist of 2,000', open), row('Press to its editor', edit)];
+    return [row('Press to songs, playlist of 2,000', open), row('Press to its editor', edit)];
   } finally {
     await app.close();
   }

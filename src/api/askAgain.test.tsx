@@ -1,5 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { configure, renderHook, waitFor } from '@testing-library/react';
+import { renderHook, waitFor } from '@testing-library/react';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { useSessionStore } from '@/accounts/session';
 import { useOnlineStore } from '@/net/reachability';
@@ -9,9 +9,6 @@ import { refetchFailed, refetchFailedInTime } from './askAgain';
 import { getEpisodes, getSeasons } from './browse';
 import { clearQueryCache, queryClient } from './cache';
 import { useEpisodes, useLibrary, useViews } from './hooks';
-
-/** The machine may be busy. */
-configure({ asyncUtilTimeout: 10_000 });
 
 const saved = vi.hoisted(() => ({ children: null as BaseItemDto[] | null }));
 vi.mock('@/downloads/lookups', () => ({

@@ -287,14 +287,22 @@ const CHILDREN: Record<Exclude<ChildrenKind, 'playlist'>, (parentId: string) => 
   items: (parentId) => ({ parentId, sortBy: ['PremiereDate', 'SortName'] }),
 };
 
+/** In their order; with a limit only the first ones. */
+export const getEntries = (
+  api: ApiClient,
+  userId: string,
+  playlistId: string,
+  limit?: number,
+): Promise<BaseItemDto[]> =>
+  fetchItems(api, `/Playlists/${pathId(playlistId)}/Items`, { userId, limit, ...LIST_OPTIONS });
+
 export async function getChildren(
   api: ApiClient,
   userId: string,
   parentId: string,
   kind: ChildrenKind,
 ): Promise<BaseItemDto[]> {
-  if (kind === 'playlist')
-    return fetchItems(api, `/Playlists/${pathId(parentId)}/Items`, { userId, ...LIST_OPTIONS });
+  if (kind === 'playlist') return getEntries(api, userId, parentId);
   const query: Query = { userId, ...CHILDREN[kind](parentId), ...LIST_OPTIONS };
   if (kind !== 'artistSongs') return fetchItems(api, '/Items', query);
   return shortList(api, userId, SHORT, (limit) =>

@@ -1,7 +1,7 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import type { Query } from '@tanstack/react-query';
 import { PersistQueryClientProvider } from '@tanstack/react-query-persist-client';
-import { act, configure, renderHook, waitFor } from '@testing-library/react';
+import { act, renderHook, waitFor } from '@testing-library/react';
 import type { ReactNode } from 'react';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { useSessionStore } from '@/accounts/session';
@@ -11,12 +11,9 @@ import { films, wrapper } from '../../tests/unit/queries';
 import { type Account, startServer } from '../../tests/unit/server';
 import type { LibraryQuery } from './browse';
 import { CACHE_BUSTER, CACHE_MAX_AGE, clearQueryCache, inScope, persisterFor, queryClient } from './cache';
-import { useBrowseRows, useChildren, useHasNoTitles, useItem, useLibrary } from './hooks';
+import { useBrowseRows, useChildren, useFirstEntries, useHasNoTitles, useItem, useLibrary } from './hooks';
 import { nextPage } from './pages';
 import { setPlayed } from './userData';
-
-/** The machine may be busy. */
-configure({ asyncUtilTimeout: 10_000 });
 
 const saved = vi.hoisted(() => ({
   item: null as BaseItemDto | null,
@@ -60,6 +57,23 @@ test('a shuffled library holds no film twice', async () => {
   const items = await scrollThrough({ ...films, includeItemTypes: ['Movie', 'Episode'] });
   expect((await server.requests(/Items$/)).length).toBeGreaterThan(2);
   expect(new Set(items.map(({ Id }) => Id)).size).toBe(items.length);
+});
+
+test('the first entries of a long playlist come before all of them', async () => {
+  const Ids = (await scrollThrough({ ...films, includeItemTypes: ['Audio'], sortBy: 'SortName' }))
+    .slice(0, 50)
+    .map(({ Id }) => Id);
+  const { Id } = await family.api.post<{ Id: string }>('/Playlists', {
+    Name: 'Long',
+    Ids,
+    MediaType: 'Audio',
+  });
+  await server.forget();
+  const long = renderHook(() => useFirstEntries({ Id, ChildCount: 2000 }, true), { wrapper });
+  await waitFor(() => expect(long.result.current.map((item) => item.Id)).toEqual(Ids.slice(0, 30)));
+  renderHook(() => useFirstEntries({ Id, ChildCount: 50 }, true), { wrapper });
+  renderHook(() => useFirstEntries({ Id, ChildCount: 2000 }, false), { wrapper });
+  expect(await server.requests(/Playlists/)).toHaveLength(1);
 });
 
 test('a long list that is loaded anew asks the server once, not page by page', async () => {

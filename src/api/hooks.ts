@@ -15,6 +15,7 @@ import { noteMakeshift } from './askAgain';
 import {
   type ChildrenKind,
   getChildren,
+  getEntries,
   getEpisodes,
   getFilters,
   getGenreVideos,
@@ -161,6 +162,23 @@ export function useChildren(parentId: string | undefined, kind: ChildrenKind, en
       ),
     enabled: enabled && !!parentId,
   });
+}
+
+const LONG_PLAYLIST = 200;
+/** More than a page shows. */
+const FIRST_ENTRIES = 30;
+
+/** The first entries of a long playlist. A server takes its time for all of them: these show meanwhile. */
+export function useFirstEntries({ Id = '', ChildCount }: BaseItemDto, isWanted: boolean): BaseItemDto[] {
+  const { api, userId, scope } = useApi();
+  const { data } = useQuery({
+    queryKey: queryKeys.children(scope, Id, 'firstEntries'),
+    queryFn: () => getEntries(api, userId, Id, FIRST_ENTRIES),
+    enabled: isWanted && (ChildCount ?? 0) > LONG_PLAYLIST,
+    gcTime: 0,
+    retry: false,
+  });
+  return (isWanted && data) || [];
 }
 
 export function useSimilar(itemId?: string, enabled = true) {

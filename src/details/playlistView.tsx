@@ -2,7 +2,7 @@ import { useIsFocused } from 'expo-router';
 import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { openItemMenu } from '@/actions/itemMenu';
-import { useChildren } from '@/api/hooks';
+import { useChildren, useFirstEntries } from '@/api/hooks';
 import { canQueue, useQueueSwipe } from '@/browse/queueSwipe';
 import { SwipeRow } from '@/browse/swipeRow';
 import { TrackRow } from '@/browse/trackRow';
@@ -33,7 +33,8 @@ export function PlaylistDetail({ item, onRefresh }: DetailViewProps) {
   useTvBack(editing && isOnTop, () => setEditing(false));
   const swipes = useQueueSwipe();
   const styles = useStyles(makeStyles);
-  const entries = data ?? [];
+  const first = useFirstEntries(item, isPending);
+  const entries = data ?? first;
   // The entries are newer than the count that came with the playlist.
   const playlist = data ? { ...item, ChildCount: data.length } : item;
   const isEmpty = isEmptyPlaylist(playlist);
@@ -41,9 +42,9 @@ export function PlaylistDetail({ item, onRefresh }: DetailViewProps) {
   const playlistId = item.Id ?? '';
   const canEdit = useCanEditPlaylist(item);
   /** A press that comes before the entries waits for them. */
-  const play = async (inOrder?: (all: typeof entries) => typeof entries) => {
+  const play = async ({ at = 0, isShuffled = false } = {}) => {
     const all = data ?? (await refetch({ cancelRefetch: false })).data ?? [];
-    return playEntries(item, inOrder ? inOrder(all) : all);
+    playEntries(item, isShuffled ? shuffled(all) : all, at);
   };
 
   const reorder: HeroAction = {
@@ -64,25 +65,25 @@ export function PlaylistDetail({ item, onRefresh }: DetailViewProps) {
       item={playlist}
       meta={[
         isMusicPlaylist(item, entries) ? 'Playlist' : 'Video playlist',
-        entries.length ? counted(entries.length, 'item') : null,
-        formatDuration(entries.reduce((sum, { RunTimeTicks }) => sum + (RunTimeTicks ?? 0), 0)),
+        playlist.ChildCount ? counted(playlist.ChildCount, 'item') : null,
+        formatDuration((data ?? []).reduce((sum, { RunTimeTicks }) => sum + (RunTimeTicks ?? 0), 0)),
       ]}
       playable={!isEmpty}
       onPlay={() => void play()}
-      onShuffle={isEmpty ? undefined : () => void play(shuffled)}
+      onShuffle={isEmpty ? undefined : () => void play({ isShuffled: true })}
       extraActions={canEdit ? [...(isEmpty && !editing ? [] : [reorder]), rename] : []}
       onRefresh={() => Promise.all([onRefresh(), refetch()])}
       beforeRows={
         <View style={styles.above}>
-          {isPending && <LoadingState rows={6} />}
+          {isPending && !entries.length && <LoadingState rows={6} />}
           {!data && error && <ErrorState compact error={error} onRetry={refetch} />}
           {data?.length === 0 && <Text style={styles.empty}>{EMPTY}</Text>}
-          {editing && entries.length > 0 && (
-            <PlaylistEditor playlistId={playlistId} entries={entries} keys={keys} />
+          {editing && data && data.length > 0 && (
+            <PlaylistEditor playlistId={playlistId} entries={data} keys={keys} />
           )}
         </View>
       }
-      rows={editing ? [] : entries}
+      rows={editing && data ? [] : entries}
       rowKey={(_, at) => keys[at] ?? String(at)}
       renderRow={(entry, at) => (
         <SwipeRow
@@ -95,9 +96,9 @@ export function PlaylistDetail({ item, onRefresh }: DetailViewProps) {
             item={entry}
             index={at}
             showArt
-            last={at === entries.length - 1}
+            last={at === (data?.length ?? 0) - 1}
             queue="add"
-            onPress={() => playEntries(item, entries, at)}
+            onPress={() => void play({ at })}
             onLongPress={openItemMenu}
           />
         </SwipeRow>

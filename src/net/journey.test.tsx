@@ -1,5 +1,5 @@
 import { connect, createServer, type Socket } from 'node:net';
-import { configure, renderHook, waitFor } from '@testing-library/react';
+import { renderHook, waitFor } from '@testing-library/react';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { getApi, setUnauthorizedHandler } from '@/accounts/client';
 import { accessFor, useSessionStore } from '@/accounts/session';
@@ -12,9 +12,6 @@ import { getCurrentUser, logout } from '@/api/server';
 import { wrapper } from '../../tests/unit/queries';
 import { type Account, startServer } from '../../tests/unit/server';
 import { checkServer, startReachability, useOnlineStore } from './reachability';
-
-/** The machine may be busy. */
-configure({ asyncUtilTimeout: 10_000 });
 
 // What a user would notice, with everything between the screens and a server in place.
 
