@@ -92,6 +92,11 @@ test('a start in the future happens then, and what it was late by is gone after 
   expect(told()).toBe('play, rate 1.03 shows 1, rate 1 shows 1');
   expect(port.position()).toBeCloseTo(70, 1);
   expect(group.corrections.seek).toBe(0);
+  port.seek(69.7);
+  vi.advanceTimersByTime(500);
+  told();
+  group.detach();
+  expect(told()).toBe('rate 1 shows 1');
 });
 
 test('who comes late is taken to where the group is; who paused elsewhere stays unless that is far', () => {

@@ -78,8 +78,10 @@ export class AnchorFollower {
     this.follow(true);
   }
 
+  /** The player goes on by itself, at the speed that was chosen. */
   detach(): void {
     this.cancelStart();
+    if (this.port && this.anchor) this.apply(this.port, this.anchor.rate);
     this.port = null;
   }
 

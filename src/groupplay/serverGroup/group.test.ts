@@ -74,7 +74,7 @@ const screen = () => PlayingVideo.current as InstanceType<typeof PlayingVideo>;
 /** What the app asked of its group. */
 const asked = async () =>
   (await server.requests(/SyncPlay/))
-    .filter(({ token }) => token === user.token)
+    .filter(({ method, token }) => method === 'POST' && token === user.token)
     .map(({ path }) => path.replace('/SyncPlay/', ''))
     .join(' ');
 const plays = (isPlaying = true) => vi.waitFor(() => expect(screen().isPlaying).toBe(isPlaying));
@@ -143,6 +143,18 @@ test('who loads makes the others wait, and goes on where he stopped', async () =
   expect(screen().playbackRate).toBe(1);
 });
 
+test('a pause while somebody loads holds where everybody stands', async () => {
+  await watchTogether();
+  await friend.post('/SyncPlay/Buffering', { When: new Date(), PlaylistItemId: entry });
+  await plays(false);
+  const { currentTime } = screen();
+  videoSession().pause();
+  await new Promise((done) => setTimeout(done, 1300));
+  await friendIsReady(currentTime);
+  await vi.waitFor(async () => expect(await asked()).toMatch(/Pause Seek Ready/));
+  expect(screen().currentTime).toBeCloseTo(currentTime, 0);
+});
+
 test('of two quick picks the last one plays, whoever made them', async () => {
   await watchTogether();
   const pick = (place: number) =>
@@ -193,6 +205,10 @@ test('who closes the player holds up nobody, and finds the film where the others
 
 test('what the group can not play is said, and the group goes on', async () => {
   await watchTogether();
+  await server.fail({ path: `/Items/${film(2).Id}`, status: 500, times: 9 });
+  await friend.post('/SyncPlay/SetNewQueue', { PlayingQueue: [film(2).Id], PlayingItemPosition: 0 });
+  await vi.waitFor(async () => expect(await asked()).toBe('Buffering SetIgnoreWait'));
+  await server.forget();
   player.play({ item: { ...film(1), ServerId: 'another' } });
   await vi.waitFor(() => expect(toastText()).toBe("This is not on the group's server."));
   player.play({ item: film(1), queue: [{ Id: `${'0'.repeat(31)}1`, Type: 'Movie' }] });

@@ -46,10 +46,10 @@ export class GroupPlace {
   start(): void {
     const { timers } = this.time;
     const every = (ms: number, work: () => void) => this.timers.push(timers.setInterval(work, ms));
-    void this.learnTime();
     every(SAMPLE_EVERY_MS, () => void this.ask(1));
     every(FOLLOW_EVERY_MS, () => this.follower.follow());
     every(PING_EVERY_MS, () => void this.ping());
+    void this.learnTime();
   }
 
   stop(): void {
@@ -74,6 +74,8 @@ export class GroupPlace {
   }
 
   async ping(): Promise<void> {
+    // Nobody is in the group any more.
+    if (!this.timers.length) return;
     await this.clock.tellPing().then(
       () => {
         hurrySocket(this.api);
