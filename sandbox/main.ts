@@ -15,6 +15,7 @@ const wanted = isSingle
       { port: 8097, name: 'Barn', size: 'small' },
       { port: 8098, name: 'Aerial', size },
       { port: 8100, name: 'Timber', size: 'small' },
+      { port: 8099, name: 'Meadow', size: 'small' },
     ] as const);
 
 for (const options of wanted) {

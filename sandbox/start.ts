@@ -4,14 +4,15 @@ import { getRequestListener } from '@hono/node-server';
 import { createExtension } from './extension/server';
 import { createProvider } from './iptv/server';
 import { createJellyfin } from './jellyfin/server';
+import { createMeadow } from './nearby/meadow';
 import type { Size } from './seed/build';
 
 export type SandboxOptions = {
   /** 0, the default, takes a free one. */
   port?: number;
   /**
-   * Den, Barn or any other; the name decides the server's id. Two are no Jellyfin servers: Aerial is an IPTV provider, and
-   * Timber has extensions.
+   * Den, Barn or any other; the name decides the server's id. Three are no Jellyfin servers: Aerial is an IPTV provider,
+   * Timber has extensions, and in the Meadow browsers play devices that are near each other.
    */
   name?: string;
   size?: Size;
@@ -37,17 +38,19 @@ export const startSandbox = async ({
       ? createProvider(size, () => url)
       : name === 'Timber'
         ? createExtension(() => url)
-        : createJellyfin({ name, size, installation }, () => url, {
-            close: () => {
-              for (const { server } of doors) {
-                server.close();
-                server.closeAllConnections();
-              }
-            },
-            open: async () => {
-              for (const { server, host } of doors) await listen(server, taken, host);
-            },
-          });
+        : name === 'Meadow'
+          ? createMeadow()
+          : createJellyfin({ name, size, installation }, () => url, {
+              close: () => {
+                for (const { server } of doors) {
+                  server.close();
+                  server.closeAllConnections();
+                }
+              },
+              open: async () => {
+                for (const { server, host } of doors) await listen(server, taken, host);
+              },
+            });
   const answerCall = getRequestListener(app.fetch);
   const doors: { server: Server; host: string }[] = [];
   const close = async () => {

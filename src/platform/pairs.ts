@@ -20,6 +20,8 @@ export type Pairs = [
   Pair<typeof import('./location'), typeof import('./location.web')>,
   Pair<typeof import('./music'), typeof import('./music.web')>,
   Pair<typeof import('./nativeModules'), typeof import('./nativeModules.web')>,
+  Pair<typeof import('./nearby'), typeof import('./nearby.web')>,
+  Pair<typeof import('./nearbyRights'), typeof import('./nearbyRights.web')>,
   Pair<typeof import('./network'), typeof import('./network.web')>,
   Pair<typeof import('./notifications'), typeof import('./notifications.web')>,
   Pair<typeof import('./notInFront'), typeof import('./notInFront.web')>,

@@ -33,7 +33,7 @@ export async function placeNear(page: Page, servers: Record<string, string>): Pr
 /** The app in a page of its own, with two servers nearby that are as fresh as at their start. */
 export const test = base.extend<
   object,
-  { servers: Record<'Den' | 'Barn', string>; aerial: string; timber: string }
+  { servers: Record<'Den' | 'Barn', string>; aerial: string; timber: string; meadow: string }
 >({
   servers: [
     // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the fixtures asked for from this pattern
@@ -62,6 +62,16 @@ export const test = base.extend<
       const timber = await startServer('Timber');
       await use(timber.url);
       timber.close();
+    },
+    { scope: 'worker' },
+  ],
+  /** The address of the place where browsers are devices near each other. */
+  meadow: [
+    // biome-ignore lint/correctness/noEmptyPattern: as above
+    async ({}, use) => {
+      const meadow = await startServer('Meadow');
+      await use(meadow.url);
+      meadow.close();
     },
     { scope: 'worker' },
   ],
