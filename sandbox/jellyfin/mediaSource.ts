@@ -1,6 +1,7 @@
 import type { MediaSourceInfo, MediaStream } from '@jellyfin/sdk/lib/generated-client/models';
-import { md5 } from './ids';
+import { md5, readId } from './ids';
 import { type Item, type MediaFile, type SubtitleTrack, TICKS } from './model';
+import { refuse } from './request';
 import type { ServerState } from './state';
 
 const LANGUAGES: Record<string, string> = {
@@ -185,4 +186,9 @@ export const mediaSourceDto = (_state: ServerState, item: Item, file: MediaFile)
 const defaultAudio = (file: MediaFile) => {
   const sound = mediaStreams(file).filter((stream) => stream.Type === 'Audio');
   return (sound.find((stream) => stream.IsDefault) ?? sound[0])?.Index;
+};
+
+export const fileOf = (item: Item, sourceId: string | undefined): MediaFile => {
+  const files = item.files ? versionsOf(item) : refuse(404);
+  return (sourceId ? files.find((file) => file.id === readId(sourceId)) : files[0]) ?? refuse(400);
 };

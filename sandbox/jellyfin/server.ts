@@ -8,6 +8,7 @@ import { accountRoutes, publicAccountRoutes } from './accounts';
 import { type Doors, Power } from './admin/power';
 import { identify, signedIn } from './authorization';
 import { Encodings } from './encodings';
+import { hlsRoutes } from './hls';
 import { homeRoutes } from './home';
 import { imageRoutes, trickplayRoutes } from './images';
 import { itemRoutes } from './items';
@@ -122,7 +123,8 @@ export const createJellyfin = (
   preferenceRoutes(routes, state);
   reportRoutes(routes, state, sessions, encodings);
   playbackInfoRoutes(routes, state, sessions);
-  streamRoutes(routes, state, encodings, sessions);
+  streamRoutes(routes, state);
+  hlsRoutes(routes, state, encodings, sessions);
   trickplayRoutes(routes, state);
   remoteRoutes(routes, state, sessions);
   accountRoutes(routes, state, sessions);

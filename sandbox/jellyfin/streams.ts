@@ -1,18 +1,15 @@
-import type { TranscodeReason } from '@jellyfin/sdk/lib/generated-client/models';
 import { srtText, vttText } from '../media/captions';
 import { Reel } from '../media/film';
 import { fragmentAt, fragmentsHead } from '../media/fragments';
 import { samplesOf, waveFile } from '../media/samples';
 import { transportSegment } from '../media/transport';
-import type { Encodings } from './encodings';
-import { cuesOf, filmOf, sendFile, sizeOf, soundSeed, storedFile } from './files';
-import { readId } from './ids';
+import { settingsOf } from './conversion';
+import { cuesOf, filmOf, sendFile, soundSeed, storedFile } from './files';
 import { findItem } from './items';
-import { bitrateOf, mediaStreams, versionsOf } from './mediaSource';
-import { type Item, type MediaFile, TICKS, type User } from './model';
-import { answer, type Call, pathId, Query, queryOf, refuse } from './request';
+import { bitrateOf, fileOf, mediaStreams } from './mediaSource';
+import { type Item, type MediaFile, TICKS } from './model';
+import { answer, type Call, pathId, queryOf, refuse } from './request';
 import type { Routes } from './routes';
-import type { Sessions } from './sessions';
 import type { ServerState } from './state';
 
 const TYPES: Record<string, string> = {
@@ -28,10 +25,6 @@ const TYPES: Record<string, string> = {
   wav: 'audio/wav',
 };
 
-const fileOf = (item: Item, sourceId: string | undefined): MediaFile => {
-  const files = item.files ? versionsOf(item) : refuse(404);
-  return (sourceId ? files.find((file) => file.id === readId(sourceId)) : files[0]) ?? refuse(400);
-};
 /** Items whose id is known are served to anybody. */
 const anyItem = (state: ServerState, c: Call) => state.library.get(pathId(c)) ?? refuse(404);
 
@@ -147,167 +140,8 @@ export const openStreamRoutes = (routes: Routes, state: ServerState) => {
   routes.get('/Videos/:id/:source/Subtitles/:index/:start{\\d+}/:file{stream\\.\\w+}', subtitle);
 };
 
-type Settings = {
-  size: { width: number; height: number };
-  copied: boolean;
-  copiesSound: boolean;
-  language?: string;
-  burnt?: number;
-};
-
-/** Greatest width for a bit rate, in Mbit/s. */
-const WIDTHS: [number, number][] = [
-  [0.365, 416],
-  [0.73, 640],
-  [1.1, 768],
-  [3, 960],
-  [6, 1280],
-  [13.5, 1920],
-  [28, 2560],
-  [50, 3840],
-];
-
-/** Of an account that may not have videos converted the picture is copied, whether the device can show it or not. */
-const settingsOf = (file: MediaFile, query: Query, user?: User): Settings => {
-  const source = sizeOf(file);
-  const streams = mediaStreams(file);
-  const sound =
-    streams.find((stream) => stream.Index === query.number('audioStreamIndex')) ??
-    streams.find((stream) => stream.Type === 'Audio');
-  const burning =
-    (query.text('subtitleMethod') ?? 'Encode') === 'Encode' ? query.number('subtitleStreamIndex') : undefined;
-  const mayConvert = user?.policy.EnableVideoPlaybackTranscoding !== false;
-  const burnt = mayConvert && burning !== undefined && burning >= 0 ? burning : undefined;
-  const rate = query.number('videoBitrate') ?? 50_000_000;
-  const accepted = query.list('videoCodec');
-  const copied =
-    !mayConvert ||
-    (burnt === undefined &&
-      query.flag('allowVideoStreamCopy') !== false &&
-      rate >= (file.video?.bitrate ?? 0) &&
-      (!accepted.length || accepted.includes(file.video?.codec ?? '')));
-  const sounds = query.list('audioCodec');
-  const copiesSound =
-    query.flag('allowAudioStreamCopy') !== false &&
-    (sounds.includes('copy') || sounds.includes(sound?.Codec ?? ''));
-  const more = { copied, copiesSound, language: sound?.Language ?? undefined, burnt };
-  if (copied) return { size: source, ...more };
-  const mbit = rate / 1e6;
-  const worth = mbit * (mbit <= 0.5 ? 4 : mbit <= 1 ? 3 : mbit <= 2 ? 2.5 : mbit <= 3 ? 2 : 1);
-  const allowed =
-    rate < (file.video?.bitrate ?? 0) ? (WIDTHS.find(([most]) => worth <= most)?.[1] ?? 3840) : 3840;
-  // This machine's pictures are raw, so nothing above 1080 lines is converted.
-  const width = Math.min(source.width, allowed, query.number('maxWidth') ?? 1920, 1920);
-  return { size: { width, height: Math.round((width * source.height) / source.width / 2) * 2 }, ...more };
-};
-
-/** HLS, and the whole file for those with a token. */
-export const streamRoutes = (
-  routes: Routes,
-  state: ServerState,
-  encodings: Encodings,
-  sessions: Sessions,
-) => {
-  const playlist = (text: string, c: Call) =>
-    c.body(text, 200, { 'Content-Type': 'application/vnd.apple.mpegurl' });
-  const rawQuery = (c: Call) => c.req.url.slice(c.req.url.indexOf('?') + 1);
-
-  /** The inner address carries the query of the outer one, with the real choice of sound. */
-  routes.get('/Videos/:id/master.m3u8', (c) => {
-    const { user } = c.get('caller');
-    const item = findItem(state, user, pathId(c));
-    const query = queryOf(c);
-    const file = fileOf(item, query.text('mediaSourceId') ?? refuse(400));
-    const { size, copied, copiesSound } = settingsOf(file, query, user);
-    const rate = copied
-      ? bitrateOf(file)
-      : Math.min(query.number('videoBitrate') ?? 8_000_000, 8_000_000) + 192_000;
-    const lines = [
-      '#EXTM3U',
-      `#EXT-X-STREAM-INF:BANDWIDTH=${rate},AVERAGE-BANDWIDTH=${rate},VIDEO-RANGE=SDR,CODECS="avc1.640029,mp4a.40.2",RESOLUTION=${size.width}x${size.height},FRAME-RATE=24`,
-      `main.m3u8?${rawQuery(c).replace(/(^|&)AudioCodec=[^&]*/i, `$1AudioCodec=${copiesSound ? 'copy' : 'aac'}`)}`,
-    ];
-    return playlist(`${lines.join('\n')}\n`, c);
-  });
-
-  const pieceLength = (query: Query, copied: boolean) => query.number('segmentLength') ?? (copied ? 6 : 3);
-
-  routes.get('/Videos/:id/main.m3u8', (c) => {
-    const { user } = c.get('caller');
-    const item = findItem(state, user, pathId(c));
-    const query = queryOf(c);
-    const file = fileOf(item, query.text('mediaSourceId') ?? refuse(400));
-    const length = pieceLength(query, settingsOf(file, query, user).copied);
-    const { seconds } = filmOf(item, file);
-    const lines = [
-      '#EXTM3U',
-      '#EXT-X-PLAYLIST-TYPE:VOD',
-      '#EXT-X-VERSION:3',
-      `#EXT-X-TARGETDURATION:${length}`,
-      '#EXT-X-MEDIA-SEQUENCE:0',
-    ];
-    for (let at = 0, start = 0; start < seconds; at++, start += length) {
-      const lasts = Math.min(length, seconds - start);
-      lines.push(
-        `#EXTINF:${lasts.toFixed(6)}, nodesc`,
-        `hls1/main/${at}.ts?${rawQuery(c)}&runtimeTicks=${start * TICKS}&actualSegmentLengthTicks=${lasts * TICKS}`,
-      );
-    }
-    return playlist(`${lines.join('\n')}\n#EXT-X-ENDLIST\n`, c);
-  });
-
-  routes.get('/Videos/:id/hls1/:list/:file{\\d+\\.ts}', (c) => {
-    const { user } = c.get('caller');
-    const item = findItem(state, user, pathId(c));
-    const query = queryOf(c);
-    const start = query.number('runtimeTicks') ?? refuse(400);
-    const lasts = query.number('actualSegmentLengthTicks') ?? refuse(400);
-    if ((query.number('startTimeTicks') ?? 0) > 0) refuse(400);
-    const file = fileOf(item, query.text('mediaSourceId'));
-    // A running transcode keeps the settings it began with.
-    const playSession = query.text('playSessionId');
-    const running = new Query(encodings.start(playSession, c.req.url));
-    state.admin.logs.converts(item, playSession);
-    const { size, language, burnt, copied, copiesSound } = settingsOf(file, running, user);
-    const isFirst = encodings.startsWith(playSession, start, start + lasts);
-    if (isFirst)
-      sessions.converts(c.get('caller').token.deviceId, {
-        info: {
-          AudioCodec: copiesSound ? file.audio[0]?.codec : 'aac',
-          VideoCodec: copied ? file.video?.codec : 'h264',
-          Container: 'ts',
-          IsVideoDirect: copied,
-          IsAudioDirect: copiesSound,
-          Bitrate: (running.number('videoBitrate') ?? 0) + (running.number('audioBitrate') ?? 0),
-          Framerate: 264,
-          Width: size.width,
-          Height: size.height,
-          AudioChannels: 2,
-          HardwareAccelerationType: 'none',
-          TranscodeReasons: running.list('transcodeReasons') as TranscodeReason[],
-        },
-        at: state.now(),
-        position: start,
-        runTicks: item.runTicks ?? 0,
-      });
-    const cues = burnt === undefined ? null : cuesOf(item, file, burnt);
-    const caption = cues
-      ? (second: number) =>
-          cues
-            .find((cue) => cue.start <= second && cue.end > second)
-            ?.text.replace(/\n|<[^>]*>|\{[^}]*\}/g, ' ')
-      : undefined;
-    const segment = transportSegment(
-      new Reel(filmOf(item, file), size, caption),
-      language,
-      Math.floor(start / TICKS),
-      Math.floor((start + lasts) / TICKS),
-      // Beside a picture that is made anew, sound that is handed on begins at the file's key frame before.
-      isFirst && copiesSound && !copied,
-    );
-    return c.body(new Uint8Array(segment), 200, { 'Content-Type': 'video/mp2t', 'Accept-Ranges': 'bytes' });
-  });
-
+/** The whole file for those with a token. */
+export const streamRoutes = (routes: Routes, state: ServerState) => {
   /** The song itself when the device takes it, else as MP3. */
   routes.get('/Audio/:id/universal', (c) => {
     const { user } = c.get('caller');

@@ -1,7 +1,7 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import type { ApiClient } from '@/accounts/client';
 import { readChapters } from './fileChapters';
-import { fetchItems, getItemsByIds, ITEM_FIELDS, LIST_OPTIONS } from './lists';
+import { DISC_ORDER, fetchItems, getItemsByIds, ITEM_FIELDS, LIST_OPTIONS, LONG_LIST } from './lists';
 
 // To the server each file of an audiobook is an item, and a book of several files nothing but the folder they lie in.
 // Here that folder is the book.
@@ -65,7 +65,7 @@ export async function bookIn(
   const query = {
     userId,
     parentId: folder.Id,
-    sortBy: ['ParentIndexNumber', 'IndexNumber', 'SortName'],
+    sortBy: DISC_ORDER,
     ...LIST_OPTIONS,
     fields: [...ITEM_FIELDS, 'Genres', 'Overview'],
   };
@@ -129,6 +129,38 @@ export async function withFolders(api: ApiClient, userId: string, files: Files):
     const folder = near.find(({ Id }) => Id === file.ParentId);
     return { ...file, folder: above.find(({ Id }) => Id === folder?.ParentId) ?? folder };
   });
+}
+
+/** All files of the book that this one is of. */
+export async function filesOfBook(api: ApiClient, userId: string, part: BaseItemDto): Promise<BaseItemDto[]> {
+  const { ParentId } = part;
+  if (!ParentId || !part.Album) return [];
+  const [placed] = await withFolders(api, userId, [part]);
+  const parentId = placed?.folder?.Id ?? ParentId;
+  const files = await fetchItems(
+    api,
+    '/Items',
+    {
+      userId,
+      parentId,
+      recursive: parentId !== ParentId,
+      includeItemTypes: ['AudioBook'],
+      sortBy: DISC_ORDER,
+      ...LIST_OPTIONS,
+      fields: [...ITEM_FIELDS, 'MediaSources', 'Chapters', 'Genres'],
+    },
+    LONG_LIST,
+  );
+  return files.filter((file) => titleOf(file) === titleOf(part));
+}
+
+export async function getLaterBookParts(
+  api: ApiClient,
+  userId: string,
+  part: BaseItemDto,
+): Promise<BaseItemDto[]> {
+  const files = await filesOfBook(api, userId, part);
+  return files.slice(files.findIndex(({ Id }) => Id === part.Id) + 1);
 }
 
 /** A long list of such files with each book in it once. */

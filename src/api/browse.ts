@@ -14,6 +14,7 @@ import { withNewestPlace } from '@/outbox/newestPlace';
 import { booksWith, shortList, wholeBook } from './books';
 import {
   BEST_FIRST,
+  DISC_ORDER,
   fetchItems,
   fetchPage,
   fetchPlaylists,
@@ -266,7 +267,7 @@ const CHILDREN: Record<Exclude<ChildrenKind, 'playlist'>, (parentId: string) => 
     parentId,
     mediaTypes: ['Audio'],
     recursive: true,
-    sortBy: ['ParentIndexNumber', 'IndexNumber', 'SortName'],
+    sortBy: DISC_ORDER,
   }),
   artistAlbums: (id) => ({ albumArtistIds: [id], ...NEWEST_ALBUMS }),
   artistAppearsOn: (id) => ({ contributingArtistIds: [id], ...NEWEST_ALBUMS, limit: 50 }),

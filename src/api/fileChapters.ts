@@ -9,6 +9,8 @@ type Place = { from: number; to: number };
 type Read = (from: number, length: number) => Promise<DataView>;
 
 const PIECE = 4096;
+/** A damaged file may tell of millions. */
+const MOST_CHAPTERS = 5000;
 
 function readerOf(api: ApiClient, itemId: string): Read {
   let start = 0;
@@ -80,7 +82,7 @@ async function chaptersOfTrack(read: Read, media: DataView): Promise<ChapterInfo
   const chapters: ChapterInfo[] = [];
   let [start, at] = [0, places(8)];
   for (let row = 0; row < lengths(4); row++)
-    for (let left = lengths(8 + 8 * row); left > 0; left--) {
+    for (let left = lengths(8 + 8 * row); left > 0 && chapters.length < MOST_CHAPTERS; left--) {
       const size = sizes(4) || sizes(12 + 4 * chapters.length);
       const name = areTogether ? nameIn(await read(at, size)) : undefined;
       chapters.push({ StartPositionTicks: Math.round(start * ticks), Name: name });

@@ -25,6 +25,9 @@ export const LIST_OPTIONS = {
 /** A long playlist takes a small server its time, as does a big library one that still gathers its statistics. */
 export const LONG_LIST = { timeout: 120_000 };
 
+/** Songs and the files of a book, as they follow each other. */
+export const DISC_ORDER = ['ParentIndexNumber', 'IndexNumber', 'SortName'];
+
 export type ItemPage = { items: BaseItemDto[]; total: number; startIndex: number };
 
 type QueryResult = { Items?: unknown; TotalRecordCount?: number; StartIndex?: number } | null;

@@ -1,17 +1,10 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type Account, startServer } from '../../tests/unit/server';
+import { getLaterBookParts } from './books';
 import { getChildren, getItem } from './browse';
 import { fetchItems } from './lists';
-import {
-  getAudioTracks,
-  getInstantMix,
-  getLaterBookParts,
-  getLyrics,
-  getMusicPage,
-  getMusicShelf,
-  musicSort,
-} from './music';
+import { getAudioTracks, getInstantMix, getLyrics, getMusicPage, getMusicShelf, musicSort } from './music';
 import { getOnDemandHome, parseOnDemandHome, parseOnDemandRadio } from './onDemand';
 import { setFavorite } from './userData';
 

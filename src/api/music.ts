@@ -1,10 +1,11 @@
 import type { BaseItemDto, ItemSortBy, LyricDto, SortOrder } from '@jellyfin/sdk/lib/generated-client/models';
 import { type ApiClient, pathId, type Query } from '@/accounts/client';
 import { describeError, unreadableError } from '@/accounts/errors';
-import { titleOf, withCover, withFolders } from './books';
+import { filesOfBook, withCover, withFolders } from './books';
 import { asLiked } from './browse';
 import { isBookByFile, isBookOfParts } from './itemTypes';
 import {
+  DISC_ORDER,
   fetchItems,
   fetchPage,
   fetchPlaylists,
@@ -18,8 +19,6 @@ import {
 const OF_GENRES = { enableUserData: undefined };
 
 // Songs to play
-
-const DISC_ORDER = ['ParentIndexNumber', 'IndexNumber', 'SortName'];
 
 /** `shuffle`: of a genre too big to be had whole, any part instead of its first albums. */
 type SongChoice = { shuffle?: boolean };
@@ -69,38 +68,6 @@ export async function getAudioTracks(
       return isBookOfParts(item) ? withCover(item, files) : files;
     }
   }
-}
-
-/** An audiobook has no item of its own: each of its files is one, and they share folder and album. */
-async function filesOfBook(api: ApiClient, userId: string, part: BaseItemDto): Promise<BaseItemDto[]> {
-  const { ParentId } = part;
-  if (!ParentId || !part.Album) return [];
-  const [placed] = await withFolders(api, userId, [part]);
-  const parentId = placed?.folder?.Id ?? ParentId;
-  const files = await fetchItems(
-    api,
-    '/Items',
-    {
-      userId,
-      parentId,
-      recursive: parentId !== ParentId,
-      includeItemTypes: ['AudioBook'],
-      sortBy: DISC_ORDER,
-      ...LIST_OPTIONS,
-      fields: [...ITEM_FIELDS, 'MediaSources', 'Chapters', 'Genres'],
-    },
-    LONG_LIST,
-  );
-  return files.filter((file) => titleOf(file) === titleOf(part));
-}
-
-export async function getLaterBookParts(
-  api: ApiClient,
-  userId: string,
-  part: BaseItemDto,
-): Promise<BaseItemDto[]> {
-  const files = await filesOfBook(api, userId, part);
-  return files.slice(files.findIndex(({ Id }) => Id === part.Id) + 1);
 }
 
 function mixPath({ Type, Id }: BaseItemDto): string {

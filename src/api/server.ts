@@ -13,28 +13,29 @@ import { readPublicInfo } from '@/accounts/publicInfo';
 
 const LOOKUP_TIMEOUT_MS = 8000;
 const NO_JELLYFIN = 'This address does not look like a Jellyfin server.';
+const STARTING = 'The server is still starting. Try again in a minute.';
+const NOT_SET_UP = 'This server is not set up yet. Open its address in a browser and finish the setup first.';
 
 export type FoundServer = { url: string; info: PublicSystemInfo };
 
 const isText = (value: unknown): value is string => typeof value === 'string' && value !== '';
 
+/** What to tell the user of an address that refused to say who it is. */
+function refusalOf(failure: unknown): unknown {
+  const { status, data } = (axios.isAxiosError(failure) && failure.response) || {};
+  if (status === 503 && /server is (loading|starting)/i.test(String(data))) return new Error(STARTING);
+  return status !== undefined && status < 500 ? new Error(NO_JELLYFIN) : failure;
+}
+
 async function lookUp(address: string, signal?: AbortSignal): Promise<FoundServer> {
-  const { url, info } = await readPublicInfo(address, { timeout: LOOKUP_TIMEOUT_MS, signal }).catch(
-    (failure) => {
-      const { status, data } = (axios.isAxiosError(failure) && failure.response) || {};
-      if (status === 503 && /server is (loading|starting)/i.test(String(data)))
-        throw new Error('The server is still starting. Try again in a minute.');
-      throw status !== undefined && status < 500 ? new Error(NO_JELLYFIN) : failure;
-    },
-  );
-  if (info?.StartupWizardCompleted === false)
-    throw new Error(
-      'This server is not set up yet. Open its address in a browser and finish the setup first.',
-    );
+  const options = { timeout: LOOKUP_TIMEOUT_MS, signal };
+  const { url, info } = await readPublicInfo(address, options).catch((failure) => {
+    throw refusalOf(failure);
+  });
+  if (info?.StartupWizardCompleted === false) throw new Error(NOT_SET_UP);
   if (isText(info?.Id) && isText(info.Version))
     return { url, info: { ...info, ServerName: isText(info.ServerName) ? info.ServerName : undefined } };
-  if (info?.id && info.version) throw new Error('The server is still starting. Try again in a minute.');
-  throw new Error(NO_JELLYFIN);
+  throw new Error(info?.id && info.version ? STARTING : NO_JELLYFIN);
 }
 
 /** Looks for a Jellyfin server at a typed address: of one without a scheme, by https first. */

@@ -1,9 +1,10 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { errorText } from '@/accounts/errors';
 import { useSessionStore } from '@/accounts/session';
+import { getLaterBookParts } from '@/api/books';
 import { getItem } from '@/api/browse';
 import { isBookOfParts, isSong } from '@/api/itemTypes';
-import { getAudioTracks, getInstantMix, getLaterBookParts } from '@/api/music';
+import { getAudioTracks, getInstantMix } from '@/api/music';
 import { ticksToSeconds } from '@/api/ticks';
 import { logText, shortId } from '@/basics/diag';
 import { checkDownloadedFiles } from '@/downloader/downloads';

@@ -1,29 +1,9 @@
+import { decodeEntities } from '@/basics/entities';
+
 // The small texts inside a guide: attributes, names, titles and times.
 
 /** A short text cut out of a long one keeps all of it in the memory: what is kept must be a copy. */
 export const copied = (text: string): string => ` ${text}`.slice(1);
-
-const ENTITIES = new Map([
-  ['amp', '&'],
-  ['lt', '<'],
-  ['gt', '>'],
-  ['quot', '"'],
-  ['apos', "'"],
-  ['nbsp', '\u00a0'],
-]);
-
-function character(written: string, code: number): string {
-  return code <= 0x10ffff ? String.fromCodePoint(code) : written;
-}
-
-const resolved = (text: string) =>
-  text.replace(
-    /&(?:([a-z]+)|#(\d+)|#x([\da-f]+));/gi,
-    (written: string, name?: string, decimal?: string, hex?: string) =>
-      name
-        ? (ENTITIES.get(name.toLowerCase()) ?? written)
-        : character(written, decimal ? Number(decimal) : Number.parseInt(hex ?? '', 16)),
-  );
 
 /** Entities once, and none in sections of character data. */
 export function decodeXml(text: string): string {
@@ -33,8 +13,8 @@ export function decodeXml(text: string): string {
   for (;;) {
     const open = text.indexOf('<![CDATA[', at);
     const close = open < 0 ? -1 : text.indexOf(']]>', open);
-    if (close < 0) return plain + resolved(text.slice(at));
-    plain += resolved(text.slice(at, open)) + text.slice(open + 9, close);
+    if (close < 0) return plain + decodeEntities(text.slice(at));
+    plain += decodeEntities(text.slice(at, open)) + text.slice(open + 9, close);
     at = close + 3;
   }
 }

@@ -1,13 +1,5 @@
+import { decodeEntities } from '@/basics/entities';
 import type { Cue } from '@/playback/store';
-
-const ENTITIES: Record<string, string> = {
-  '&amp;': '&',
-  '&lt;': '<',
-  '&gt;': '>',
-  '&nbsp;': '\u00a0',
-  '&lrm;': '\u200e',
-  '&rlm;': '\u200f',
-};
 
 // Neither runs on to where another one begins: a cue of nothing but beginnings would take quadratic time.
 const STYLE = /\{\\[^{}]*\}/g;
@@ -18,11 +10,7 @@ const TAG = /<(\/|[a-z]|\d+:)[^<>]*>/gi;
 export function cleanCueText(text: string): string {
   const styles = text.match(STYLE) ?? [];
   if (styles.some((style) => /\\p[1-9]/.test(style))) return '';
-  return text
-    .replace(STYLE, '')
-    .replace(TAG, '')
-    .replace(/&(?:amp|lt|gt|nbsp|lrm|rlm);/g, (entity) => ENTITIES[entity] ?? entity)
-    .trim();
+  return decodeEntities(text.replace(STYLE, '').replace(TAG, '')).trim();
 }
 
 function timestamp(text: string): number | null {

@@ -28,6 +28,7 @@ import {
   NO_PLAN,
   type StreamPlan,
   type SubtitleOption,
+  usualAudio,
 } from '@/playback/streamPlan';
 import { pickTrickplay } from '@/playback/trickplay';
 import { FileTracks } from '../fileTracks';
@@ -172,9 +173,9 @@ function usualSubtitle({ MediaSources }: BaseItemDto, { subtitles }: StreamPlan)
 }
 
 /** Where the player can't change it, the file's own first one sounds. */
-function usualAudio(source: MediaSourceInfo | undefined, audio: AudioOption[]): AudioOption | undefined {
+function firstAudio(source: MediaSourceInfo | undefined, audio: AudioOption[]): AudioOption | undefined {
   const wanted = switchesFileTracks ? source?.DefaultAudioStreamIndex : null;
-  return audio.find(({ index }) => index === wanted) ?? audio.find(({ isDefault }) => isDefault) ?? audio[0];
+  return audio.find(({ index }) => index === wanted) ?? usualAudio(audio);
 }
 
 function localPlan(record: DownloadRecord, url: string): StreamPlan {
@@ -191,7 +192,7 @@ function localPlan(record: DownloadRecord, url: string): StreamPlan {
       url: localExtraUri(record, file),
       isExternal: true,
     })),
-    audioIndex: usualAudio(source, audio)?.index ?? null,
+    audioIndex: firstAudio(source, audio)?.index ?? null,
     isLocal: true,
   };
 }
