@@ -126,9 +126,6 @@ export function parseFeedPage(value: unknown, baseUrl: string): FeedPage {
   });
 }
 
-export const parseFeed = (value: unknown, baseUrl: string): ExtensionEntry[] =>
-  parseFeedPage(value, baseUrl).entries;
-
 /** The first valid ones, each id once. */
 function firstOf<T extends { id: string }>(
   value: unknown,

@@ -1,6 +1,6 @@
 import type { ItemFilter } from './format/calls';
 
-export type MatchedItem = {
+type MatchedItem = {
   type?: string | null;
   mediaType?: string | null;
   libraryName?: string | null;

@@ -30,7 +30,7 @@ export function readGrants(stored: unknown, permissions: readonly string[]): Ext
   };
 }
 
-export type ConsentText = { title: string; detail: string; sensitive: boolean };
+type ConsentText = { title: string; detail: string; sensitive: boolean };
 
 export function describePermission(
   permission: string,

@@ -8,7 +8,7 @@ export const isSecret = (setting: ExtensionSetting): boolean => setting.type ===
 export const secretsOf = ({ contributes }: Pick<ExtensionManifest, 'contributes'>): string[] =>
   (contributes.settings ?? []).filter(isSecret).map(({ key }) => key);
 
-export const secretKey = (extId: string, key: string, account?: string | null): string =>
+const secretKey = (extId: string, key: string, account?: string | null): string =>
   account ? `ext.acct.${account}.${extId}.${key}` : `ext.${extId}.${key}`;
 
 /** Secrets from before there were accounts lie under no account. */

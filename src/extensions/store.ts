@@ -67,13 +67,13 @@ useExtensions.subscribe((state) => {
 });
 
 /** What an account has installed, whoever is signed in. */
-export function accountExtensions(account: string): AccountExtensions {
+function accountExtensions(account: string): AccountExtensions {
   const state = extensionsState();
   return account === state.account ? sliceOf(state) : readAccountExtensions(own(data?.accounts, account));
 }
 
 /** `knownAccounts` take over what the first version kept for all. */
-export function bindAccount(account: string | null, knownAccounts: readonly string[]): void {
+function bindAccount(account: string | null, knownAccounts: readonly string[]): void {
   if (!data) {
     const loaded = loadExtensionsData(readJson(KEY, null), readJson(KEY_V1, null), knownAccounts);
     data = loaded.data;

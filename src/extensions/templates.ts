@@ -3,7 +3,7 @@ import { own } from './format/fields';
 
 // Texts with places for values, such as "items/{{item.id}}".
 
-export type TemplateValue = string | boolean | number | null | undefined;
+type TemplateValue = string | boolean | number | null | undefined;
 export type TemplateScopes = Readonly<Record<string, Readonly<Record<string, TemplateValue>>>>;
 
 const PLACE = /\{\{\s*([a-zA-Z]+)\.([a-zA-Z0-9_.-]+)\s*\}\}/g;

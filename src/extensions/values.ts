@@ -12,7 +12,7 @@ export type AccountFacts = {
   isAdmin: boolean;
 };
 
-export const sourceValue = (
+const sourceValue = (
   source: SettingSource | undefined,
   facts: AccountFacts | null,
 ): SettingValue | undefined =>

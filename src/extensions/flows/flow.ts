@@ -39,7 +39,7 @@ function ask(ext: InstalledExtension, input: FlowInput, scopes: TemplateScopes):
 }
 
 /** One question after the other: each may make use of the answers before it. Null when the user stops. */
-export async function collectInputs(
+async function collectInputs(
   ext: InstalledExtension,
   inputs: readonly FlowInput[] = [],
   context: TemplateScopes,

@@ -155,6 +155,7 @@ test('a task is followed to its end, over a restart too, and not by the next use
   expect(shown()).toEqual(['Subtitles for Kelp & Co running']);
 
   useSessionStore.getState().signIn(admin);
+  expect(shown()).toEqual([]);
   resumeTasks();
   expect(shown()).toEqual([]);
   useSessionStore.getState().signIn(family);

@@ -7,7 +7,7 @@ import { host } from '../host';
 import type { InstalledExtension } from '../records';
 import { refreshAll, refreshLibrary } from '../refreshes';
 import { FEED_TIMEOUT_MS } from '../requests';
-import { extensionsState, getExtension } from '../store';
+import { extensionsState, getExtension, useExtensions } from '../store';
 import { forgetSavedTask, readSavedTasks, rememberTask, type SavedTask, tasksToResume } from './savedTasks';
 import { nameOf, startTask, stopTasksExcept, useTasks } from './tasks';
 
@@ -51,10 +51,13 @@ export function followTask(ext: InstalledExtension, ref: TaskRef, at = Date.now(
   );
 }
 
+useExtensions.subscribe(({ account }, before) => {
+  if (account !== before.account) stopTasksExcept(account);
+});
+
 /** Goes on with the tasks of the account that is signed in now. */
 export function resumeTasks(): void {
   const { account } = extensionsState();
-  stopTasksExcept(account);
   if (!account) return;
   const { keep: kept, resume } = tasksToResume(saved(), account, Date.now());
   save(kept);

@@ -3,14 +3,14 @@ import type { Option } from '../format/calls';
 import { useExtensions } from '../store';
 
 type Question = { title: string; message?: string };
-export type ConfirmQuestion = Question & { action: string; destructive?: boolean };
-export type TextQuestion = Question & {
+type ConfirmQuestion = Question & { action: string; destructive?: boolean };
+type TextQuestion = Question & {
   placeholder?: string;
   initial?: string;
   /** The text doesn't show while it is typed. */
   secret?: boolean;
 };
-export type ChoiceQuestion = Question & { initial?: string; load(): Promise<Option[]> };
+type ChoiceQuestion = Question & { initial?: string; load(): Promise<Option[]> };
 
 /** `resolve` takes one answer; closing the sheet gives false or null. */
 export type ExtensionPrompt = { id: number } & (

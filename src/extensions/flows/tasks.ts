@@ -40,8 +40,6 @@ const change = (key: string, patch: Partial<FollowedTask>) =>
 
 export const stopTasksExcept = (account: string | null): void =>
   keep((task) => !task.account || task.account === account);
-export const clearFinishedTasks = (): void => keep(({ phase }) => phase === 'running');
-
 type Owner = { id: string; name: string; account?: string };
 type Hooks = {
   fetchStatus(statusUrl: string): Promise<unknown>;

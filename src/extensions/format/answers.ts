@@ -5,14 +5,14 @@ import { sized } from './fields';
 
 // What an extension answers to an action, and when it's asked how a task goes.
 
-export const REFRESH_KINDS = ['none', 'item', 'entry', 'page', 'library'] as const;
+const REFRESH_KINDS = ['none', 'item', 'entry', 'page', 'library'] as const;
 export type RefreshKind = (typeof REFRESH_KINDS)[number];
 
 const shortText = sized(0, 200);
 const toastSchema = union([shortText, z.object({ text: shortText })]);
 export type ToastValue = z.output<typeof toastSchema>;
 
-export const taskRefSchema = z.object({
+const taskRefSchema = z.object({
   id: z.optional(shortText),
   title: shortText,
   /** On the extension's origin. */

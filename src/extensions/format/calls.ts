@@ -23,7 +23,7 @@ export type Option = { value: string; label: string };
 
 /** The kind decides which further members count. Those that all kinds have are checked first. */
 const inputHead = { key: keyName, title: label, message: z.optional(text) };
-export const inputSchema = z.pipe(
+const inputSchema = z.pipe(
   z.looseObject({ ...inputHead, type: z.enum(['text', 'choice']) }),
   z.discriminatedUnion('type', [
     z.object({
@@ -45,7 +45,7 @@ export type FlowInput = z.output<typeof inputSchema>;
 export const inputsSchema = listOf(inputSchema, 5);
 
 const texts = (count: number, length: number) => z.optional(listOf(sized(0, length), count));
-export const whenSchema = z.object({
+const whenSchema = z.object({
   types: texts(30, 40),
   mediaTypes: texts(10, 40),
   libraries: texts(30, 120),

@@ -3,7 +3,7 @@ import { confirmSchema, inputsSchema, requestSchema } from './calls';
 import { id, label, sized } from './fields';
 import { SHAPES } from './pages';
 
-export const MAX_FEED_ITEMS = 100;
+const MAX_FEED_ITEMS = 100;
 const MAX_CURSOR_LENGTH = 1000;
 export const MEDIA_KINDS = ['video', 'audio'] as const;
 

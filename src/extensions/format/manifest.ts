@@ -21,7 +21,7 @@ export type SettingSource = (typeof SETTING_SOURCES)[number];
 
 /** The kind decides which further members count. Those that all kinds have are checked first. */
 const settingHead = { key: keyName, label, description: z.optional(text) };
-export const settingSchema = z.pipe(
+const settingSchema = z.pipe(
   z.looseObject({ ...settingHead, type: z.enum(['text', 'toggle', 'choice']) }),
   z.discriminatedUnion('type', [
     z.object({
@@ -50,10 +50,10 @@ export const settingSchema = z.pipe(
 );
 export type ExtensionSetting = z.output<typeof settingSchema>;
 
-export const panelSchema = z.object({ id, title: label, icon: z.optional(icon), url: path });
+const panelSchema = z.object({ id, title: label, icon: z.optional(icon), url: path });
 export type Panel = z.output<typeof panelSchema>;
 
-export const skipLabelSchema = z.object({
+const skipLabelSchema = z.object({
   id,
   title: label,
   default: z._default(z.enum(SKIP_MODES), 'ask'),

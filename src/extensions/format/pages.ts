@@ -6,7 +6,7 @@ export const MAX_SECTIONS_PER_PAGE = 8;
 const MIN_TABS = 2;
 const MAX_TABS = 6;
 const MAX_SEARCH_TITLE = 40;
-export const LAYOUTS = ['row', 'grid', 'list'] as const;
+const LAYOUTS = ['row', 'grid', 'list'] as const;
 export const SHAPES = ['poster', 'thumb', 'square'] as const;
 export type Shape = (typeof SHAPES)[number];
 
@@ -33,13 +33,13 @@ export const sectionSchema = z.object({
 export type PageSection = z.output<typeof sectionSchema>;
 const sectionsSchema = listOf(sectionSchema, MAX_SECTIONS_PER_PAGE, 1);
 
-export const placementSchema = z.object({
+const placementSchema = z.object({
   tab: z._default(z.boolean(), false),
   library: z._default(z.boolean(), false),
   home: z._default(listOf(id, 8), []),
 });
 
-export const searchSchema = z.object({
+const searchSchema = z.object({
   feed: path,
   placeholder: z.optional(sized(0, 80)),
   global: z.optional(z.boolean()),
@@ -47,7 +47,7 @@ export const searchSchema = z.object({
 });
 export type PageSearch = z.output<typeof searchSchema>;
 
-export const tabSchema = z.object({
+const tabSchema = z.object({
   id,
   title: label,
   sections: sectionsSchema,

@@ -12,7 +12,7 @@ export const SWITCHED_GRANTS = ['jellyfinToken', 'playback', 'downloads'] as con
 export type GrantSwitches = Partial<Record<GrantKey, boolean>>;
 
 /** An update keeps what the user chose; what it asks for anew has to be switched on. */
-export function initialGrants({ manifest, installed, fromAccount }: InstallCandidate): ExtensionGrants {
+function initialGrants({ manifest, installed, fromAccount }: InstallCandidate): ExtensionGrants {
   const synced = installed ? undefined : fromAccount?.grants;
   const initial = (key: GrantKey) => {
     if (installed && key !== 'itemPath') return installed.grants[key];
@@ -29,7 +29,7 @@ export function chosenGrants(candidate: InstallCandidate, switches: GrantSwitche
   return grants;
 }
 
-export const installEntry = (
+const installEntry = (
   { manifestUrl, manifest, installed }: InstallCandidate,
   grants: ExtensionGrants,
   now: number,

@@ -27,7 +27,7 @@ type InstallRequest = {
   notice: string | null;
 };
 
-export type InstallOutcome =
+type InstallOutcome =
   | { kind: 'none' }
   | { kind: 'done'; names: string[] }
   | { kind: 'partial'; added: string[]; failed: string; message: string };
@@ -46,7 +46,7 @@ export const useInstallRequest = create<InstallRequest>()(() => EMPTY);
 const gate = createGate();
 let latest = gate.begin();
 
-export async function loadInstallRequest(
+async function loadInstallRequest(
   addresses: readonly string[],
   loader: Loader = loadManifest,
   source: InstallRequest['source'] = 'user',

@@ -18,7 +18,7 @@ const CHECK_EVERY_MS = 15 * 60_000;
 /** For which version each account was last told that its consent is needed. */
 const TOLD_KEY = 'extensions.updateToasts.v1';
 
-export type UpdatePlan = { kind: 'consent' | 'apply' | 'none'; newPermissions: string[] };
+type UpdatePlan = { kind: 'consent' | 'apply' | 'none'; newPermissions: string[] };
 
 /** The user's token or secrets would go to another server than the one that the user agreed to. */
 function movesSecrets(installed: ExtensionManifest, next: ExtensionManifest): boolean {

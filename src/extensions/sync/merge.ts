@@ -21,7 +21,7 @@ const hashOf = (value: unknown) => hashText(canonical(value));
 
 // What this device has
 
-export function syncedSettings(manifest: ExtensionManifest, values: Settings | undefined): Settings {
+function syncedSettings(manifest: ExtensionManifest, values: Settings | undefined): Settings {
   const secrets = new Set(secretsOf(manifest));
   return Object.fromEntries(
     Object.entries(values ?? {}).filter(([key, value]) => !secrets.has(key) && value !== SECRET_MARK),
@@ -154,7 +154,7 @@ export type ExtensionOffer = {
   val: SyncedExtension;
 };
 
-export type SyncPlan = {
+type SyncPlan = {
   remove: string[];
   update: Record<string, SyncedExtension>;
   offer: ExtensionOffer[];

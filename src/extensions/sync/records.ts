@@ -95,7 +95,7 @@ function whole<T>(map: StampedMap<T>): StampedMap<T> {
   return map;
 }
 
-export function migrateExtBlob(stored: unknown): ExtBlob | null {
+function migrateExtBlob(stored: unknown): ExtBlob | null {
   if (!isObject(stored) || !isNum(stored.schemaVersion) || stored.schemaVersion < 1) return null;
   return {
     schemaVersion: SCHEMA_VERSION,
