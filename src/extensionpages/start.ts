@@ -7,6 +7,7 @@ import { startUpdateChecks } from '@/extensions/install/updates';
 import { extensionsState } from '@/extensions/store';
 import { startExtensionSync } from '@/extensions/sync/runner';
 import { listenForShares } from '@/platform/sharedText';
+import { playerState } from '@/playback/store';
 import { toast } from '@/ui/toast';
 import { followContributions } from './registrations';
 
@@ -29,7 +30,12 @@ export function startExtensions(): () => void {
   resumeTasks();
   const stops = [listenForShares((text) => router.navigate({ pathname: '/share', params: { text } }))];
   const timer = setTimeout(() => {
-    startExtensionSync((offers) => void installFromAccount(offers));
+    startExtensionSync((offers) => {
+      // No question comes up over a film.
+      if (playerState().presentation === 'full') return false;
+      void installFromAccount(offers);
+      return true;
+    });
     stops.push(startUpdateChecks());
   }, LOOK_AFTER_MS);
   return () => {

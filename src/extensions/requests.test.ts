@@ -116,6 +116,8 @@ const server = createServer((request, response) => {
       return say(204, '');
     case '/text':
       return say(200, 'fine');
+    case '/endless':
+      return say(200, ' '.repeat(17 * 1024 * 1024));
     case '/stalled':
       return void response.writeHead(200).write('{"toast":');
     default:
@@ -147,6 +149,9 @@ test('an answer is its JSON value, and a failure a sentence', async () => {
   expect(await failureOf('/page')).toMatchObject({
     message: 'The extension answered with error 404.',
     status: 404,
+  });
+  expect(await failureOf('/endless')).toMatchObject({
+    message: 'The extension sent more than the app can take.',
   });
 });
 

@@ -117,12 +117,31 @@ async function fetchAtHome(url: string, request: RequestInit, hops = MAX_REDIREC
   return fetchAtHome(to.href, isSame ? request : { ...request, method: 'GET', body: undefined }, hops - 1);
 }
 
+/** A long manifest has some megabytes. More than this would fill a device's memory. */
+const MAX_ANSWER_BYTES = 16 * 1024 * 1024;
+
+/** Half an answer counts as none. */
+async function textOf({ body }: Response): Promise<string> {
+  const reader = body?.getReader();
+  const decoder = new TextDecoder();
+  let text = '';
+  let size = 0;
+  for (;;) {
+    const piece = await reader?.read().catch(() => null);
+    if (!piece) return '';
+    if (piece.done) return text + decoder.decode();
+    size += piece.value.length;
+    if (size > MAX_ANSWER_BYTES) throw new ExtensionError('The extension sent more than the app can take.');
+    text += decoder.decode(piece.value, { stream: true });
+  }
+}
+
 async function answerOf(url: string, request: RequestInit, isPublic = false): Promise<ExtensionAnswer> {
   try {
     const answer = await (isPublic ? fetch(url, request) : fetchAtHome(url, request));
-    return { status: answer.status, text: await answer.text().catch(() => '') };
+    return { status: answer.status, text: await textOf(answer) };
   } catch (error) {
-    if (error instanceof OriginError) throw error;
+    if (error instanceof OriginError || error instanceof ExtensionError) throw error;
     const reason = error instanceof Error && error.message;
     throw new ExtensionError(
       reason ? `Cannot reach the extension (${reason}).` : 'Cannot reach the extension.',
@@ -140,10 +159,8 @@ export async function fetchWithTimeout(
   const abort = new AbortController();
   let timer: ReturnType<typeof setTimeout> | undefined;
   const late = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => {
-      reject(new ExtensionError('The extension did not answer in time.'));
-      abort.abort();
-    }, limitMs);
+    const message = 'The extension did not answer in time.';
+    timer = setTimeout(() => reject(new ExtensionError(message)), limitMs);
   });
   try {
     // A cookie of one user would tell the extension that the next one is the same.
@@ -151,6 +168,8 @@ export async function fetchWithTimeout(
     return await Promise.race([answerOf(url, init, isPublic), late]);
   } finally {
     clearTimeout(timer);
+    // What is still on its way isn't wanted any more.
+    abort.abort();
   }
 }
 

@@ -29,7 +29,7 @@ const driver = new SyncDriver((kind) =>
     console.warn('[extensions] account sync failed', failure instanceof Error ? failure.name : 'error'),
   ),
 );
-let offer: ((offers: ExtensionOffer[]) => void) | null = null;
+let offer: (offers: ExtensionOffer[]) => boolean = () => false;
 
 const metaKey = ({ serverId, userId }: AccountScope) => `extensions.sync.${serverId}.${userId}`;
 const loadMeta = (account: AccountScope): ExtSyncMeta =>
@@ -51,9 +51,8 @@ async function cycle(kind: SyncKind): Promise<void> {
   if (!isCurrent()) return;
   const told = { ...loadMeta(session), dirty: false };
   // While the user is asked something else, offers wait for a later look.
-  const canOffer = offers.length > 0 && !!offer && !useInstallRequest.getState().entries.length;
-  saveMeta(session, canOffer ? markSeen(told, offers) : told);
-  if (canOffer) offer?.(offers);
+  const isFree = offers.length > 0 && !useInstallRequest.getState().entries.length;
+  saveMeta(session, isFree && offer(offers) ? markSeen(told, offers) : told);
 }
 
 /**
@@ -84,8 +83,11 @@ async function exchange(account: Session, isCurrent: () => boolean): Promise<Ext
   return offers;
 }
 
-/** Starts once and for good. `onOffer` hears what the user has on another device and not here. */
-export function startExtensionSync(onOffer: (offers: ExtensionOffer[]) => void): void {
+/**
+ * Starts once and for good. `onOffer` hears what the user has on another device and not here; false lets it wait for a
+ * later look.
+ */
+export function startExtensionSync(onOffer: typeof offer): void {
   offer = onOffer;
   if (!driver.start()) return;
   useExtensions.subscribe(({ account, list, values, skip }, before) => {

@@ -165,7 +165,10 @@ const onServer = async (account: Account) => {
 test('a second device of the account is offered what the first one has, and nobody else is', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
   useSessionStore.getState().signIn(family);
-  startExtensionSync((offers) => void installFromAccount(offers));
+  startExtensionSync((offers) => {
+    void installFromAccount(offers);
+    return true;
+  });
   const candidate = await loadManifest(timber.url);
   await install(candidate, { ...chosenGrants(candidate), playback: false });
   setValue('driftwood', { key: 'name', type: 'text' }, 'Ann');
