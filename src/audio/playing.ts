@@ -23,6 +23,7 @@ import { audioState, setAudioState } from './store';
 const BROKEN = 'This song could not be played.';
 /** The player's length of a song is taken where it differs by more from the server's. */
 const SAME_LENGTH_S = 0.5;
+const READ_AHEAD_S = 2;
 /** A rest that brought less than this won't come by asking again. */
 const WORTH_ASKING_S = 10;
 
@@ -56,7 +57,8 @@ export abstract class AudioPlaying extends AudioStarting {
         return;
       case 'failed':
         // Some songs are shorter than their record says.
-        if (!audioState().longForm && !isOffline() && this.hasNoRest()) void this.onQueueEnd();
+        if (this.isOver() || (!audioState().longForm && !isOffline() && this.hasNoRest()))
+          void this.onQueueEnd();
         else void this.broke(event.message);
     }
   }
@@ -128,6 +130,12 @@ export abstract class AudioPlaying extends AudioStarting {
   private isConverted({ key }: QueueEntry): boolean {
     const stream = this.streams.of(key);
     return stream?.source === 'stream' && stream.playMethod === 'Transcode';
+  }
+
+  /** A player that can't load the next song stops when it has read this one to its end. */
+  private isOver(): boolean {
+    const { position, duration } = playerState();
+    return duration > 0 && duration - position < READ_AHEAD_S;
   }
 
   /** It was asked for, and nothing came. */

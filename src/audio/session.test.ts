@@ -256,6 +256,18 @@ test('one bad song does not end the music; where none plays, it is not the songs
   );
 });
 
+test('a player that breaks off at the end of a song could not load the next one, which gets its own try', async () => {
+  useToastStore.getState().hide();
+  await session.play({ item: album });
+  player().load();
+  player().reach(0);
+  player().reach(199);
+  player().fail();
+  await plays(songs[1]);
+  expect(player().time).toBe(0);
+  expect(useToastStore.getState().current).toBeNull();
+});
+
 test('music that broke off does not begin again once somebody wanted silence', async () => {
   await server.fail(NOBODY_THERE);
   await session.play({ item: album });
