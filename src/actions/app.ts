@@ -8,7 +8,7 @@ import { queryClient, queryKeys } from '@/api/cache';
 import { dropCachedItem } from '@/api/cachedItems';
 import { showUserData } from '@/api/cachedUserData';
 import { isBookByFile, isSong, SHOW_TYPES } from '@/api/itemTypes';
-import { getAudioTracks } from '@/api/music';
+import { toldItems } from '@/api/music';
 import { getPlaylistEntries } from '@/api/playlists';
 import { deleteItem, setFavorite, setPlayed } from '@/api/userData';
 import { downloads } from '@/downloader/downloads';
@@ -111,9 +111,8 @@ export function itemActionApp({
         Played: played,
         ...(played && { UnplayedItemCount: 0 }),
       });
-      const isByFile = isBookByFile(item);
       // What becomes of a series is the server's to work out.
-      const forget = SHOW_TYPES.includes(Type) || isByFile ? null : keepMark(scope, Id, played);
+      const forget = SHOW_TYPES.includes(Type) || isBookByFile(item) ? null : keepMark(scope, Id, played);
       const undo = () => {
         forget?.();
         hide();
@@ -122,8 +121,8 @@ export function itemActionApp({
       const reload = () =>
         queryClient.invalidateQueries({ queryKey: all, predicate: (query) => !showsMark(query, Type) });
       const mark = async () => {
-        const marked = isByFile ? await getAudioTracks(api, userId, item) : [item];
-        for (const it of marked) await setPlayed(api, userId, it.Id ?? '', played, it.Type);
+        for (const it of await toldItems(api, userId, item))
+          await setPlayed(api, userId, it.Id ?? '', played, it.Type);
       };
       return settle(mark(), doneText, undo, reload);
     },

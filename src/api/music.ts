@@ -70,6 +70,10 @@ export async function getAudioTracks(
   }
 }
 
+/** What the server is to be told of, to change a title: a book that shares its folder is only its files to it. */
+export const toldItems = async (api: ApiClient, userId: string, item: BaseItemDto): Promise<BaseItemDto[]> =>
+  isBookByFile(item) ? getAudioTracks(api, userId, item) : [item];
+
 function mixPath({ Type, Id }: BaseItemDto): string {
   const id = pathId(Id ?? '');
   switch (Type) {

@@ -5,6 +5,7 @@ import { describeError } from '@/accounts/errors';
 import { useSessionStore } from '@/accounts/session';
 import type { LibraryQuery } from '@/api/browse';
 import { queryClient, queryKeys, scopeKey } from '@/api/cache';
+import { toldItems } from '@/api/music';
 import {
   addToPlaylist,
   createPlaylist,
@@ -64,7 +65,10 @@ function refresh(scope: AccountScope, playlistId?: string): void {
   markStale(queryKeys.item(scope, playlistId));
 }
 
-const idsOf = (items: readonly BaseItemDto[]) => items.flatMap(({ Id }) => Id || []);
+async function idsOf({ api, userId }: Account, items: readonly BaseItemDto[]): Promise<string[]> {
+  const told = await Promise.all(items.map((item) => toldItems(api, userId, item)));
+  return told.flat().flatMap(({ Id }) => Id || []);
+}
 
 function added({ scope }: Account, playlist: BaseItemDto): void {
   const { Id = '', Name } = playlist;
@@ -76,10 +80,9 @@ function added({ scope }: Account, playlist: BaseItemDto): void {
 export async function addItems(playlist: BaseItemDto, items: readonly BaseItemDto[]): Promise<boolean> {
   const me = account();
   const { Id } = playlist;
-  const ids = idsOf(items);
-  if (!Id || !ids.length) return false;
+  if (!Id || !items.some((item) => item.Id)) return false;
   try {
-    await inTurn(Id, () => addToPlaylist(me.api, me.userId, Id, ids));
+    await inTurn(Id, async () => addToPlaylist(me.api, me.userId, Id, await idsOf(me, items)));
     added(me, playlist);
     return true;
   } catch (error) {
@@ -95,7 +98,8 @@ export async function createWith(text: string, items: readonly BaseItemDto[]): P
   const me = account();
   const Name = playlistName(text);
   try {
-    const Id = await createPlaylist(me.api, me.userId, Name, idsOf(items), playlistMediaFor(items));
+    const ids = await idsOf(me, items);
+    const Id = await createPlaylist(me.api, me.userId, Name, ids, playlistMediaFor(items));
     added(me, { Id, Name });
     return Id;
   } catch (error) {
