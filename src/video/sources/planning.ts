@@ -126,8 +126,12 @@ export async function planTitle(
   const plan = answer.plan();
   if (!switchesFileTracks && plan.playMethod !== 'Transcode')
     plan.audioIndex = usualAudio(plan.audio)?.index ?? null;
-  const planned = { plan, source: answer.source, bitrate };
-  // To an account that may not have the picture converted the server sends it unchanged, and says nothing.
+  return withinRights(context, { plan, source: answer.source, bitrate });
+}
+
+/** To an account that may not have the picture converted the server sends it unchanged, and says nothing. */
+async function withinRights({ api, scope }: PlayContext, planned: PlannedTitle): Promise<PlannedTitle> {
+  const { plan } = planned;
   const needsPicture = plan.target?.reasons.includes('VideoCodecNotSupported');
   if (!needsPicture && !plan.burnedSubtitle) return planned;
   if ((await accountRights(api, scope)).convertVideo) return planned;
