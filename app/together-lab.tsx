@@ -1,1 +1,1 @@
-export { NotHereYet as default } from '@/shell/notHereYet';
+export { TogetherLab as default } from '@/rooms/preview';

@@ -16,9 +16,13 @@ export type Row = {
   title: string;
   detail?: string | null;
   warns?: boolean;
-  button?: Press;
+  /** At its end. */
+  button?: Press & { isQuiet?: boolean };
+  mark?: IconName;
+  /** Small buttons under its texts; the last one is the way on. */
+  answers?: readonly Press[];
   /** One of several to choose from. */
-  choice?: { isChosen: boolean; choose(): void };
+  choice?: { isChosen: boolean; isOff?: boolean; choose(): void };
   /** Without `set` it only shows how things are. */
   toggle?: { isOn: boolean; set?(on: boolean): void };
 };

@@ -9,11 +9,12 @@ import {
 } from '@/registry/faces';
 import { roomPeople } from '@/together/people';
 import { openTogetherSheet, useTogetherStore } from '@/together/store';
-import { homeTogether, syncPlaySupported } from '@/together/support';
+import { homeTogether, nearbySupported, syncPlaySupported } from '@/together/support';
 import { counted } from '@/ui/format';
 import { TogetherChip } from './chip';
+import { GroupsCard } from './groupsCard';
 import { TogetherHeaderButton } from './homeButton';
-import { GroupsCard } from './homeCard';
+import { NearbyHomeCard } from './nearbyCard';
 import { TogetherPill } from './pill';
 import { RoomBar } from './roomBar';
 import { TogetherSheetHost } from './sheet';
@@ -37,6 +38,7 @@ function useTogetherRow() {
 if (homeTogether) {
   profileRows.register({ id: 'together', order: 20, useShown: useTogetherRow });
   homeButtons.register({ id: 'together', order: 20, component: TogetherHeaderButton });
+  if (nearbySupported) homeCards.register({ id: 'nearby', order: 10, component: NearbyHomeCard });
   if (syncPlaySupported) homeCards.register({ id: 'groups', order: 20, component: GroupsCard });
   tabBars.register({ id: 'room', component: RoomBar });
   playerPills.register({ id: 'together', component: TogetherPill });

@@ -30,4 +30,7 @@ export type Facts = {
   env: SheetEnv;
   step: Step;
   go(step: Step): void;
+  /** The key of the row that shows more of itself. */
+  unfolded: string | null;
+  unfold(key: string | null): void;
 };

@@ -1,3 +1,5 @@
+import { sameServerId } from '@/accounts/addresses';
+import { finishedDownload } from '@/downloads/lookups';
 import { syncPlay } from '@/together/controllers';
 import { SERVER_CONTROLS_TEXT, sessionHeadline } from '@/together/labels';
 import { groupStateLabel, type SyncPlayGroup } from '@/together/serverGroups';
@@ -6,6 +8,7 @@ import { canSyncPlay } from '@/together/support';
 import type { Section, SheetButton } from './content';
 import type { Facts } from './facts';
 import { nowSection } from './nowSection';
+import { startSession, targetFor } from './start';
 
 const TILL_NEARBY = ' For “Only I control”';
 
@@ -28,6 +31,7 @@ export const groupSections = (facts: Facts, group: SyncPlayGroup): Section[] => 
     ],
   },
   playSection(facts, group),
+  ...moveSections(facts),
   {
     key: 'leave',
     buttons: [
@@ -59,6 +63,36 @@ function peopleSection({ st, server }: Facts, { participants, state }: SyncPlayG
       detail: 'Streams from the server',
     })),
   };
+}
+
+/** Whoever wants to choose the people goes on nearby, with what plays. */
+function moveSections({ st, playing, server, env }: Facts): Section[] {
+  const { where } = st.sheet;
+  const target = targetFor(playing, where);
+  const isAtHand =
+    target?.kind === 'audio' ||
+    finishedDownload(playing?.Id) !== null ||
+    (server !== null && sameServerId(playing?.ServerId ?? server.id, server.id));
+  if (!env.nearbyOn || !playing || !target || !isAtHand) return [];
+  return [
+    {
+      key: 'move',
+      title: 'Only people you choose',
+      footer:
+        'Leaves the server session and starts a nearby one that only people with your code can join. There you can turn on “Only I control”.',
+      buttons: [
+        {
+          look: 'tonal',
+          title: 'Move to a nearby session with a code',
+          icon: 'qrcode',
+          async onPress() {
+            await syncPlay().leave();
+            await startSession(target, 'nearby', 'code', where);
+          },
+        },
+      ],
+    },
+  ];
 }
 
 function playSection({ st, item, playing }: Facts, { state }: SyncPlayGroup): Section {

@@ -1,3 +1,4 @@
+import { nearby } from '@/together/controllers';
 import { groupStateLabel } from '@/together/serverGroups';
 import { joinTransport, mergeSessions, type TogetherSessionRow } from '@/together/sessions';
 import { closeTogetherSheet } from '@/together/store';
@@ -5,7 +6,7 @@ import { syncPlaySupported } from '@/together/support';
 import type { Row, Section, SheetButton } from './content';
 import type { Facts } from './facts';
 import { joinGroup } from './joinGroup';
-import { codeSections, joinNearby, rejoinSections } from './nearbySections';
+import { codeSections, rejoinSections } from './nearbySections';
 import { type SessionTarget, targetFor } from './start';
 import { askWho } from './who';
 
@@ -67,6 +68,8 @@ function sessionRow(session: TogetherSessionRow): Row {
   return {
     key,
     icon: kind === 'audio' ? 'music.note' : peerId ? 'antenna.radiowaves.left.and.right' : 'person.2.fill',
+    // A group has no device, only people.
+    person: peerId ? undefined : hostName,
     title: hostName,
     detail: [title, tag, ble && 'Needs a quick Wi-Fi link'].filter(Boolean).join(' · '),
     button: { title: 'Join', onPress: () => joinSession(session) },
@@ -74,7 +77,7 @@ function sessionRow(session: TogetherSessionRow): Row {
 }
 
 function joinSession(session: TogetherSessionRow): void {
-  if (joinTransport(session) === 'nearby') joinNearby(session.peerId ?? '');
+  if (joinTransport(session) === 'nearby') void nearby().join(session.peerId ?? '');
   else if (session.groupId) {
     closeTogetherSheet();
     void joinGroup(session.groupId);

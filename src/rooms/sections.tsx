@@ -11,7 +11,7 @@ import { Icon } from '@/ui/icon';
 import { ItemImage } from '@/ui/itemImage';
 import { SettingsSwitch } from '@/ui/settingsRows';
 import { Touchable } from '@/ui/touchable';
-import type { Row, Section, SheetButton } from './content';
+import type { Press, Row, Section, SheetButton } from './content';
 
 /** Draws what the sheet is told. */
 export function Sections({ sections }: { sections: readonly Section[] }) {
@@ -75,8 +75,7 @@ function SectionButton({ look, half, busy, ...button }: SheetButton) {
 
 function SectionRow({ row, last }: { row: Row; last: boolean }) {
   const styles = useStyles(makeStyles);
-  const { c } = useTheme();
-  const { title, detail, warns, button, choice, toggle } = row;
+  const { title, detail, warns, choice, answers } = row;
   const line = (
     <>
       <RowIcon {...row} />
@@ -86,23 +85,9 @@ function SectionRow({ row, last }: { row: Row; last: boolean }) {
             {title}
           </Text>
           {!!detail && <Text style={styles.rowDetail}>{detail}</Text>}
+          {answers && <Answers to={title} answers={answers} />}
         </View>
-        {button && <Button {...button} variant="small" accessibilityLabel={`${button.title} ${title}`} />}
-        {choice && (
-          <Icon
-            name={choice.isChosen ? 'checkmark.circle.fill' : 'circle'}
-            size={MARK}
-            color={choice.isChosen ? c.accent : c.text3}
-          />
-        )}
-        {toggle && (
-          <SettingsSwitch
-            label={title}
-            value={toggle.isOn}
-            disabled={!toggle.set}
-            onChange={(isOn) => toggle.set?.(isOn)}
-          />
-        )}
+        <RowEnd {...row} />
       </View>
     </>
   );
@@ -110,6 +95,7 @@ function SectionRow({ row, last }: { row: Row; last: boolean }) {
   return (
     <Touchable
       kind="row"
+      disabled={choice.isOff}
       accessibilityRole="radio"
       accessibilityLabel={detail ? `${title}. ${detail}` : title}
       accessibilityState={{ checked: choice.isChosen }}
@@ -118,6 +104,53 @@ function SectionRow({ row, last }: { row: Row; last: boolean }) {
     >
       {line}
     </Touchable>
+  );
+}
+
+function Answers({ to, answers }: { to: string; answers: readonly Press[] }) {
+  const styles = useStyles(makeStyles);
+  return (
+    <View style={styles.answers}>
+      {answers.map((answer, at) => (
+        <Button
+          key={answer.title}
+          {...answer}
+          variant={at === answers.length - 1 ? 'small' : 'smallTonal'}
+          accessibilityLabel={`${answer.title}: ${to}`}
+        />
+      ))}
+    </View>
+  );
+}
+
+/** What can be done with a row, or how it stands. */
+function RowEnd({ title, button, choice, toggle, mark }: Row) {
+  const { c } = useTheme();
+  if (button) {
+    const { isQuiet, ...press } = button;
+    return (
+      <Button
+        {...press}
+        variant={isQuiet ? 'smallTonal' : 'small'}
+        accessibilityLabel={`${press.title} ${title}`}
+      />
+    );
+  }
+  if (toggle)
+    return (
+      <SettingsSwitch
+        label={title}
+        value={toggle.isOn}
+        disabled={!toggle.set}
+        onChange={(isOn) => toggle.set?.(isOn)}
+      />
+    );
+  if (mark) return <Icon name={mark} size={18} color={c.text2} />;
+  if (!choice) return null;
+  return choice.isChosen ? (
+    <Icon name="checkmark.circle.fill" size={MARK} color={c.accent} />
+  ) : (
+    <Icon name="circle" size={MARK} color={c.text3} />
   );
 }
 
@@ -215,6 +248,13 @@ const makeStyles = createStyles(({ c }) => ({
     alignItems: 'center',
     justifyContent: 'center',
     backgroundColor: c.surface3,
+  },
+  answers: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    justifyContent: 'flex-end',
+    gap: spacing.sm,
+    marginTop: spacing.sm,
   },
   buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: spacing.sm },
   // Room around a second line.

@@ -43,6 +43,7 @@ function TogetherSheet() {
   const playing = usePlayerStore(({ now }) => now?.item ?? null);
   const env = useSheetEnv();
   const [step, go] = useState<Step>(MAIN);
+  const [unfolded, unfold] = useState<string | null>(null);
   const { open, where, item } = st.sheet;
   useLobby(open && isInLobby(st), session !== null, offline);
   const { title, sections } = sheetContent({
@@ -54,10 +55,12 @@ function TogetherSheet() {
     env,
     step,
     go,
+    unfolded,
+    unfold,
   });
   return (
     <Sheet visible={open} title={title} doneLabel="Done" fixedHeight onClose={close}>
-      <Sections sections={sections} />
+      <Sections key={step.name} sections={sections} />
     </Sheet>
   );
 }

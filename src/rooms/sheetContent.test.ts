@@ -2,7 +2,9 @@ import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { expect, test } from 'vitest';
 import type { SyncPlayGroup } from '@/together/serverGroups';
 import { initialTogether, type SheetPlace, type TogetherState } from '@/together/store';
+import type { Press } from './content';
 import { type Facts, MAIN } from './facts';
+import { samples } from './samples';
 import { sheetContent } from './sheetContent';
 import { askWho } from './who';
 
@@ -34,12 +36,17 @@ const facts = (st: TogetherState, rest: Partial<Facts> = {}): Facts => ({
   env: { nearbyOn: false, network: null },
   step: MAIN,
   go() {},
+  unfolded: null,
+  unfold() {},
   ...rest,
 });
 const asking = (rest: Partial<Facts>, target = rest.item ?? null) => {
   const now = facts(at('item'), rest);
   return { ...now, step: askWho(now, target && { kind: 'video', item: target }) };
 };
+
+const pressed = (presses: readonly (Press | undefined)[]) =>
+  presses.map((press) => (press ? ` [${press.title}]` : '')).join('');
 
 /** What can be read and, in brackets, pressed. */
 function outline(of: Facts): string {
@@ -48,7 +55,7 @@ function outline(of: Facts): string {
     [
       ...rows.map(
         (row) =>
-          row.title + (row.choice?.isChosen ? ' ✓' : '') + (row.button ? ` [${row.button.title}]` : ''),
+          row.title + (row.choice?.isChosen ? ' ✓' : '') + pressed([row.button, ...(row.answers ?? [])]),
       ),
       ...buttons.filter(({ disabled }) => !disabled).map((button) => `[${button.title}]`),
     ].join(', '),
@@ -56,6 +63,10 @@ function outline(of: Facts): string {
   return [title, ...lines].filter(Boolean).join(' / ');
 }
 
+const NEARBY: Facts['env'] = {
+  nearbyOn: true,
+  network: { type: 'wifi', ssid: null, ipAddress: null, subnet: null },
+};
 const SESSION = 'Ana, Ben / Only I control';
 const STEPS = '[Previous], [Next] / [Leave session]';
 
@@ -80,6 +91,16 @@ test.each<[string, Facts, string]>([
     'music plays',
     facts(at('music'), { item: song, playing: song }),
     'Listen together / No sessions yet / [Start a session with this music], [Start an empty session]',
+  ],
+  [
+    'rooms nearby are found, and the last one is still open',
+    facts(at('hub', { mode: 'nearby', ...samples.guest?.st }), { env: NEARBY }),
+    'Together / Rejoin “Kestrel Hour” [Not now] [Rejoin] / Ana · Pixel 9 [Join], Noor · Fairphone [Join] / [Start a session]',
+  ],
+  [
+    'people nearby can come, too',
+    asking({ env: NEARBY }),
+    'Watch together / [Back] / People near you ✓, Anyone on Den / Anyone nearby ✓, Only with my code / [Open the session]',
   ],
   ['nobody is signed in', facts(at('join'), { server: null }), 'Watch together / No sessions yet'],
   [
@@ -112,6 +133,11 @@ test.each<[string, Facts, string]>([
     'the player was closed here',
     facts(at('room', together(vanta))),
     `Ana's group / Vanta [Watch] / ${SESSION} / ${STEPS}`,
+  ],
+  [
+    'the film could go on nearby',
+    facts(at('player', together(vanta)), { item: vanta, playing: vanta, env: NEARBY }),
+    `Ana's group / Vanta / ${SESSION} / [Previous], [Next] / [Move to a nearby session with a code] / [Leave session]`,
   ],
   [
     'another film is looked at',
