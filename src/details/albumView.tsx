@@ -23,6 +23,11 @@ export function AlbumDetail({ item, onRefresh }: DetailViewProps) {
   const discOf = (at: number) => tracks[at]?.ParentIndexNumber ?? 1;
   const hasDiscs = tracks.some((_, at) => discOf(at) !== discOf(0));
   const length = tracks.reduce((sum, { RunTimeTicks }) => sum + (RunTimeTicks ?? 0), 0);
+  /** The songs are here already: the player needn't ask for them. */
+  const play = (index: number, shuffle = false) => {
+    const track = tracks[index];
+    player.play(track ? { item: track, list: tracks, index, shuffle, context: item } : { item, shuffle });
+  };
   return (
     <DetailScaffold
       item={item}
@@ -37,7 +42,8 @@ export function AlbumDetail({ item, onRefresh }: DetailViewProps) {
         formatDuration(length),
       ]}
       playable
-      onShuffle={() => player.play({ item, shuffle: true })}
+      onPlay={() => play(0)}
+      onShuffle={() => play(Math.floor(Math.random() * tracks.length), true)}
       onRefresh={() => Promise.all([onRefresh(), query.refetch()])}
       beforeRows={
         <View style={{ marginTop: spacing.xl }}>
@@ -60,7 +66,7 @@ export function AlbumDetail({ item, onRefresh }: DetailViewProps) {
             index={index}
             last={index === tracks.length - 1}
             queue="both"
-            onPress={() => player.play({ item: track, list: tracks, index, context: item })}
+            onPress={() => play(index)}
             onLongPress={openItemMenu}
           />
         </>
