@@ -60,8 +60,10 @@ const sliceOf = ({ list, values, auto, options, skip }: AccountExtensions): Acco
   skip,
 });
 
-useExtensions.subscribe((state) => {
+useExtensions.subscribe((state, before) => {
   if (!data || !state.account) return;
+  // What was just read needn't be written.
+  if (state.account !== before.account && own(data.accounts, state.account)) return;
   data = { ...data, accounts: { ...data.accounts, [state.account]: sliceOf(state) } };
   save();
 });
