@@ -16,6 +16,7 @@ const wanted = isSingle
       { port: 8098, name: 'Aerial', size },
       { port: 8100, name: 'Timber', size: 'small' },
       { port: 8099, name: 'Meadow', size: 'small' },
+      { port: 8101, name: 'Slipway', size: 'small' },
     ] as const);
 
 for (const options of wanted) {

@@ -5,14 +5,15 @@ import { createExtension } from './extension/server';
 import { createProvider } from './iptv/server';
 import { createJellyfin } from './jellyfin/server';
 import { createMeadow } from './nearby/meadow';
+import { createReleases } from './releases/server';
 import type { Size } from './seed/build';
 
 export type SandboxOptions = {
   /** 0, the default, takes a free one. */
   port?: number;
   /**
-   * Den, Barn or any other; the name decides the server's id. Three are no Jellyfin servers: Aerial is an IPTV provider,
-   * Timber has extensions, and in the Meadow browsers play devices that are near each other.
+   * Den, Barn or any other; the name decides the server's id. Some stand for something else: Aerial for an IPTV provider,
+   * Timber for extensions, Slipway for new versions of the app, and in the Meadow browsers are devices near each other.
    */
   name?: string;
   size?: Size;
@@ -20,6 +21,14 @@ export type SandboxOptions = {
   installation?: string;
 };
 export type Sandbox = { url: string; close: () => Promise<void> };
+
+/** Those that are no Jellyfin servers. */
+const OTHERS = {
+  Aerial: (address: () => string, size: Size) => createProvider(size, address),
+  Timber: createExtension,
+  Slipway: createReleases,
+  Meadow: createMeadow,
+};
 
 /** Loopback only. The further hosts stand for other addresses of the same server. */
 const HOSTS = ['127.0.0.1', '::1', '127.0.0.2', '127.0.0.3'];
@@ -33,24 +42,21 @@ export const startSandbox = async ({
 }: SandboxOptions = {}): Promise<Sandbox> => {
   let url = '';
   let taken = port;
-  const app =
-    name === 'Aerial'
-      ? createProvider(size, () => url)
-      : name === 'Timber'
-        ? createExtension(() => url)
-        : name === 'Meadow'
-          ? createMeadow()
-          : createJellyfin({ name, size, installation }, () => url, {
-              close: () => {
-                for (const { server } of doors) {
-                  server.close();
-                  server.closeAllConnections();
-                }
-              },
-              open: async () => {
-                for (const { server, host } of doors) await listen(server, taken, host);
-              },
-            });
+  const createOther = Object.hasOwn(OTHERS, name) && OTHERS[name as keyof typeof OTHERS];
+  const power = {
+    close: () => {
+      for (const { server } of doors) {
+        server.close();
+        server.closeAllConnections();
+      }
+    },
+    open: async () => {
+      for (const { server, host } of doors) await listen(server, taken, host);
+    },
+  };
+  const app = createOther
+    ? createOther(() => url, size)
+    : createJellyfin({ name, size, installation }, () => url, power);
   const answerCall = getRequestListener(app.fetch);
   const doors: { server: Server; host: string }[] = [];
   const close = async () => {

@@ -92,6 +92,7 @@ function fingerprint() {
     'index.js',
     'index.web.js',
     'app.json',
+    'app.config.js',
     'babel.config.js',
     'metro.config.js',
     'package-lock.json',

@@ -29,7 +29,8 @@ const tabBarOverlap = ({
 export const useMiniPlayerVisible = (): boolean =>
   usePlayerStore(({ now, picked, presentation }) => (now ?? picked) !== null && presentation === 'mini');
 
-function useTabBarOverlap(): number {
+/** How high the bars stand that float above the tab bar. */
+export function useTabBarOverlap(): number {
   const floatingMini = useMiniPlayerVisible();
   return tabBarOverlap({ tv: isTV, floatingMini, roomBar: useRoomLabel() !== null });
 }

@@ -33,6 +33,7 @@ export type Pairs = [
   Pair<typeof import('./sharedText'), typeof import('./sharedText.web')>,
   Pair<typeof import('./textInput'), typeof import('./textInput.web')>,
   Pair<typeof import('./transfers'), typeof import('./transfers.web')>,
+  Pair<typeof import('./updater'), typeof import('./updater.web')>,
   Pair<typeof import('./updates'), typeof import('./updates.web')>,
   Pair<typeof import('./colorScheme'), typeof import('./colorScheme.web')>,
   Pair<typeof import('./keyInput'), typeof import('./keyInput.web')>,

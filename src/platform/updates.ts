@@ -17,4 +17,13 @@ export const readOta = (): OtaFacts => ({
   runtimeVersion: Updates.runtimeVersion,
 });
 
+/** What the service says of a newer script; null when there is none. */
+export async function findScript(): Promise<unknown> {
+  const { isAvailable, manifest } = await Updates.checkForUpdateAsync();
+  return isAvailable ? manifest : null;
+}
+
+/** Loads it for the next start. False when it was there already, or is gone. */
+export const fetchScript = async (): Promise<boolean> => (await Updates.fetchUpdateAsync()).isNew;
+
 export const reloadApp = (): Promise<void> => Updates.reloadAsync();

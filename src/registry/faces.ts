@@ -31,6 +31,9 @@ export const miniPlayerChips = createRegistry<Drawn>();
 /** Groups of the Settings page. */
 export const settingsSections = createRegistry<Drawn>();
 
+/** Rows of the Settings page's group about this device and its app. */
+export const deviceRows = createRegistry<Drawn>();
+
 export type SearchWish = {
   text: string;
   /** A value of the page's filter, such as "all" or "movies". */

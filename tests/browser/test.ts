@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { test as base, type Page } from '@playwright/test';
+import { test as base, type Page, type WorkerFixture } from '@playwright/test';
 
 /** Starts one server of the sandbox on a free port, in a process of its own. */
 async function startServer(name: string) {
@@ -30,13 +30,33 @@ export async function placeNear(page: Page, servers: Record<string, string>): Pr
   });
 }
 
+/** A server that starts for the tests which ask for it. */
+const single = (name: string): [WorkerFixture<string, object>, { scope: 'worker' }] => [
+  // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the fixtures asked for from this pattern
+  async ({}, use) => {
+    const server = await startServer(name);
+    await use(server.url);
+    server.close();
+  },
+  { scope: 'worker' },
+];
+
+type Servers = Record<'Den' | 'Barn', string>;
+type Others = {
+  /** The address of an IPTV provider. */
+  aerial: string;
+  /** Of a server of extensions. */
+  timber: string;
+  /** Of one with new versions of the app. */
+  slipway: string;
+  /** Where browsers are devices near each other. */
+  meadow: string;
+};
+
 /** The app in a page of its own, with two servers nearby that are as fresh as at their start. */
-export const test = base.extend<
-  object,
-  { servers: Record<'Den' | 'Barn', string>; aerial: string; timber: string; meadow: string }
->({
+export const test = base.extend<object, { servers: Servers } & Others>({
   servers: [
-    // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the fixtures asked for from this pattern
+    // biome-ignore lint/correctness/noEmptyPattern: as above
     async ({}, use) => {
       const [den, barn] = await Promise.all([startServer('Den'), startServer('Barn')]);
       await use({ Den: den.url, Barn: barn.url });
@@ -45,36 +65,10 @@ export const test = base.extend<
     },
     { scope: 'worker' },
   ],
-  /** The address of an IPTV provider; it starts for tests that ask for it. */
-  aerial: [
-    // biome-ignore lint/correctness/noEmptyPattern: as above
-    async ({}, use) => {
-      const aerial = await startServer('Aerial');
-      await use(aerial.url);
-      aerial.close();
-    },
-    { scope: 'worker' },
-  ],
-  /** The address of a server of extensions. */
-  timber: [
-    // biome-ignore lint/correctness/noEmptyPattern: as above
-    async ({}, use) => {
-      const timber = await startServer('Timber');
-      await use(timber.url);
-      timber.close();
-    },
-    { scope: 'worker' },
-  ],
-  /** The address of the place where browsers are devices near each other. */
-  meadow: [
-    // biome-ignore lint/correctness/noEmptyPattern: as above
-    async ({}, use) => {
-      const meadow = await startServer('Meadow');
-      await use(meadow.url);
-      meadow.close();
-    },
-    { scope: 'worker' },
-  ],
+  aerial: single('Aerial'),
+  timber: single('Timber'),
+  slipway: single('Slipway'),
+  meadow: single('Meadow'),
   page: async ({ page, servers }, use) => {
     for (const address of Object.values(servers)) await fetch(`${address}/sandbox/reset`, { method: 'POST' });
     await placeNear(page, servers);

@@ -15,6 +15,8 @@ import expo.modules.kotlin.modules.Module
 import expo.modules.kotlin.modules.ModuleDefinition
 import java.io.File
 import java.io.IOException
+import java.io.InputStream
+import java.io.OutputStream
 import java.net.HttpURLConnection
 import java.net.URL
 import java.security.MessageDigest
@@ -52,36 +54,56 @@ class QuorvaneUpdaterModule : Module() {
 
   private fun download(url: String, sha256: String, size: Long, fileName: String): String {
     val folder = File(context.cacheDir, "updates")
+    val file = File(folder, File(fileName).name)
+    // It is here already when the user had to allow installing first.
+    if (file.length() == size && file.inputStream().use { copy(it, null, size) } == sha256) return file.path
     folder.deleteRecursively()
     folder.mkdirs()
-    val file = File(folder, File(fileName).name)
-    val digest = MessageDigest.getInstance("SHA-256")
-    var done = 0L
     val connection = URL(url).openConnection() as HttpURLConnection
     connection.connectTimeout = 15_000
     connection.readTimeout = 30_000
     if (connection.responseCode != 200) throw IOException("The update server answered ${connection.responseCode}.")
-    connection.inputStream.use { from ->
-      file.outputStream().use { to ->
-        val block = ByteArray(64 * 1024)
-        while (true) {
-          val count = from.read(block)
-          if (count < 0) break
-          if (done / TELL_EVERY != (done + count) / TELL_EVERY) tell(done + count, size)
-          done += count
-          if (done > size) throw IOException("The update is larger than announced.")
-          digest.update(block, 0, count)
-          to.write(block, 0, count)
-        }
-      }
+    try {
+      val found = connection.inputStream.use { from -> file.outputStream().use { copy(from, it, size) } }
+      if (file.length() != size || found != sha256) throw IOException("The update arrived damaged.")
+      checkSender(file)
+    } catch (failure: IOException) {
+      file.delete()
+      throw failure
     }
-    val found = digest.digest().joinToString("") { "%02x".format(it) }
-    if (done != size || found != sha256) throw IOException("The update arrived damaged.")
-    // The system checks the signature of an update, but would take a stranger's package as a new app.
-    val offered = context.packageManager.getPackageArchiveInfo(file.path, 0)
-    if (offered?.packageName != context.packageName) throw IOException("This update is for another app.")
-    tell(done, size)
     return file.path
+  }
+
+  /** Answers the digest of all that came. */
+  private fun copy(from: InputStream, to: OutputStream?, size: Long): String {
+    val digest = MessageDigest.getInstance("SHA-256")
+    val block = ByteArray(64 * 1024)
+    var done = 0L
+    while (true) {
+      val count = from.read(block)
+      if (count < 0) break
+      if (to != null && done / TELL_EVERY != (done + count) / TELL_EVERY) tell(done + count, size)
+      done += count
+      if (done > size) throw IOException("The update is larger than announced.")
+      digest.update(block, 0, count)
+      to?.write(block, 0, count)
+    }
+    tell(done, size)
+    return digest.digest().joinToString("") { "%02x".format(it) }
+  }
+
+  /**
+   * The system refuses an update with another signature too, but only says "App not installed" then. A package of another
+   * name it would take as a new app.
+   */
+  @Suppress("DEPRECATION")
+  private fun checkSender(file: File) {
+    val packages = context.packageManager
+    val offered = packages.getPackageArchiveInfo(file.path, PackageManager.GET_SIGNATURES)
+    val own = packages.getPackageInfo(context.packageName, PackageManager.GET_SIGNATURES)
+    if (offered?.packageName != own.packageName) throw IOException("This update is for another app.")
+    if (offered?.signatures?.toSet() != own.signatures?.toSet())
+      throw IOException("This update was signed by someone else. Remove the app and install it anew.")
   }
 
   private fun tell(done: Long, total: Long) =
