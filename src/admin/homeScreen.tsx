@@ -13,6 +13,7 @@ import { Split } from './kit/split';
 import { makeAdminStyles } from './kit/styles';
 import { openAdminSection } from './navigation';
 import { ADMIN_SECTIONS, type AdminSection } from './sections';
+import { useSystemInfo } from './sections/dashboard';
 import { ServerActionsGroup, WebDashboardGroup } from './serverActions';
 import type { AdminTarget } from './useAdminAccess';
 
@@ -34,22 +35,29 @@ export function AdminHomeScreen() {
 const [FIRST, ...OTHERS] = ADMIN_SECTIONS as readonly [AdminSection, ...AdminSection[]];
 
 function NarrowHome({ target }: { target: AdminTarget }) {
+  const { isPending } = useSystemInfo(target);
+  // A TV's focus would begin in the rows below, and stay there when the top of the page comes.
+  const isTopMissing = isTV && isPending;
   return (
     <AdminPage title="Admin" onRefresh={() => refreshAll(target)}>
       {FIRST.draw(target)}
-      <Group title="Manage">
-        {OTHERS.map(({ key, label, icon }) => (
-          <SettingsRow
-            key={key}
-            icon={icon}
-            label={label}
-            last={key === OTHERS.at(-1)?.key}
-            onPress={() => openAdminSection(target.serverId, key)}
-          />
-        ))}
-      </Group>
-      <WebDashboardGroup target={target} />
-      <ServerActionsGroup target={target} />
+      {!isTopMissing && (
+        <>
+          <Group title="Manage">
+            {OTHERS.map(({ key, label, icon }) => (
+              <SettingsRow
+                key={key}
+                icon={icon}
+                label={label}
+                last={key === OTHERS.at(-1)?.key}
+                onPress={() => openAdminSection(target.serverId, key)}
+              />
+            ))}
+          </Group>
+          <WebDashboardGroup target={target} />
+          <ServerActionsGroup target={target} />
+        </>
+      )}
     </AdminPage>
   );
 }
