@@ -1,3 +1,5 @@
+import { isDeepStrictEqual } from 'node:util';
+import type { UserDto } from '@jellyfin/sdk/lib/generated-client/models';
 import type { Monkey } from './monkey';
 
 // A feature adds its steps here. A step takes what it finds on the screen; where there is nothing for it, it ends.
@@ -9,8 +11,9 @@ export type Step = {
   take(monkey: Monkey): Promise<void>;
 };
 
-/** Pressed at random, these would end the run or leave the app. */
-const NEVER = /delete|remove|sign .*out|clear|reset|add server|share|report|scan/i;
+/** Pressed at random, these would end the run, lock somebody out or leave the app. */
+const NEVER =
+  /delete|remove|sign .*out|clear|reset|add server|share|report|scan|disable|save changes|set password|restart|shut down/i;
 const ARROWS = ['ArrowDown', 'ArrowUp', 'ArrowLeft', 'ArrowRight'];
 
 export const steps: readonly Step[] = [
@@ -230,6 +233,27 @@ export const steps: readonly Step[] = [
       monkey.expect(`pin ${film.id}`, `${film.name} on the noticeboard`, async () =>
         (await monkey.pinned()).includes(film.name),
       );
+    },
+  },
+  {
+    name: "change a guest's rights",
+    weight: 2,
+    async take(monkey) {
+      const access = (await monkey.openTitle())?.access;
+      const guestNow = async () =>
+        (await access?.ask<UserDto[]>('/Users'))?.find(({ Name }) => Name === 'guest');
+      const before = await guestNow();
+      const server = await access?.ask<{ Id: string }>('/System/Info/Public');
+      if (!before || !server) return;
+      await monkey.open(`/admin/${server.Id}/user/${before.Id}`);
+      await monkey.page.getByRole('switch', { name: 'Remote access' }).first().click({ timeout: 4000 });
+      if (!(await monkey.press('Save changes'))) return;
+      const said = await monkey.hears(/^Saved remote access for guest$/);
+      const changed = { EnableRemoteAccess: !before.Policy?.EnableRemoteAccess };
+      if (said)
+        monkey.expect('rights of guest', said, async () =>
+          isDeepStrictEqual((await guestNow())?.Policy, { ...before.Policy, ...changed }),
+        );
     },
   },
   {

@@ -95,13 +95,14 @@ export function ActivitySection({ target }: { target: AdminTarget }) {
         </View>
       )}
       <Text style={[styles.note, CENTRED]}>{`${loaded} of ${data.pages[0]?.total ?? 0} entries loaded`}</Text>
-      {isFetchNextPageError && <ErrorState compact error={error} onRetry={more} />}
+      {isFetchNextPageError && <ErrorState compact error={error} onRetry={more} style={INLINE} />}
       {hasNextPage && (
         <Button title="Load more" variant="tonal" loading={isFetchingNextPage} onPress={more} />
       )}
     </>
   );
 }
+const INLINE = { marginHorizontal: 0 };
 const CENTRED = { textAlign: 'center' } as const;
 
 function NothingShown({ filtered, hasMore }: { filtered: boolean; hasMore: boolean }) {

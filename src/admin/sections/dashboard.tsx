@@ -172,7 +172,7 @@ function Storage({ target }: { target: AdminTarget }) {
     <View style={styles.lines}>
       <SectionHeader title="Storage" />
       {isError ? (
-        <ErrorState compact error={error} onRetry={refetch} />
+        <ErrorState compact error={error} onRetry={refetch} style={{ marginHorizontal: 0 }} />
       ) : (
         <Card style={styles.stack}>
           {!libraries?.length && <Text style={[styles.text, styles.quiet]}>No library folders.</Text>}
