@@ -60,9 +60,9 @@ export abstract class AudioFollowing {
     return this.engine.loaded && !this.starting ? this.engine.position : playerState().position;
   }
 
-  /** Carried on since the player last told its place: for keeping time with others. */
+  /** To the moment: for the sleep timer, and for keeping time with others. */
   protected livePosition(): number {
-    return this.engine.loaded && !this.starting ? this.engine.livePosition : playerState().position;
+    return this.engine.loaded && !this.starting ? this.engine.precisePosition : playerState().position;
   }
 
   protected applyVolume(): void {

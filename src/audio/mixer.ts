@@ -91,6 +91,9 @@ export class AudioMixer {
   get livePosition(): number {
     return this.active.livePosition;
   }
+  get precisePosition(): number {
+    return this.active.precisePosition;
+  }
   get duration(): number {
     return this.active.duration;
   }

@@ -141,15 +141,19 @@ export class GroupSteps {
   /** The music player has begun with an entry: did it go on by itself, ahead of the group? */
   reached = (key: string): void => {
     const { target, isPicker } = this.at;
-    if (!target || !this.port()) return;
+    const port = this.port();
+    if (!target || !port) return;
     const { entries, entryIndex, repeat, playlistItemId } = target;
     const isNext = entries[entryIndex + 1]?.playlistItemId === key;
     const isFirst =
       repeat === 'all' && entryIndex === entries.length - 1 && entries[0]?.playlistItemId === key;
     const isAgain = repeat === 'one' && playlistItemId === key;
     if (!isNext && !((isFirst || isAgain) && this.isNearEnd(playlistItemId))) return;
+    // The group begins the song once everyone has it: nobody should hear its first notes twice. Not yet, though: the player
+    // is still busy with going on.
+    this.at.later(0, () => port.pause());
     const goOn = () => {
-      if (this.at.target === target) void this.next().catch(() => {});
+      if (this.at.target === target) this.next().catch(() => port.play());
     };
     if (isPicker) goOn();
     else this.at.later(STEP_IN_MS, goOn);
