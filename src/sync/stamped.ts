@@ -1,7 +1,5 @@
 import { isNum, isObject } from '@/basics/guards';
 
-export { isNum, isObject };
-
 // Records that follow a user from device to device: the last change of each key wins.
 
 /** With neither `del` nor `val` it says when the key changed, but not to what. */

@@ -1,4 +1,4 @@
-import { isNum, isObject } from '@/sync/stamped';
+import { isNum, isObject } from '@/basics/guards';
 import type { TaskRef } from '../format/answers';
 
 // Running tasks are kept, to be followed again after a restart of the app.

@@ -1,8 +1,8 @@
 import { readJson } from '@/accounts/stores';
+import { isObject } from '@/basics/guards';
 import { onAppState } from '@/platform/appState';
 import { keep } from '@/settings/keep';
 import { isSame } from '@/sync/same';
-import { isObject } from '@/sync/stamped';
 import { whileSignedIn } from '../context';
 import { own } from '../format/fields';
 import type { ExtensionManifest } from '../format/manifest';

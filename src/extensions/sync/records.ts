@@ -1,7 +1,8 @@
 import type { CustomPrefs } from '@/api/prefs';
+import { isNum, isObject } from '@/basics/guards';
 import { SKIP_MODES, type SkipMode } from '@/settings/skip';
 import { chunkCodec } from '@/sync/chunks';
-import { isNum, isObject, readStampedMap, type StampedMap } from '@/sync/stamped';
+import { readStampedMap, type StampedMap } from '@/sync/stamped';
 import type { ExtensionGrants } from '../permissions';
 import { isReplaceableTab, type ReplaceableTab, SECRET_MARK, type SettingValue } from '../records';
 
