@@ -1,6 +1,6 @@
 import { readId } from './ids';
 import { EMPTY_ID } from './model';
-import { type Call, refuse } from './request';
+import { type Call, readRecord, refuse } from './request';
 
 const bad = () => refuse(400, 'invalid');
 
@@ -30,9 +30,7 @@ export const maybe =
 
 /** The members of a JSON body, whose names may come in any letter case. */
 export const fields = async <T>(c: Call, read: { [K in keyof T]: (value: unknown) => T[K] }): Promise<T> => {
-  if (!/json/i.test(c.req.header('Content-Type') ?? '')) refuse(415, 'empty');
-  const body: unknown = await c.req.json().catch(bad);
-  if (typeof body !== 'object' || body === null || Array.isArray(body)) return bad();
+  const body = await readRecord(c);
   const sent = new Map(Object.entries(body).map(([name, value]) => [name.toLowerCase(), value]));
   const names = Object.keys(read) as (keyof T & string)[];
   return Object.fromEntries(names.map((name) => [name, read[name](sent.get(name.toLowerCase()))])) as T;

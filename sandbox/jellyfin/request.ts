@@ -96,19 +96,23 @@ export const pathId = (c: Call, name = 'id'): string => {
   return readId(text) ?? unreadable(/^\/users\//.test(c.req.path) ? 'userId' : 'itemId', text);
 };
 
-/** A JSON body whose members may come in any letter case; `names` gives them their own. */
+export const readJson = async (c: Call): Promise<unknown> => {
+  if (!/json/i.test(c.req.header('Content-Type') ?? '')) refuse(415);
+  return c.req.json().catch(() => refuse(400, 'invalid'));
+};
+
+/** The record in a body, its members named as they came. */
+export const readRecord = async <T extends object>(c: Call): Promise<Partial<T>> => {
+  const body = await readJson(c);
+  return body && typeof body === 'object' && !Array.isArray(body) ? body : refuse(400, 'invalid');
+};
+
+/** A record whose members may come in any letter case; `names` gives them their own. */
 export const readBody = async <T extends object>(
   c: Call,
   names: readonly (keyof T & string)[],
 ): Promise<Partial<T>> => {
-  if (!/json/i.test(c.req.header('Content-Type') ?? '')) refuse(415);
-  let body: unknown;
-  try {
-    body = await c.req.json();
-  } catch {
-    refuse(400, 'invalid');
-  }
-  if (typeof body !== 'object' || body === null) return refuse(400, 'invalid');
+  const body = await readRecord(c);
   const known = new Map(names.map((name) => [name.toLowerCase(), name]));
   const read: Record<string, unknown> = {};
   for (const [name, value] of Object.entries(body)) {

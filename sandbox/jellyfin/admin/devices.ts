@@ -2,11 +2,11 @@ import type { DeviceInfoDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { isAdministrator } from '../access';
 import { dateText } from '../ids';
 import type { Token, User } from '../model';
-import { answer, done, queryOf, refuse } from '../request';
+import { answer, done, queryOf, readRecord, refuse } from '../request';
 import type { Routes } from '../routes';
 import type { Sessions } from '../sessions';
 import type { ServerState } from '../state';
-import { needed, readRecord } from './forms';
+import { needed } from './forms';
 
 /** Activity is written down at most so often. */
 const GAP = 3 * 60_000;

@@ -1,4 +1,4 @@
-import { type Call, queryOf, Refusal, refuse } from '../request';
+import { type Call, queryOf, Refusal, readJson, refuse } from '../request';
 
 /** Refuses a request for what it leaves out. */
 export const missing = (...names: string[]): never => {
@@ -9,20 +9,9 @@ export const missing = (...names: string[]): never => {
 /** A text in the query that must be there. */
 export const needed = (c: Call, name: string): string => queryOf(c).text(name)?.trim() || missing(name);
 
-const readJson = async (c: Call): Promise<unknown> => {
-  if (!/json/i.test(c.req.header('Content-Type') ?? '')) refuse(415);
-  return c.req.json().catch(() => refuse(400, 'invalid'));
-};
-
 export const readList = async <T>(c: Call): Promise<T[]> => {
   const body = await readJson(c);
   return Array.isArray(body) ? body : refuse(400, 'invalid');
-};
-
-/** The record in a body, its members named as they came. */
-export const readRecord = async <T extends object>(c: Call): Promise<Partial<T>> => {
-  const body = await readJson(c);
-  return body && typeof body === 'object' && !Array.isArray(body) ? body : refuse(400, 'invalid');
 };
 
 /**

@@ -8,10 +8,10 @@ import type {
 import { EVERYTHING, itemDto } from '../dto';
 import { dateText, md5, readId } from '../ids';
 import type { Item, User } from '../model';
-import { answer, type Call, done, pathId, queryOf, refuse, unreadable } from '../request';
+import { answer, type Call, done, pathId, queryOf, readRecord, refuse, unreadable } from '../request';
 import type { Routes } from '../routes';
 import type { ServerState } from '../state';
-import { needed, readRecord, shapedAs } from './forms';
+import { needed, shapedAs } from './forms';
 import type { Libraries, Shelf } from './libraries';
 import { defaultOptions } from './libraryOptions';
 import type { Tasks } from './tasks';

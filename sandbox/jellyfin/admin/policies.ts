@@ -4,10 +4,10 @@ import { isAdministrator } from '../access';
 import { administrator } from '../authorization';
 import { readId } from '../ids';
 import type { User } from '../model';
-import { done, pathId, refuse } from '../request';
+import { done, pathId, readRecord, refuse } from '../request';
 import type { Routes } from '../routes';
 import type { ServerState } from '../state';
-import { missing, readRecord, shapedAs } from './forms';
+import { missing, shapedAs } from './forms';
 
 const DAYS = 'Sunday Monday Tuesday Wednesday Thursday Friday Saturday Everyday Weekday Weekend'.split(' ');
 const SYNCPLAY = ['CreateAndJoinGroups', 'JoinGroups', 'None'];
