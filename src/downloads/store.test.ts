@@ -47,7 +47,7 @@ test('frequent changes are saved together, two seconds after the first; a save a
   expect(writes).toHaveLength(3);
   patchRecord('c', (it) => it);
   showProgress('c', (it) => ({ ...it, bytesDone: 5 }));
-  vi.advanceTimersByTime(9000);
+  vi.advanceTimersByTime(5000);
   expect([writes.length, downloadsState().records.c?.bytesDone]).toEqual([3, 5]);
   expect(writes).not.toContain(LIST[0]);
   vi.advanceTimersByTime(60_000);

@@ -17,7 +17,7 @@ const STORE_KEY_V3 = 'downloads.records.v3';
 const KEPT = '.unreadable';
 const SAVE_AFTER_MS = 2000;
 /** Nothing has changed for so long: there is time to write the whole list. */
-const QUIET_MS = 30_000;
+const QUIET_MS = 10_000;
 
 const changes = new Changes('downloads.changes', writeList);
 

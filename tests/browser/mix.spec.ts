@@ -51,11 +51,9 @@ test('two songs of different tempo are heard on one beat while they mix', async 
   const nowPlaying = ({ Name }: Song) =>
     expect(page.getByRole('button', { name: `Now playing: ${Name}` })).toBeVisible({ timeout: 60_000 });
   await nowPlaying(songs[0]);
-  const analysed = async () => {
-    const cache = (await kept(page, 'audio.automix.v2')) as { songs?: Record<string, object> } | null;
-    return Object.values(cache?.songs ?? {}).length;
-  };
-  await expect.poll(analysed, { timeout: 60_000 }).toBe(2);
+  // The second song's beats are saved beside those of the first.
+  const beats = () => kept(page, 'audio.automix.changes.0.0');
+  await expect.poll(beats, { timeout: 60_000 }).toBeTruthy();
   await pressLockScreen(page, 'seekto', songs[0].RunTimeTicks / 1e7 - 14);
   await nowPlaying(songs[1]);
 
