@@ -1,1 +1,1 @@
-export { NotHereYet as default } from '@/shell/notHereYet';
+export { AcceptInviteScreen as default } from '@/invites/acceptScreen';

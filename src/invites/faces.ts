@@ -2,8 +2,13 @@ import { useQuery } from '@tanstack/react-query';
 import { useApi } from '@/accounts/session';
 import { CHECK_FRESH_MS, useIsAdministrator } from '@/admin/useIsAdministrator';
 import { scopeKey } from '@/api/cache';
-import { profileRows } from '@/registry/faces';
-import { countPendingInvites, invitesSupported, openInvite } from './port';
+import { profileRows, serverSections, services, signInWays } from '@/registry/faces';
+import { InviteEntry } from './inviteEntry';
+import { InviteSection } from './inviteSection';
+import { getUsers } from './inviteUsers';
+import { openInvite } from './open';
+import { inviteEntries, readRecords } from './sentInvites';
+import { startInviteServices } from './services';
 
 function useInviteRow() {
   const { api, scope } = useApi();
@@ -11,7 +16,12 @@ function useInviteRow() {
   const isAdministrator = useIsAdministrator();
   const { data: pending } = useQuery({
     queryKey: [...scopeKey(scope), 'invite', 'pending'],
-    queryFn: () => countPendingInvites(api, serverId),
+    async queryFn() {
+      const records = readRecords();
+      if (!records.some((it) => it.serverId === serverId)) return 0;
+      const entries = inviteEntries(records, serverId, await getUsers(api), Date.now());
+      return entries.filter(({ state }) => state === 'pending').length;
+    },
     staleTime: CHECK_FRESH_MS,
     enabled: isAdministrator,
   });
@@ -24,4 +34,7 @@ function useInviteRow() {
   } as const;
 }
 
-if (invitesSupported) profileRows.register({ id: 'invite', order: 10, useShown: useInviteRow });
+profileRows.register({ id: 'invite', order: 10, useShown: useInviteRow });
+serverSections.register({ id: 'invite', order: 10, component: InviteSection });
+signInWays.register({ id: 'invite', order: 10, component: InviteEntry });
+services.register({ id: 'invites', order: 60, signedIn: true, start: startInviteServices });

@@ -152,11 +152,11 @@ function readAddresses(value: unknown): InviteAddress[] | null {
   return [...addresses.values()];
 }
 
-const isManifestUrl = (value: unknown): value is string =>
+export const safeManifestUrl = (value: unknown): value is string =>
   typeof value === 'string' && value.length <= LIMITS.url && /^https?:\/\/[^\s/?#@]+(\/\S*)?$/i.test(value);
 
 const readExtensions = (value: unknown): string[] | null =>
-  Array.isArray(value) && value.length <= LIMITS.extensions && value.every(isManifestUrl)
+  Array.isArray(value) && value.length <= LIMITS.extensions && value.every(safeManifestUrl)
     ? [...new Set(value)]
     : null;
 

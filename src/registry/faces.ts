@@ -31,6 +31,10 @@ export const miniPlayerChips = createRegistry<Drawn>();
 /** Groups of the Settings page. */
 export const settingsSections = createRegistry<Drawn>();
 
+/** Groups on the page of a saved server. */
+export const serverSections = createRegistry<Drawn<{ serverId: string }>>();
+/** Other ways in, below the address of a server at the sign-in. */
+export const signInWays = createRegistry<Drawn>();
 /** Rows of the Settings page's group about this device and its app. */
 export const deviceRows = createRegistry<Drawn>();
 

@@ -52,7 +52,7 @@ const PLATE = {
 } as const;
 
 /** Where the texts of settings rows begin. */
-const TEXT_START = isTvModern ? u(78) : scaled(spacing.lg + sizes.settingsIcon + spacing.md);
+export const TEXT_START = isTvModern ? u(78) : scaled(spacing.lg + sizes.settingsIcon + spacing.md);
 
 /** The line under a row that holds more than one control. */
 export function RowSeparator() {

@@ -7,6 +7,7 @@ import { useAccounts, useSession, useSessionStore } from '@/accounts/session';
 import { goTo } from '@/navigation/goTo';
 import { usePageParams } from '@/navigation/params';
 import { networkSource, useConnection } from '@/net/connection';
+import { serverSections, useEntries } from '@/registry/faces';
 import { isTV } from '@/theme/flags';
 import { scaled } from '@/theme/text';
 import { useStyles, useTheme } from '@/theme/theme';
@@ -41,6 +42,7 @@ export function ServerScreen() {
   const server = useAccounts().servers.find((it) => it.id === id);
   const { status } = useConnection(id);
   const isLeaving = useLeaving((leaving) => leaving[id]);
+  const sections = useEntries(serverSections);
   useEffect(() => {
     if (status === 'unknown') checkAgain(id);
   }, [id, status]);
@@ -64,6 +66,9 @@ export function ServerScreen() {
       <ModeSection server={server} />
       {networkSource.available && <WifiSection server={server} />}
       <UsersSection server={server} />
+      {sections.map(({ id: key, component: Section }) => (
+        <Section key={key} serverId={id} />
+      ))}
       <Group title="About">
         <InfoRow icon="server.rack" label="Name" value={server.name} />
         <InfoRow

@@ -1,6 +1,6 @@
 import { Stack } from 'expo-router';
-import type { ReactNode } from 'react';
-import { Text, View } from 'react-native';
+import type { ReactNode, Ref } from 'react';
+import { type ScrollView, Text, View } from 'react-native';
 import { useTabBottomPadding } from '@/navigation/tabBar';
 import { isTV } from '@/theme/flags';
 import { font } from '@/theme/text';
@@ -12,7 +12,16 @@ import { makeSettingsStyles } from '@/ui/settingsStyles';
 import { TvPageTitle } from '@/ui/tvPageFrame';
 
 /** A page of settings groups under its title. */
-export function SettingsPage({ title, children }: { title: string; children: ReactNode }) {
+export function SettingsPage({
+  title,
+  children,
+  ref,
+}: {
+  title: string;
+  children: ReactNode;
+  /** What scrolls. */
+  ref?: Ref<ScrollView>;
+}) {
   const { c } = useTheme();
   const styles = useStyles(makeSettingsStyles);
   const bottom = useTabBottomPadding();
@@ -25,6 +34,7 @@ export function SettingsPage({ title, children }: { title: string; children: Rea
         }}
       />
       <TvScrollView
+        ref={ref}
         keyboardShouldPersistTaps="handled"
         contentContainerStyle={[styles.content, { paddingBottom: bottom }]}
       >

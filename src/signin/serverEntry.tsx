@@ -6,6 +6,7 @@ import { useAccounts } from '@/accounts/session';
 import { storage } from '@/accounts/stores';
 import { findServer } from '@/api/server';
 import { setNoAccountOpen } from '@/navigation/offlineMode';
+import { signInWays, useEntries } from '@/registry/faces';
 import { askIfReinstalled } from '@/servers/adoption';
 import { openLanSettings } from '@/servers/discoveryBackend';
 import { useServerDiscovery } from '@/servers/discoveryState';
@@ -91,6 +92,7 @@ export function ServerScreen() {
   const isAdding = usePathname().startsWith('/add-account');
   const styles = useStyles(makeFormStyles);
   const { servers } = useAccounts();
+  const ways = useEntries(signInWays);
   const discovery = useServerDiscovery();
   const [start] = useState(() => (isAdding ? '' : (storage.getString(LAST_URL_KEY) ?? '')));
   const [address, setAddress] = useState(start);
@@ -147,6 +149,7 @@ export function ServerScreen() {
           ? 'Quorvane is a client for Jellyfin. It connects only to the server you enter.'
           : 'Quorvane is a client for Jellyfin. It searches the local network only while this page is open.'}
       </Text>
+      {!isAdding && ways.map(({ id, component: Way }) => <Way key={id} />)}
       {!isAdding && <WithoutServer />}
     </FormPage>
   );

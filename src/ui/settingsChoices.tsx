@@ -27,6 +27,7 @@ export function SwitchRow({
 
 type CheckRowProps = RowProps & {
   value?: string;
+  detail?: string;
   checked: boolean;
   /** Others may be chosen beside it. */
   multiple?: boolean;

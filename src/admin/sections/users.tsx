@@ -1,7 +1,7 @@
 import type { UserDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { useState } from 'react';
 import { Text, View } from 'react-native';
-import { invitesSupported, openInvite } from '@/invites/port';
+import { openInvite } from '@/invites/open';
 import { isTV } from '@/theme/flags';
 import { useStyles, useTheme } from '@/theme/theme';
 import { Avatar } from '@/ui/avatar';
@@ -44,19 +44,15 @@ export function UsersSection({
   const users = inOrder(data);
   return (
     <>
-      {invitesSupported && (
-        <Button
-          title="Invite someone"
-          icon="person.badge.plus"
-          variant="tonalAccent"
-          onPress={() => openInvite({ serverId: target.serverId })}
-        />
-      )}
+      <Button
+        title="Invite someone"
+        icon="person.badge.plus"
+        variant="tonalAccent"
+        onPress={() => openInvite({ serverId: target.serverId })}
+      />
       <Group
         title={`Users · ${users.length}`}
-        footer={
-          invitesSupported ? 'Invite someone makes a new user and gives you one link to send.' : undefined
-        }
+        footer="Invite someone makes a new user and gives you one link to send."
       >
         {users.length === 0 && (
           <View style={[rowPad, row]}>

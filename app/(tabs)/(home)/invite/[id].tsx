@@ -1,1 +1,1 @@
-export { NotHereYet as default } from '@/shell/notHereYet';
+export { InviteScreen as default } from '@/invites/inviteScreen';

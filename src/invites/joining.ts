@@ -1,0 +1,127 @@
+import type { AuthenticationResult } from '@jellyfin/sdk/lib/generated-client/models';
+import { findServer as findSaved } from '@/accounts/book';
+import { apiWithNew, getApi } from '@/accounts/client';
+import { describeError } from '@/accounts/errors';
+import { pickAddress } from '@/accounts/probing';
+import { probeSystemInfo } from '@/accounts/publicInfo';
+import { useSessionStore } from '@/accounts/session';
+import { authenticateByName, findServer } from '@/api/server';
+import { completeSignIn } from '@/signin/login';
+import { offerExtensionsLater } from './extensionOffer';
+import { decodeInvite, type Invite, inviteExpired, savedAddresses } from './inviteLink';
+import { inviteErrorText, inviteExpiredText } from './inviteTexts';
+import { changeOwnPassword } from './inviteUsers';
+import { clearPendingInvite, savePendingInvite } from './pending';
+
+/** Let in with the one-time password. It is kept nowhere until the account is the active one. */
+export type JoinedAccount = { url: string; version: string | null; result: AuthenticationResult };
+
+export type AcceptStep =
+  | { name: 'paste'; error?: string }
+  | { name: 'confirm' | 'joining' | 'unreachable' }
+  | { name: 'password'; joined: JoinedAccount }
+  /** `keep`: the invite may still be used, elsewhere. */
+  | { name: 'failed'; title?: string; text: string; keep?: boolean };
+
+export type InviteView =
+  { invite: Invite; payload: string; step: AcceptStep } | { invite: null; step: AcceptStep };
+
+const NO_INVITE = 'This is not an invite link. Copy the full link from the message.';
+
+const expired = (invite: Invite): AcceptStep => ({
+  name: 'failed',
+  title: 'This invite expired',
+  text: inviteExpiredText(invite),
+});
+
+/** `wasOpened`: the user chose a text, and hears when there is no invite in it. */
+export function viewFor(payload: string | null, wasOpened = false, now = Date.now()): InviteView {
+  if (!payload) return { invite: null, step: { name: 'paste', error: wasOpened ? NO_INVITE : undefined } };
+  const decoded = decodeInvite(payload);
+  if (!decoded.ok) return { invite: null, step: { name: 'paste', error: inviteErrorText(decoded.error) } };
+  const { invite } = decoded;
+  return { invite, payload, step: inviteExpired(invite, now) ? expired(invite) : { name: 'confirm' } };
+}
+
+/** The address at which the invite's own server answers. */
+async function reachInvite(
+  invite: Invite,
+): Promise<{ state: 'ok'; url: string } | { state: 'wrong-server' } | { state: 'unreachable' }> {
+  const { address, results } = await pickAddress(savedAddresses(invite), invite.serverId, probeSystemInfo);
+  if (address) return { state: 'ok', url: address.url };
+  const isOthers = results.some((it) => !it.ok && it.reason === 'wrong-server');
+  return isOthers ? { state: 'wrong-server' } : { state: 'unreachable' };
+}
+
+function refusal(failure: unknown, { inviter, serverName }: Invite): AcceptStep {
+  const { kind, title, message } = describeError(failure);
+  if (kind === 'forbidden')
+    return {
+      name: 'failed',
+      text: `This account works only in the home network of ${serverName}. Open the invite again there.`,
+      keep: true,
+    };
+  const from = inviter || 'the person who invited you';
+  return {
+    name: 'failed',
+    text:
+      kind === 'auth'
+        ? `This invite does not work any more. It was used, revoked or it expired. Ask ${from} for a new invite.`
+        : `${title}. ${message}`,
+  };
+}
+
+/** A link alone adds no address to a server that somebody here already uses: its keys would go there. */
+function saveServer(invite: Invite): void {
+  const { accounts, addServer } = useSessionStore.getState();
+  if (findSaved(accounts, invite.serverId)?.users.length) return;
+  const { serverId, serverName } = invite;
+  addServer({ serverId, serverName, addresses: savedAddresses(invite) });
+}
+
+/** Signs in once with the password of the invite, and says which step comes next. */
+export async function joinInvite(invite: Invite, payload: string): Promise<AcceptStep> {
+  if (inviteExpired(invite, Date.now())) return expired(invite);
+  try {
+    savePendingInvite(payload);
+    saveServer(invite);
+    const reached = await reachInvite(invite);
+    if (reached.state === 'unreachable') return { name: 'unreachable' };
+    if (reached.state === 'wrong-server')
+      return {
+        name: 'failed',
+        text: `A different server answers at the address of ${invite.serverName}. Quorvane did not send the invite there. Ask for a new invite.`,
+      };
+    const { url } = reached;
+    const version = await findServer(url).then(
+      ({ info }) => info.Version ?? null,
+      () => null,
+    );
+    const result = await authenticateByName(getApi(url, null), invite.userName, invite.password);
+    if (!result.AccessToken || !result.User?.Id) throw new Error('The server did not return a session.');
+    return { name: 'password', joined: { url, version, result } };
+  } catch (failure) {
+    return refusal(failure, invite);
+  }
+}
+
+export const setOwnPassword = (
+  { url, result }: JoinedAccount,
+  invite: Invite,
+  password: string,
+): Promise<void> =>
+  changeOwnPassword(
+    apiWithNew(url, result.AccessToken ?? ''),
+    result.User?.Id ?? '',
+    invite.password,
+    password,
+  );
+
+/** The account becomes the active one. Only then is the invite forgotten: it can be opened again if this fails. */
+export async function finishJoining(invite: Invite, { url, version, result }: JoinedAccount): Promise<void> {
+  const { serverId, serverName, extensions = [] } = invite;
+  if (extensions.length) offerExtensionsLater(extensions);
+  await completeSignIn({ url, serverId, serverName, version }, result);
+  clearPendingInvite();
+  useSessionStore.getState().addServer({ serverId, serverName, addresses: savedAddresses(invite) });
+}

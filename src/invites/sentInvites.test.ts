@@ -1,0 +1,157 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { storage } from '@/accounts/stores';
+import { startServer } from '../../tests/unit/server';
+import { makeOneTimePassword, usernameFor } from './credentials';
+import { decodeInvite, INVITE_LIFETIME_MS, payloadFromText } from './inviteLink';
+import { cleanExpiredInvites, getUsers } from './inviteUsers';
+import { fittingInvite, NotSent, type Sender, sendAgain, sendInvite } from './sending';
+import {
+  addRecord,
+  DEFAULT_OPTIONS,
+  inviteEntries,
+  newRecord,
+  pruneRecords,
+  readRecords,
+  type SentInvite,
+} from './sentInvites';
+
+const DAY = 24 * 3_600_000;
+const NOW = Date.parse('2027-01-10');
+
+let den: Awaited<ReturnType<typeof startServer>>;
+beforeAll(async () => {
+  den = await startServer();
+});
+afterAll(() => den.close());
+beforeEach(() => storage.remove('invites.sent'));
+
+const sender = (): Sender => ({
+  serverId: den.id,
+  serverName: 'Den',
+  addresses: [{ url: 'https://den.example.org', label: 'internet' }],
+  inviter: 'Sam',
+  extensions: [],
+});
+const inviteIn = (message: string) => {
+  const decoded = decodeInvite(payloadFromText(message) ?? '');
+  return decoded.ok ? decoded.invite : expect.unreachable('No invite');
+};
+const signIn = (Username: string, Pw: string) =>
+  fetch(`${den.url}/Users/AuthenticateByName`, {
+    method: 'POST',
+    headers: {
+      authorization: 'MediaBrowser Client="Test", Device="Test", DeviceId="guest", Version="1"',
+      'content-type': 'application/json',
+    },
+    body: JSON.stringify({ Username, Pw }),
+  });
+
+test('the invited person gets in with the newest link only, hidden and with what was allowed', async () => {
+  const { api } = await den.account('admin');
+  const options = { ...DEFAULT_OPTIONS, libraryIds: [], allowDownloads: false };
+  const first = inviteIn((await sendInvite(api, ' Nora & Äda! ', sender(), options)).message);
+  expect(first.userName).toBe('Nora Äda');
+  const [record] = readRecords();
+  expect(JSON.stringify(readRecords())).not.toContain(first.password);
+  const again = inviteIn((await sendAgain(api, record as SentInvite, sender())).message);
+  expect((await signIn(first.userName, first.password)).status).toBe(401);
+  const { User } = await (await signIn(again.userName, again.password)).json();
+  expect(User.Policy).toMatchObject({
+    IsHidden: true,
+    IsAdministrator: false,
+    EnableAllFolders: false,
+    EnabledFolders: [],
+    EnableContentDownloading: false,
+  });
+  expect(inviteEntries(readRecords(), den.id, await getUsers(api), Date.now())).toEqual([]);
+});
+
+test('a link that could not be opened makes no account, and neither does one without its limits', async () => {
+  const { api } = await den.account('admin');
+  const before = await getUsers(api);
+  const long = { url: `https://den.example.org/${'a'.repeat(480)}`, label: 'internet' } as const;
+  const addresses = Array.from({ length: 9 }, (_, at) => ({ ...long, url: long.url + at }));
+  const refused: [string, Sender][] = [
+    ['Nora', { ...sender(), addresses }],
+    ['Nora', { ...sender(), addresses: [] }],
+    ['🎬', sender()],
+  ];
+  for (const [name, from] of refused)
+    await expect(sendInvite(api, name, from, DEFAULT_OPTIONS)).rejects.toThrow(NotSent);
+  await den.fail({ path: '/Policy', status: 500, times: 1 });
+  await expect(sendInvite(api, 'Nora', sender(), DEFAULT_OPTIONS)).rejects.toThrow();
+  expect(await getUsers(api)).toHaveLength(before.length);
+  expect(readRecords()).toEqual([]);
+});
+
+test('an invite takes along what fits', () => {
+  const extensions = Array.from({ length: 12 }, (_, at) => `https://ext.example.org/${'b'.repeat(380)}${at}`);
+  const invite = { ...sender(), userName: 'nora', password: 'x'.repeat(24), serverName: 'D'.repeat(300) };
+  const fitting = fittingInvite({ ...invite, extensions: ['ftp://old', ...extensions] });
+  expect(fitting?.serverName).toHaveLength(100);
+  expect(fitting?.extensions?.length).toBeGreaterThan(4);
+  expect(extensions).toEqual(expect.arrayContaining(fitting?.extensions ?? []));
+});
+
+test('who never came is deleted with the end of the invite; who came, and everybody else, stays', async () => {
+  const { api } = await den.account('admin');
+  const late = await sendInvite(api, 'Late', sender(), DEFAULT_OPTIONS);
+  const guest = await sendInvite(api, 'Guestling', sender(), DEFAULT_OPTIONS);
+  const { userName, password } = inviteIn(guest.message);
+  await signIn(userName, password);
+  const names = async () => (await getUsers(api)).map(({ Name }) => Name);
+  expect(await cleanExpiredInvites(api, den.id)).toBe(0);
+  expect(await cleanExpiredInvites(api, den.id, Date.now() + INVITE_LIFETIME_MS + 1)).toBe(1);
+  expect(await names()).not.toContain(late.userName);
+  expect(await names()).toEqual(expect.arrayContaining(['admin', 'Guestling']));
+  expect(readRecords()).toMatchObject([{ userName: 'Late', expired: true }]);
+});
+
+const record = (userId: string, age: number, more: Partial<SentInvite> = {}): SentInvite => ({
+  ...newRecord({ serverId: 'den', userId, userName: userId }, NOW - age * DAY),
+  ...more,
+});
+
+test('what became of each invite', () => {
+  const users = [
+    { Id: 'new' },
+    { Id: 'late' },
+    { Id: 'here', LastActivityDate: '2027-01-02' },
+    { Id: 'odd' },
+  ];
+  const all = [
+    record('late', 8),
+    record('new', 1),
+    record('here', 1),
+    record('gone', 36, { expired: true }),
+    record('forgotten', 37, { expired: true }),
+    record('deleted', 1),
+    record('odd', 2, { createdAt: 'x', expiresAt: 'y' }),
+    record('new', 1, { serverId: 'barn' }),
+  ];
+  const told = inviteEntries(all, 'den', users, NOW).map((it) => [it.record.userId, it.state]);
+  expect(told).toEqual([
+    ['odd', 'pending'],
+    ['new', 'pending'],
+    ['late', 'expired'],
+    ['gone', 'expired'],
+  ]);
+  for (const one of all) addRecord(one);
+  addRecord(record('sent meanwhile', 0));
+  pruneRecords('den', users, NOW, NOW);
+  expect(readRecords().map(({ userId }) => userId)).toEqual([
+    'late',
+    'new',
+    'gone',
+    'odd',
+    'new',
+    'sent meanwhile',
+  ]);
+});
+
+test('names and passwords', () => {
+  expect(usernameFor('  Ana\t&  Bo\u0308 (x) ')).toBe('Ana Bö x');
+  expect(usernameFor(`${'a'.repeat(63)}𝒜`)).toBe('a'.repeat(63));
+  expect(makeOneTimePassword()).toMatch(/^[2-9A-HJ-NP-Za-km-z]{24}$/);
+  expect(() => makeOneTimePassword(() => new Uint8Array(48).fill(230))).toThrow('does not work');
+});

@@ -1,0 +1,88 @@
+import { useQuery, useQueryClient } from '@tanstack/react-query';
+import { useRef, useState } from 'react';
+import type { SavedServer } from '@/accounts/book';
+import { describeError } from '@/accounts/errors';
+import { useApi } from '@/accounts/session';
+import { confirmDestructive } from '@/actions/confirm';
+import { scopeKey } from '@/api/cache';
+import { toast } from '@/ui/toast';
+import { cleanExpiredInvites, deleteUser, getUsers } from './inviteUsers';
+import { type SentLink, sendAgain, sendAgainErrorText } from './sending';
+import { shareInvite } from './sentCard';
+import { inviteEntries, pruneRecords, readRecords, removeRecord, type SentInviteEntry } from './sentInvites';
+import type { NewInvite } from './useNewInvite';
+
+/** One change at a time: a second press would make the link useless that was just shared. */
+export function useSentInvites(server: SavedServer, invite: NewInvite) {
+  const { api, scope } = useApi();
+  const client = useQueryClient();
+  const [sent, setSent] = useState<SentLink | null>(null);
+  const [busyId, setBusyId] = useState<string | null>(null);
+  const isBusy = useRef(false);
+  const entries = useQuery({
+    queryKey: [...scopeKey(scope), 'invite', 'entries'],
+    async queryFn() {
+      await cleanExpiredInvites(api, server.id);
+      const askedAt = Date.now();
+      const users = await getUsers(api);
+      pruneRecords(server.id, users, askedAt, Date.now());
+      return inviteEntries(readRecords(), server.id, users, Date.now());
+    },
+  });
+  const refresh = () => {
+    for (const part of ['entries', 'pending'])
+      void client.invalidateQueries({ queryKey: [...scopeKey(scope), 'invite', part] });
+  };
+  const change = async (id: string, work: () => Promise<void>) => {
+    if (isBusy.current) return;
+    isBusy.current = true;
+    setBusyId(id);
+    await work();
+    isBusy.current = false;
+    setBusyId(null);
+  };
+  const show = (link: SentLink) => {
+    setSent(link);
+    refresh();
+    void shareInvite(link, server.name);
+  };
+
+  return {
+    sent,
+    busyId,
+    entries,
+    change,
+    show,
+    close: () => setSent(null),
+    again: ({ record }: SentInviteEntry) =>
+      change(record.userId, async () => {
+        try {
+          show(await sendAgain(api, record, invite.sender));
+        } catch (failure) {
+          toast(sendAgainErrorText(failure, record.userName), { icon: 'exclamationmark.triangle' });
+        }
+      }),
+    async revoke({ record, state }: SentInviteEntry) {
+      const { userId, userName, expired } = record;
+      const isPending = state === 'pending';
+      const text = `This deletes the user ${userName} from ${server.name}. The invite link stops working.`;
+      if (
+        isPending &&
+        !(await confirmDestructive(`Revoke the invite for ${userName}?`, text, 'Revoke invite'))
+      )
+        return;
+      await change(userId, async () => {
+        try {
+          if (!expired) await deleteUser(api, userId);
+          removeRecord(server.id, userId);
+          if (sent?.userName === userName) setSent(null);
+          refresh();
+          if (isPending) toast(`The invite for ${userName} is revoked.`, { icon: 'checkmark' });
+        } catch (failure) {
+          toast(describeError(failure).title, { icon: 'exclamationmark.triangle' });
+        }
+      });
+    },
+  };
+}
+export type SentInvites = ReturnType<typeof useSentInvites>;
