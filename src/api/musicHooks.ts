@@ -1,6 +1,8 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { keepPreviousData, useInfiniteQuery, useQuery } from '@tanstack/react-query';
 import type { AccountScope } from '@/accounts/book';
 import { useApi } from '@/accounts/session';
+import { filesOfBook } from './books';
 import { loadAnew, queryKeys, scopeKey } from './cache';
 import { getItemsByIds } from './lists';
 import {
@@ -113,5 +115,15 @@ export function useOnDemandArtistTop(artistId?: string, enabled = true) {
     queryFn: () => getOnDemandArtistTop(api, artistId ?? '', ONDEMAND_LIMIT),
     staleTime: HALF_HOUR,
     enabled: enabled && !!artistId,
+  });
+}
+
+/** All files of the book that this one is of. */
+export function useBookFiles(file: BaseItemDto, enabled: boolean) {
+  const { api, userId, scope } = useApi();
+  return useQuery({
+    queryKey: queryKeys.children(scope, file.Id ?? '', 'bookFiles'),
+    queryFn: () => filesOfBook(api, userId, file),
+    enabled,
   });
 }

@@ -1,9 +1,10 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { View } from 'react-native';
 import { openItemMenu } from '@/actions/itemMenu';
-import { bookByFile, titleOf, withCover } from '@/api/books';
+import { bookByFile, withCover } from '@/api/books';
 import { useChildren, useItem } from '@/api/hooks';
 import { isBookOfParts } from '@/api/itemTypes';
+import { useBookFiles } from '@/api/musicHooks';
 import { secondsToTicks, ticksToSeconds } from '@/api/ticks';
 import { TrackRow } from '@/browse/trackRow';
 import { useOpenItem } from '@/navigation/openItem';
@@ -30,9 +31,12 @@ export function BookDetail({ item, onRefresh }: DetailViewProps) {
   const mayBePart = !item.IsFolder && (isBookOfParts(item) || item.Album !== item.Name);
   const above = useItem(mayBePart ? (item.ParentId ?? undefined) : undefined).data;
   const folder = item.IsFolder ? item : above;
-  const parts = useChildren(folder?.Id, 'tracks');
   const isWhole = !!folder && isBookOfParts(folder);
-  const own = (parts.data ?? []).filter((file) => isWhole || titleOf(file) === titleOf(item));
+  const inFolder = useChildren(isWhole ? folder.Id : undefined, 'tracks');
+  // A folder of other books, too, may be the whole library.
+  const amongOthers = useBookFiles(item, !!folder && !isWhole);
+  const parts = isWhole ? inFolder : amongOthers;
+  const own = parts.data ?? [];
   const hasFiles = own.length > 1;
   const book = isWhole ? folder : hasFiles ? { ...bookByFile(own), ParentId: item.ParentId } : item;
   const files = withCover(book, own);
