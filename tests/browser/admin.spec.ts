@@ -68,7 +68,8 @@ test.describe('on a phone', () => {
     await openAdmin(page, 'Users');
     await button(page, /^family\./).click();
 
-    await page.getByRole('switch', { name: 'Downloads' }).first().click();
+    // The switch stands in a row that switches as well.
+    await page.getByRole('switch', { name: 'Downloads' }).last().click();
     await button(page, 'Max parental rating: No limit').click();
     await page.getByRole('radio', { name: /^R, / }).click();
     await page.getByText('Not saved: downloads and parental rating').waitFor();
@@ -103,6 +104,10 @@ test.describe('on a phone', () => {
     const name = page.getByLabel('Type Den to confirm');
     await name.fill('den');
     await expect(button(page, 'Restart')).toBeDisabled();
+    await button(page, 'Cancel').click();
+    await expect(name).toHaveCount(0);
+    await button(page, 'Restart server').click();
+    await expect(name).toHaveValue('');
     await name.fill(' Den ');
     await button(page, 'Restart').click();
     await page.getByText('Den restarts. This can take a minute.').first().waitFor();

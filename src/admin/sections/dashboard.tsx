@@ -10,7 +10,7 @@ import { Touchable } from '@/ui/touchable';
 import { formatDiskSize } from '../formats';
 import { Card, CardGrid, ReadingRow } from '../kit/layout';
 import { Badge, Bar, Fact, SectionHeader } from '../kit/marks';
-import { makeAdminStyles } from '../kit/styles';
+import { length, makeAdminStyles } from '../kit/styles';
 import { adminKeys, useLive } from '../live';
 import { openAdminSection } from '../navigation';
 import { isRunning, taskStatus } from '../taskRules';
@@ -68,10 +68,13 @@ function ServerCard({ info, target }: { info: SystemInfo; target: AdminTarget })
   );
 }
 
+/** Equally wide, unless large letters need more. */
+const STAT = { flexGrow: 1, minWidth: length(80, 140) };
+
 function Stat({ value, label }: { value: number | undefined; label: string }) {
   const styles = useStyles(makeAdminStyles);
   return (
-    <View style={styles.fill}>
+    <View style={STAT}>
       <Text style={styles.figure}>{value ?? '–'}</Text>
       <Text numberOfLines={1} style={styles.note}>
         {label}
@@ -99,7 +102,7 @@ function SessionsTile({ target }: { target: AdminTarget }) {
         {isError && !data ? (
           <Text style={[styles.text, styles.quiet]}>Could not load the sessions.</Text>
         ) : (
-          <View style={styles.line}>
+          <View style={styles.wrap}>
             <Stat value={data?.length} label="active" />
             <Stat value={playing?.length} label="playing" />
             <Stat value={transcoding?.length} label="transcoding" />

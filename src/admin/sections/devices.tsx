@@ -60,10 +60,14 @@ export function DevicesSection({ target }: { target: AdminTarget }) {
   );
 }
 
+// Under large letters the button goes below the words.
+const WRAP = { flexWrap: 'wrap' } as const;
+const WORDS = { flexGrow: 1, flexShrink: 1, flexBasis: 160 };
+
 function DeviceRow({ device, target, last }: { device: DeviceInfoDto; target: AdminTarget; last: boolean }) {
   const { c } = useTheme();
   const rows = useStyles(makeSettingsStyles);
-  const { note, fill } = useStyles(makeAdminStyles);
+  const { note } = useStyles(makeAdminStyles);
   const { busy, run } = useAdminAction();
   const { Id: id = '', AppName, AppVersion, LastUserName, DateLastActivity } = device;
   const isOwn = id === target.ownDeviceId;
@@ -86,11 +90,11 @@ function DeviceRow({ device, target, last }: { device: DeviceInfoDto; target: Ad
   return (
     <View style={rows.rowPad}>
       <LeadingIcon name="iphone" />
-      <View style={[rows.row, rows.rowBody, !last && rows.rowBorder]}>
+      <View style={[rows.row, rows.rowBody, !last && rows.rowBorder, WRAP]}>
         <View
           accessible
           accessibilityLabel={`${name}${isOwn ? ', this device' : ''}. ${app}. ${LastUserName}. Last active ${active ?? 'unknown'}`}
-          style={fill}
+          style={WORDS}
         >
           <Text numberOfLines={1} style={rows.label}>
             {name}
