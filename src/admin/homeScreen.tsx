@@ -1,6 +1,5 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
-import { queryClient } from '@/api/cache';
 import { usePageParams } from '@/navigation/params';
 import { isTV } from '@/theme/flags';
 import { useStyles, useTheme } from '@/theme/theme';
@@ -16,10 +15,6 @@ import { ADMIN_SECTIONS, type AdminSection } from './sections';
 import { useSystemInfo } from './sections/dashboard';
 import { ServerActionsGroup, WebDashboardGroup } from './serverActions';
 import type { AdminTarget } from './useAdminAccess';
-
-/** Reads again whatever the page shows of the server. */
-export const refreshAll = (target: AdminTarget): Promise<void> =>
-  queryClient.invalidateQueries({ queryKey: target.key });
 
 /** Where a server's administration begins. */
 export function AdminHomeScreen() {
@@ -39,7 +34,7 @@ function NarrowHome({ target }: { target: AdminTarget }) {
   // A TV's focus would begin in the rows below, and stay there when the top of the page comes.
   const isTopMissing = isTV && isPending;
   return (
-    <AdminPage title="Admin" onRefresh={() => refreshAll(target)}>
+    <AdminPage target={target} title="Admin">
       {FIRST.draw(target)}
       {!isTopMissing && (
         <>
@@ -85,7 +80,7 @@ function WideHome({ target }: { target: AdminTarget }) {
   );
   return (
     <Split title={target.serverName} column={column}>
-      <AdminPage key={selected.key} wide onRefresh={() => refreshAll(target)}>
+      <AdminPage key={selected.key} target={target} wide>
         <Text accessibilityRole="header" style={admin.title}>
           {selected.label}
         </Text>

@@ -1,6 +1,5 @@
 import { usePageParams } from '@/navigation/params';
 import { EmptyState } from '@/ui/states';
-import { refreshAll } from './homeScreen';
 import { useAdminWide } from './kit/layout';
 import { AdminGate, AdminPage } from './kit/page';
 import { ADMIN_SECTIONS } from './sections';
@@ -18,7 +17,7 @@ export function AdminSectionScreen() {
         isWide && drawWide ? (
           drawWide(target)
         ) : (
-          <AdminPage title={label} wide onRefresh={() => refreshAll(target)}>
+          <AdminPage target={target} title={label} wide>
             {draw(target)}
           </AdminPage>
         )

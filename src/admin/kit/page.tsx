@@ -1,6 +1,7 @@
 import { Stack } from 'expo-router';
 import type { ReactNode } from 'react';
 import { View } from 'react-native';
+import { queryClient } from '@/api/cache';
 import { useTabBottomPadding } from '@/navigation/tabBar';
 import { RefreshControl } from '@/platform/refreshControl';
 import { ClassicTvTitle } from '@/servers/settingsPage';
@@ -67,22 +68,22 @@ function Closed({ access }: { access: Exclude<AdminAccessState, { status: 'ready
   return <EmptyState icon="checkmark.shield" {...WHY_NOT[access.reason]} />;
 }
 
-/** The scrolling page of a server. `title` heads it on a TV, which has no header. */
+/** The scrolling page of a server. Pulled down it reads anew what it shows. `title` heads it on a TV, which has no header. */
 export function AdminPage({
+  target,
   title,
-  onRefresh,
   wide = false,
   children,
 }: {
+  target: AdminTarget;
   title?: string;
-  onRefresh?: () => Promise<unknown>;
   wide?: boolean;
   children: ReactNode;
 }) {
   const { c } = useTheme();
   const styles = useStyles(makeSettingsStyles);
   const paddingBottom = useTabBottomPadding();
-  const pull = usePullRefresh(onRefresh);
+  const pull = usePullRefresh(() => queryClient.invalidateQueries({ queryKey: target.key }));
   const { gutter } = useLayout();
   return (
     <TvScrollView
@@ -92,7 +93,7 @@ export function AdminPage({
         { paddingBottom },
         isTV && !isTvModern && { paddingHorizontal: gutter },
       ]}
-      refreshControl={onRefresh && !isTV ? <RefreshControl {...pull} tint={c.accent} /> : undefined}
+      refreshControl={isTV ? undefined : <RefreshControl {...pull} tint={c.accent} />}
     >
       {isTvModern && !!title && <TvPageTitle title={title} />}
       <View style={[styles.inner, wide && WIDE]}>

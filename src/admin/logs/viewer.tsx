@@ -31,9 +31,15 @@ const LOAD_AHEAD = 1.5;
 
 export function AdminLogScreen() {
   const { serverId, name = '' } = usePageParams<{ serverId: string; name: string }>();
+  const { title } = useStyles(makeAdminStyles);
   return (
     <AdminGate serverId={serverId} title={name}>
-      {(target) => <LogViewer key={name} target={target} name={name} />}
+      {(target) => (
+        <View style={styles.page}>
+          {isTV && <Text style={[title, styles.title]}>{name}</Text>}
+          <LogViewer key={name} target={target} name={name} />
+        </View>
+      )}
     </AdminGate>
   );
 }
@@ -228,6 +234,9 @@ function Footer({ log, onRetry }: { log: LogState; onRetry: () => void }) {
 }
 
 const styles = StyleSheet.create({
+  page: { flex: 1, paddingHorizontal: length(0, 28) },
+  /** A TV has no header. */
+  title: { marginHorizontal: gap.padding },
   fill: { flex: 1, minWidth: 0 },
   centred: { textAlign: 'center' },
   start: { alignSelf: 'flex-start' },

@@ -95,7 +95,6 @@ function Editor({
   const libraries = useLibraries(target, false);
   const folders = useMediaFolders(target);
   const ratings = useParentalRatings(target);
-  const users = useUsers(target);
   const actions = useAdminAction();
   const [edits, setEdits] = useState<PolicyEdits>({});
 
@@ -136,11 +135,7 @@ function Editor({
   );
   return (
     <View style={styles.editor}>
-      <AdminPage
-        title={embedded ? undefined : name}
-        wide={isWide}
-        onRefresh={() => Promise.all([users.refetch(), libraries.refetch()])}
-      >
+      <AdminPage target={target} title={embedded ? undefined : name} wide={isWide}>
         <Columns
           wide={isWide}
           leftWidth={embedded ? 0.5 : 0.42}
