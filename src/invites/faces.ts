@@ -2,13 +2,14 @@ import { useQuery } from '@tanstack/react-query';
 import { useApi } from '@/accounts/session';
 import { CHECK_FRESH_MS, useIsAdministrator } from '@/admin/useIsAdministrator';
 import { scopeKey } from '@/api/cache';
+import { desktop } from '@/platform/desktop';
 import { profileRows, serverSections, services, signInWays } from '@/registry/faces';
 import { InviteEntry } from './inviteEntry';
 import { InviteSection } from './inviteSection';
 import { getUsers } from './inviteUsers';
 import { openInvite } from './open';
 import { inviteEntries, readRecords } from './sentInvites';
-import { startInviteServices } from './services';
+import { openInviteLinks, startInviteServices } from './services';
 
 function useInviteRow() {
   const { api, scope } = useApi();
@@ -37,4 +38,5 @@ function useInviteRow() {
 profileRows.register({ id: 'invite', order: 10, useShown: useInviteRow });
 serverSections.register({ id: 'invite', order: 10, component: InviteSection });
 signInWays.register({ id: 'invite', order: 10, component: InviteEntry });
+if (desktop) services.register({ id: 'inviteLinks', order: 61, signedIn: false, start: openInviteLinks });
 services.register({ id: 'invites', order: 60, signedIn: true, start: startInviteServices });

@@ -5,6 +5,7 @@ export type Pairs = [
   Pair<typeof import('./alert'), typeof import('./alert.web')>,
   Pair<typeof import('./back'), typeof import('./back.web')>,
   Pair<typeof import('./decoders'), typeof import('./decoders.web')>,
+  Pair<typeof import('./desktop'), typeof import('./desktop.web')>,
   Pair<typeof import('./device'), typeof import('./device.web')>,
   Pair<typeof import('./discovery'), typeof import('./discovery.web')>,
   Pair<typeof import('./fetchPieces'), typeof import('./fetchPieces.web')>,

@@ -1,4 +1,5 @@
 import { storage } from '@/accounts/stores';
+import { desktopUpdates } from './desktopUpdates';
 import { initialUpdateState, retryAction, type UpdateStep } from './machine';
 import { createUpdates } from './store';
 import { tvUpdates } from './tvUpdates';
@@ -9,7 +10,8 @@ const LATER_KEY = 'qv:update-later';
 const FIRST_CHECK_MS = 10_000;
 const CHECK_EVERY_MS = 4 * 60 * 60_000;
 
-export const updatesSupported: boolean = tvUpdates !== null;
+const source = tvUpdates ?? desktopUpdates;
+export const updatesSupported: boolean = source !== null;
 
 function putOff(): string | null {
   try {
@@ -34,7 +36,7 @@ const {
   send,
   fail,
 } = createUpdates(
-  initialUpdateState(tvUpdates?.versionName ?? '0.0.0', putOff(), tvUpdates?.versionCode ?? null),
+  initialUpdateState(source?.version ?? '0.0.0', putOff(), source?.build ?? null),
   (next, before) => {
     if (next.later !== before.later) rememberPutOff(next.later);
   },
@@ -46,8 +48,8 @@ let running: Promise<void> | null = null;
 
 async function check(): Promise<void> {
   try {
-    const offer = await tvUpdates?.check();
-    if (offer) send({ type: 'found', offer, at: Date.now() });
+    const offer = await source?.check();
+    send(offer ? { type: 'found', offer, at: Date.now() } : { type: 'none', at: Date.now() });
   } catch (failure) {
     fail('check', failure);
   }
@@ -63,10 +65,10 @@ export function checkForUpdates(manual = false): Promise<void> {
 }
 
 export async function installUpdate(): Promise<void> {
-  if (!tvUpdates || !send({ type: 'install' })) return;
+  if (!source || !send({ type: 'install' })) return;
   let step: UpdateStep = 'download';
   try {
-    const way = await tvUpdates.install(
+    const way = await source.install(
       (done, total) => send({ type: 'progress', done, total }),
       () => {
         step = 'install';
@@ -88,21 +90,22 @@ export function retryUpdate(): void {
 export const laterUpdate = (): void => void send({ type: 'later' });
 export const closeUpdateCard = (): void => void send({ type: 'close' });
 export const reopenUpdateCard = (): void => void send({ type: 'reopen' });
-export const openInstallSettings = (): void => tvUpdates?.openSettings();
+export const openInstallSettings = (): void => source?.openSettings();
 
 let started = false;
 
 export function startUpdateChecks(): void {
-  if (!tvUpdates || started) return;
+  if (!source || started) return;
   started = true;
-  const { canInstall, watch } = tvUpdates;
-  watch({
+  source.watch({
     onResume() {
-      if (state().phase.kind === 'permission' && canInstall()) void installUpdate();
+      if (state().phase.kind === 'permission' && source.canInstall()) void installUpdate();
     },
     onInstallerClosed: () => send({ type: 'installer-closed' }),
     installing: () => state().phase.kind === 'installing',
+    onAsked: () => void checkForUpdates(true),
   });
+  if (!source.looksByItself) return;
   setTimeout(() => void checkForUpdates(), FIRST_CHECK_MS);
   setInterval(() => void checkForUpdates(), CHECK_EVERY_MS);
 }

@@ -24,13 +24,15 @@ export function UpdateCardHost() {
   const ota = useOtaStore(({ state }) => state);
   const playing = usePlayerStore((state) => state.playing);
   const playerOpen = /^\/(player|now-playing)/.test(usePathname());
-  const card = chooseUpdateCard(updatesSupported ? app : null, otaActive() ? ota : null, {
+  const due = chooseUpdateCard(updatesSupported ? app : null, otaActive() ? ota : null, {
     playing,
     playerOpen,
   });
-  if (card === 'app') return playerOpen ? null : <Panel card={appCard(app)} onClose={() => leaveApp(app)} />;
-  if (card !== 'ota') return null;
-  return isTV ? <Panel card={otaCard(ota)} onClose={() => leaveOta(ota)} /> : <Corner card={otaCard(ota)} />;
+  // The TV's panel waits until the player is left.
+  if (!due || (due === 'app' && isTV && playerOpen)) return null;
+  const card = due === 'app' ? appCard(app) : otaCard(ota);
+  if (!isTV) return <Corner card={card} />;
+  return <Panel card={card} onClose={() => (due === 'app' ? leaveApp(app) : leaveOta(ota))} />;
 }
 
 function leaveApp(state: UpdateState): void {

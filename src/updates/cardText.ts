@@ -67,9 +67,11 @@ function appSubtitle(state: UpdateState): string {
   const { phase } = state;
   const current = currentLabel(state);
   if (phase.kind === 'current') return `Version ${current} is the newest version.`;
+  if (!isTV && (phase.kind === 'downloading' || phase.kind === 'installing'))
+    return 'You can continue to use Quorvane.';
   if (phase.kind !== 'error') return `You have version ${current}.`;
   return phase.step === 'check'
-    ? 'Make sure that this TV is online, then try again.'
+    ? `Make sure that this ${isTV ? 'TV' : 'Mac'} is online, then try again.`
     : `You have version ${current}. Nothing changed.`;
 }
 
@@ -80,7 +82,7 @@ function appButtons({ phase, offer }: UpdateState): CardButton[] {
       : { label: 'Close', press: closeUpdateCard };
   switch (phase.kind) {
     case 'available':
-      return [leave, { label: 'Install', press: () => void installUpdate() }];
+      return [leave, { label: isTV ? 'Install' : 'Install and restart', press: () => void installUpdate() }];
     case 'permission':
       return [leave, { label: 'Open Settings', press: openInstallSettings }];
     case 'error':
@@ -102,7 +104,9 @@ export function appCard(state: UpdateState): CardText {
     ...(kind === 'downloading' && { progress: phase }),
     ...(kind === 'error' && { error: phase.message }),
     ...(kind === 'checking' && { busy: 'Checking…' }),
-    ...(kind === 'installing' && { busy: 'The system installer opens. Confirm the update there.' }),
+    ...(kind === 'installing' && {
+      busy: isTV ? 'The system installer opens. Confirm the update there.' : 'Installing. Quorvane restarts.',
+    }),
     ...(kind === 'permission' && {
       text: 'Turn on Install unknown apps for Quorvane in Settings (Fire TV: My Fire TV, Developer options), then come back.',
     }),

@@ -4,24 +4,45 @@ import type { UpdateOffer } from './machine';
 import { onReturn } from './store';
 import { feedUrl, readFeed, type TvReleaseFeed, tvApkName, tvOffer } from './tvFeed';
 
-type Return = { onResume(): void; onInstallerClosed(): void; installing(): boolean };
+/** Where new versions of the whole app come from. */
+export type AppUpdates = {
+  version: string;
+  build: number | null;
+  looksByItself: boolean;
+  check(): Promise<UpdateOffer | null>;
+  /** "permission": the user was sent to the system's settings to allow it. */
+  install(
+    onProgress: (done: number, total: number) => void,
+    onDownloaded: () => void,
+  ): Promise<'installer' | 'permission'>;
+  canInstall(): boolean;
+  openSettings(): void;
+  watch(listener: {
+    onResume(): void;
+    onInstallerClosed(): void;
+    installing(): boolean;
+    /** The user wants to know whether there is something new. */
+    onAsked(): void;
+  }): void;
+};
 
 /** Finds new app packages in the release feed and hands them to the system's installer. */
-export function createTvUpdates(updater: AppUpdater, feedAddress: string, ask: typeof fetch = releaseFetch) {
+export function createTvUpdates(
+  updater: AppUpdater,
+  feedAddress: string,
+  ask: typeof fetch = releaseFetch,
+): AppUpdates {
   let feed: TvReleaseFeed | null = null;
   const read = async () => {
     feed = await readFeed(feedAddress, ask);
     return feed;
   };
   return {
-    versionName: updater.versionName ?? '0.0.0',
-    versionCode: updater.versionCode,
-    check: async (): Promise<UpdateOffer> => tvOffer(await read(), updater.versionCode),
-    /** "permission": the user was sent to the system's settings to allow it. */
-    async install(
-      onProgress: (done: number, total: number) => void,
-      onDownloaded: () => void,
-    ): Promise<'installer' | 'permission'> {
+    version: updater.versionName ?? '0.0.0',
+    build: updater.versionCode,
+    looksByItself: true,
+    check: async () => tvOffer(await read(), updater.versionCode),
+    async install(onProgress, onDownloaded) {
       const release = feed ?? (await read());
       const file = await updater.download(release, tvApkName(release), onProgress);
       onDownloaded();
@@ -35,7 +56,7 @@ export function createTvUpdates(updater: AppUpdater, feedAddress: string, ask: t
     canInstall: updater.canInstall,
     openSettings: updater.openInstallSettings,
     /** The installer and the system's settings lie over the app: it learns of them by coming back. */
-    watch({ onResume, onInstallerClosed, installing }: Return): void {
+    watch({ onResume, onInstallerClosed, installing }) {
       onReturn(() => (installing() ? onInstallerClosed() : onResume()));
     },
   };
