@@ -8,26 +8,20 @@ import { isAdministrator } from '@/api/server';
 const FRESH_MS = 5 * 60_000;
 const KEPT_MS = 30 * 60_000;
 
-/** A saved account of a server that can be asked. */
-export type AdminCandidate = AccountAccess & { userName: string };
-
-/** The active account comes first. */
-export function candidatesFor(server: SavedServer | null, session: Session | null): AdminCandidate[] {
+/** The saved accounts of a server that can be asked, the active one first. */
+export function candidatesFor(server: SavedServer | null, session: Session | null): AccountAccess[] {
   if (!server) return [];
   const isActive = ({ userId }: { userId: string }) =>
     Number(session?.serverId === server.id && session.userId === userId);
   return server.users
-    .flatMap(({ userId, userName }) => {
-      const access = accessFor({ serverId: server.id, userId });
-      return access ? { ...access, userName } : [];
-    })
+    .flatMap(({ userId }) => accessFor({ serverId: server.id, userId }) ?? [])
     .sort((a, b) => isActive(b) - isActive(a));
 }
 
 const saysNo = (failure: unknown) => ['auth', 'forbidden'].includes(describeError(failure).kind);
 
 /** Asks one account after the other. One that can't be asked may be an administrator: that is a failure, not a no. */
-async function findAdministrator(candidates: readonly AdminCandidate[]): Promise<string | null> {
+async function findAdministrator(candidates: readonly AccountAccess[]): Promise<string | null> {
   const failures: unknown[] = [];
   for (const { api, userId } of candidates) {
     try {
@@ -41,7 +35,7 @@ async function findAdministrator(candidates: readonly AdminCandidate[]): Promise
 }
 
 /** Finds the administrator's user id. The settings and the server's pages share the answer. */
-export const accessQuery = (serverId: string | undefined, candidates: readonly AdminCandidate[]) => ({
+export const accessQuery = (serverId: string | undefined, candidates: readonly AccountAccess[]) => ({
   queryKey: ['admin', serverId ?? '', 'access', candidates.map(({ userId }) => userId).join()],
   queryFn: () => findAdministrator(candidates),
   staleTime: FRESH_MS,

@@ -1,3 +1,7 @@
+import { timeNow } from '@/accounts/clock';
+
+// By the server's clock, which wrote the times: that of a TV may be years off.
+
 const MINUTE = 60;
 const MINUTES_IN_HOUR = 60;
 const HOURS_IN_DAY = 24;
@@ -5,15 +9,15 @@ const DAYS_IN_MONTH = 30;
 
 type Time = string | null | undefined;
 
-/** In ms; null when it can't be read. */
+/** In ms; null when it can't be read, or is the year 1, which stands for never. */
 export function timeOf(text: Time): number | null {
   const time = Date.parse(text ?? '');
-  return Number.isNaN(time) ? null : time;
+  return time > 0 ? time : null;
 }
 
 const days = (count: number) => `${count} ${count === 1 ? 'day' : 'days'}`;
 
-export function formatSince(text: Time, now: number): string | null {
+export function formatSince(text: Time, now = timeNow()): string | null {
   const time = timeOf(text);
   if (time === null) return null;
   const seconds = Math.max(0, Math.round((now - time) / 1000));
@@ -26,7 +30,7 @@ export function formatSince(text: Time, now: number): string | null {
   return all < DAYS_IN_MONTH ? `${days(all)} ago` : new Date(time).toLocaleDateString();
 }
 
-export function formatUntil(date: Date | null, now: number): string | null {
+export function formatUntil(date: Date | null, now = timeNow()): string | null {
   if (!date) return null;
   const seconds = Math.round((date.getTime() - now) / 1000);
   if (seconds <= MINUTE) return 'In less than a minute';

@@ -23,7 +23,7 @@ import { deletePrivatePlaylists } from './users/privatePlaylists';
 
 export type AdminApi = ReturnType<typeof sdkAdminApi>;
 
-export const ACTIVITY_PAGE_SIZE = 50;
+const ACTIVITY_PAGE_SIZE = 50;
 /** Sessions that did nothing for longer aren't listed. */
 const ACTIVE_WITHIN_S = 960;
 /** How long a message stands on the other screen. */
@@ -132,7 +132,15 @@ export function sdkAdminApi(api: ApiClient, ownId: string) {
 
     tasks: (): Promise<TaskInfo[]> => api.get('/ScheduledTasks', { isHidden: false }),
     startTask: (taskId: string) => api.change('post', `/ScheduledTasks/Running/${pathId(taskId)}`),
-    stopTask: (taskId: string) => api.change('delete', `/ScheduledTasks/Running/${pathId(taskId)}`),
+    /** Of a task that has just ended by itself the server says that it failed to stop it. */
+    async stopTask(taskId: string): Promise<void> {
+      try {
+        await api.change('delete', `/ScheduledTasks/Running/${pathId(taskId)}`);
+      } catch (failure) {
+        const { State } = await api.get<TaskInfo>(`/ScheduledTasks/${pathId(taskId)}`);
+        if (State === 'Running') throw failure;
+      }
+    },
 
     async activity(startIndex: number, limit = ACTIVITY_PAGE_SIZE) {
       const { Items, TotalRecordCount } = await api.get<ActivityLogEntryQueryResult>(

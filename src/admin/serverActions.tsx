@@ -10,8 +10,7 @@ import { useSystemInfo } from './sections/dashboard';
 import type { AdminTarget } from './useAdminAccess';
 import { useAdminAction } from './useAdminAction';
 
-export const webDashboardUrl = (serverUrl: string): string =>
-  `${serverUrl.replace(/\/+$/, '')}/web/#/dashboard`;
+const webDashboardUrl = (serverUrl: string): string => `${serverUrl.replace(/\/+$/, '')}/web/#/dashboard`;
 
 async function openDashboard({ serverUrl }: AdminTarget): Promise<void> {
   try {

@@ -43,7 +43,7 @@ const REASON_LABELS: Record<string, string | undefined> = {
 const reasonLabel = (reason: string) => REASON_LABELS[reason] ?? reason.replace(/([a-z])([A-Z])/g, '$1 $2');
 
 /** What shows of a session's playback. */
-export type SessionPlayInfo = {
+type SessionPlayInfo = {
   method: string | null;
   isTranscode: boolean;
   /** Why the server converts. */

@@ -1,4 +1,5 @@
 import type { TaskInfo, TaskTriggerInfo } from '@jellyfin/sdk/lib/generated-client/models';
+import { timeNow } from '@/accounts/clock';
 import { timeOf } from './formats';
 
 /** The task that scans all libraries, whatever the server's language calls it. */
@@ -37,7 +38,7 @@ function triggered(trigger: TaskTriggerInfo, lastEnd: number | null, now: number
 }
 
 /** The earliest start that the triggers bring about. */
-export function nextRun({ Triggers, LastExecutionResult }: TaskInfo, now: number): Date | null {
+export function nextRun({ Triggers, LastExecutionResult }: TaskInfo, now = timeNow()): Date | null {
   const lastEnd = timeOf(LastExecutionResult?.EndTimeUtc);
   const times = (Triggers ?? []).flatMap((trigger) => triggered(trigger, lastEnd, now) ?? []);
   return times.length ? new Date(Math.min(...times)) : null;
@@ -65,7 +66,7 @@ export function taskStatus({ State, CurrentProgressPercentage, LastExecutionResu
   }
 }
 
-export type TaskGroup = { category: string; tasks: TaskInfo[] };
+type TaskGroup = { category: string; tasks: TaskInfo[] };
 
 export function groupTasks(tasks: readonly TaskInfo[]): TaskGroup[] {
   const groups = new Map<string, TaskInfo[]>();

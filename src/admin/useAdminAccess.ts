@@ -12,7 +12,6 @@ export type AdminTarget = {
   serverName: string;
   serverUrl: string;
   userId: string;
-  userName: string;
   api: AdminApi;
   ownDeviceId: string;
   /** Begins the key of each query of this target. */
@@ -37,7 +36,7 @@ export function useAdminAccess(serverId: string | undefined): AdminAccessState {
   if (access.data === undefined) return { status: 'loading' };
   const administrator = candidates.find(({ userId }) => userId === access.data);
   if (!administrator) return { status: 'none', reason: 'not-admin' };
-  const { userId, userName, api } = administrator;
+  const { userId, api } = administrator;
   return {
     status: 'ready',
     target: {
@@ -45,7 +44,6 @@ export function useAdminAccess(serverId: string | undefined): AdminAccessState {
       serverName: server.name,
       serverUrl: administrator.server.baseUrl,
       userId,
-      userName,
       api: sdkAdminApi(api, userId),
       ownDeviceId: clientIdentity().deviceId,
       key: ['admin', serverId, userId],
@@ -53,19 +51,14 @@ export function useAdminAccess(serverId: string | undefined): AdminAccessState {
   };
 }
 
-export type AdminServerEntry = { serverId: string; serverName: string; userName: string };
-
 /** The saved servers that can be administered from here, as far as it is known by now. */
-export function useAdminServers(): AdminServerEntry[] {
+export function useAdminServers(): { serverId: string; serverName: string }[] {
   const session = useSession();
   const { servers } = useAccounts();
   const answers = useQueries({
     queries: servers.map((server) => accessQuery(server.id, candidatesFor(server, session))),
   });
-  return servers.flatMap((server, at) => {
-    const administrator = server.users.find(({ userId }) => userId === answers[at]?.data);
-    return administrator
-      ? { serverId: server.id, serverName: server.name, userName: administrator.userName }
-      : [];
-  });
+  return servers
+    .filter((_, at) => !!answers[at]?.data)
+    .map(({ id, name }) => ({ serverId: id, serverName: name }));
 }

@@ -8,7 +8,7 @@ import { Touchable } from '@/ui/touchable';
 import { gap, makeAdminStyles } from './styles';
 
 /** From this width of the content on things stand side by side. */
-export const ADMIN_WIDE = 900;
+const ADMIN_WIDE = 900;
 
 export const useAdminWide = (): boolean => useLayout().contentWidth >= ADMIN_WIDE;
 

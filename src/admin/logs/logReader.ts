@@ -38,7 +38,7 @@ const NOTHING: LogState = {
   isSearching: false,
 };
 
-export type OpenLog = (signal: AbortSignal, onBytes: (count: number) => void) => Promise<StoredAnswer>;
+type OpenLog = (signal: AbortSignal, onBytes: (count: number) => void) => Promise<StoredAnswer>;
 
 const turn = () => new Promise((resolve) => setTimeout(resolve));
 

@@ -153,7 +153,7 @@ const Entry = memo(function Entry({ entry, last }: { entry: ActivityLogEntry; la
         <View style={styles.fill}>
           <Text style={styles.text}>{Name}</Text>
           {!!ShortOverview && <Text style={[styles.note, hasFailed && styles.danger]}>{ShortOverview}</Text>}
-          <Text style={styles.note}>{joined(formatSince(date, Date.now()), at)}</Text>
+          <Text style={styles.note}>{joined(formatSince(date), at)}</Text>
         </View>
       </View>
     </ReadingRow>

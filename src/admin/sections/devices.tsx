@@ -74,7 +74,7 @@ function DeviceRow({ device, target, last }: { device: DeviceInfoDto; target: Ad
   const known = device.CustomName || device.Name;
   const name = known || 'Device';
   const app = [AppName, AppVersion].filter(Boolean).join(' ');
-  const active = formatSince(DateLastActivity, Date.now());
+  const active = formatSince(DateLastActivity);
 
   const remove = async () => {
     const who = known || 'this device';

@@ -76,7 +76,7 @@ function FileRow({
   const rows = useStyles(makeSettingsStyles);
   const { text, note, mono, fill } = useStyles(makeAdminStyles);
   const size = formatBytes(file.Size);
-  const since = formatSince(file.DateModified, Date.now());
+  const since = formatSince(file.DateModified);
   return (
     <Touchable
       kind="row"

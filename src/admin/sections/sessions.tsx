@@ -53,7 +53,6 @@ export function SessionsSection({ target }: { target: AdminTarget }) {
   const [addressee, setAddressee] = useState<SessionInfoDto | null>(null);
   if (!data) return isError ? <ErrorState error={error} onRetry={refetch} /> : <LoadingState rows={4} />;
 
-  const now = Date.now();
   const sessions = sortSessions(data);
   const playing = sessions.filter(({ NowPlayingItem }) => NowPlayingItem);
   const connected = sessions.filter(({ NowPlayingItem }) => !NowPlayingItem);
@@ -67,7 +66,7 @@ export function SessionsSection({ target }: { target: AdminTarget }) {
               key={session.Id}
               session={session}
               target={target}
-              lastActive={session.NowPlayingItem ? null : formatSince(session.LastActivityDate, now)}
+              lastActive={session.NowPlayingItem ? null : formatSince(session.LastActivityDate)}
               onMessage={setAddressee}
             />
           ))}

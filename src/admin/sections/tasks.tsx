@@ -64,7 +64,7 @@ const TONES: Record<TaskBadge['tone'], Tone> = {
 };
 
 function nextRunText(task: TaskInfo): string {
-  const next = formatUntil(nextRun(task, Date.now()), Date.now());
+  const next = formatUntil(nextRun(task));
   const atStart = task.Triggers?.some(({ Type }) => Type === 'StartupTrigger');
   return next ?? (atStart ? 'When the server starts' : 'Not scheduled');
 }
@@ -89,7 +89,7 @@ function TaskCard({ task, target }: { task: TaskInfo; target: AdminTarget }) {
       )}
       {isRunning(task) && <Bar value={(CurrentProgressPercentage ?? 0) / 100} label={`${name} progress`} />}
       <View>
-        <Text style={styles.note}>{`Last run: ${formatSince(last?.EndTimeUtc, Date.now()) ?? 'never'}`}</Text>
+        <Text style={styles.note}>{`Last run: ${formatSince(last?.EndTimeUtc) ?? 'never'}`}</Text>
         <Text style={styles.note}>{`Next run: ${nextRunText(task)}`}</Text>
       </View>
       {last?.Status === 'Failed' && !!last.ErrorMessage && (

@@ -37,7 +37,7 @@ const CHANGE_NAMES: Record<keyof PolicyDraft, string> = {
   MaxParentalRating: 'parental rating',
   IsDisabled: 'account status',
 };
-export const EDITABLE_POLICY_KEYS = Object.keys(CHANGE_NAMES) as (keyof PolicyDraft)[];
+const EDITABLE_POLICY_KEYS = Object.keys(CHANGE_NAMES) as (keyof PolicyDraft)[];
 
 export const draftFrom = (policy: UserPolicy): PolicyDraft => ({
   EnableAllFolders: policy.EnableAllFolders ?? false,

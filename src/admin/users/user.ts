@@ -12,8 +12,7 @@ export const useUsers = (target: AdminTarget) =>
 
 /** When somebody was last there. Of the sign-in the server often has no date. */
 export function lastSeen({ LastActivityDate, LastLoginDate }: UserDto) {
-  const now = Date.now();
-  return { active: formatSince(LastActivityDate, now) ?? 'never', signedIn: formatSince(LastLoginDate, now) };
+  return { active: formatSince(LastActivityDate) ?? 'never', signedIn: formatSince(LastLoginDate) };
 }
 
 /** Servers show everybody's picture without a key. */
