@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { startSandbox } from '../../sandbox/start';
+import { openDevice } from '../unit/device';
 import { missingCalls } from './hermes.mjs';
 import { startApp } from './madeUpDevice.mjs';
 
@@ -127,6 +128,31 @@ test('the small window goes on to the next episode, and the server hears of it',
     expect(episode.source.uri).not.toBe(first);
   });
   expect(app.shownPlayer()).toBe(episode.__expo_shared_object_id__);
+});
+
+test('a phone follows its group behind a dark screen', async () => {
+  const app = await startSignedIn('phone');
+  const friend = await openDevice(server.url, 'admin');
+  await friend.post('/SyncPlay/New', { GroupName: 'Film night' });
+  app.press('Together');
+  await until(() => app.press('Join Film night'));
+  await until(async () => expect(await friend.told()).toContain('UserJoined'));
+  await friend.post('/SyncPlay/SetNewQueue', { PlayingQueue: [await firstId('Movie')] });
+  const { Playlist } = (await friend.heard()).find(({ Data }) => Data.Type === 'PlayQueue').Data.Data;
+  await friend.post('/SyncPlay/Ready', { When: new Date(), ...Playlist[0] });
+  const film = await until(() => {
+    const player = app.players().find(({ source }) => source?.metadata);
+    expect(player?.playing).toBe(true);
+    return player;
+  });
+  app.leave();
+  await friend.post('/SyncPlay/Pause');
+  await until(() => expect(film.playing).toBe(false));
+  // Paused players let the app sleep, but the group may go on at any time.
+  await new Promise((done) => setTimeout(done, 1000));
+  await friend.post('/SyncPlay/Unpause');
+  await until(() => expect(film.playing).toBe(true));
+  expect(app.crashes).toEqual([]);
 });
 
 test('music goes on from song to song behind a dark screen', async () => {
