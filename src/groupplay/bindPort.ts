@@ -11,8 +11,9 @@ export const OUTSIDE_CONFIRM = 250;
 
 export type VideoControls = Pick<Awaited<ReturnType<typeof bringVideoSession>>, 'direct'>;
 
-/** Hears when somebody else started or paused the player. */
-type OnOutside = ((step: { action: 'play' | 'pause' }) => void) | null;
+/** Somebody else started or paused the player. */
+export type OutsideStep = { action: 'play' | 'pause' };
+type OnOutside = ((step: OutsideStep) => void) | null;
 type Options = {
   timers?: Timers;
   /** The end of a title counts as a pause. */

@@ -6,12 +6,12 @@ import { secondsToTicks } from '@/api/ticks';
 import { bringAudioSession } from '@/audio/onDemand';
 import { createGate } from '@/net/gates';
 import { playHere } from '@/playback/player';
-import { playerState, usePlayerStore } from '@/playback/store';
+import { type NowPlaying, playerState, usePlayerStore } from '@/playback/store';
 import type { SyncPlayQueueTarget } from '@/together/serverGroups';
 import { setTogether } from '@/together/store';
 import { toast } from '@/ui/toast';
 import { bringVideoSession } from '@/video/onDemand';
-import { bindAudioPort, bindVideoPort } from '../bindPort';
+import { bindAudioPort, bindVideoPort, type OutsideStep } from '../bindPort';
 import type { PlayerPort } from '../playerPort';
 import { whenPlayerReady } from '../playerReady';
 import type { Time } from '../time';
@@ -19,9 +19,11 @@ import { GroupMusic } from './groupMusic';
 import type { Account } from './newQueue';
 
 const READY_WITHIN_MS = 30_000;
+const NO_FILM = 'The group item could not be played here.';
+const NO_MUSIC = 'The group queue could not be played here.';
 
-/** What becomes of the group's title on this device. */
-type Hears = {
+/** Hears what becomes of the group's title on this device. */
+export type PlayerListener = {
   /** It begins to load. */
   loading(): void;
   bound(port: PlayerPort): void;
@@ -29,7 +31,7 @@ type Hears = {
   ready(): void;
   buffering(buffering: boolean): void;
   /** The lock screen or the headphones started or stopped it. */
-  outside(step: { action: 'play' | 'pause' }): void;
+  outside(step: OutsideStep): void;
   /** The music player has begun with an entry. */
   reached(key: string): void;
   ended(): void;
@@ -55,7 +57,7 @@ export class GroupPlayer {
   constructor(
     private readonly account: Account,
     private readonly time: Time,
-    private readonly on: Hears,
+    private readonly on: PlayerListener,
   ) {
     this.unsubscribe = usePlayerStore.subscribe(({ now, status }, before) => {
       if (this.loading) return;
@@ -110,34 +112,40 @@ export class GroupPlayer {
     if (this.waits.current(wait) && !this.loading && this.port && !this.port.isBuffering()) this.on.ready();
   }
 
-  private isReady(after?: ReturnType<typeof playerState>['now']): Promise<boolean> {
+  private isReady(after?: NowPlaying | null): Promise<boolean> {
     return whenPlayerReady(READY_WITHIN_MS, { after, timers: this.time.timers });
   }
 
   private async load(target: SyncPlayQueueTarget, seconds: number, isCurrent: () => boolean): Promise<void> {
     const { api, userId } = this.account;
-    const isMove = this.music?.move(target, seconds) ?? false;
-    const item = isMove ? null : await getItem(api, userId, target.itemId);
-    if (!isCurrent()) return;
-    const isMusic = !item || isAudioItem(item);
-    const before = playerState().now;
-    let isThere = false;
-    if (item && isMusic) {
-      const session = await bringAudioSession();
+    if (this.music?.move(target, seconds)) await this.untilReady(NO_MUSIC);
+    else {
+      const item = await getItem(api, userId, target.itemId);
       if (!isCurrent()) return;
-      this.music ??= new GroupMusic(this.account, session, this.on.reached);
-      await this.music.load(target, seconds, isCurrent);
-    } else if (item) isThere = await this.startFilm(item, seconds);
-    if (!isCurrent()) return;
-    if (!isThere && !(await this.isReady(isMove ? undefined : before)) && isCurrent())
-      throw new Error(
-        isMusic ? 'The group queue could not be played here.' : 'The group item could not be played here.',
-      );
+      if (isAudioItem(item)) await this.loadMusic(target, seconds, isCurrent);
+      else await this.loadFilm(item, seconds);
+    }
     if (isCurrent()) await this.bind(isCurrent);
   }
 
-  /** True when it plays here already, and only has to wait for the others. */
-  private async startFilm(item: BaseItemDto, seconds: number): Promise<boolean> {
+  private async untilReady(failure: string, after?: NowPlaying | null): Promise<void> {
+    if (!(await this.isReady(after))) throw new Error(failure);
+  }
+
+  private async loadMusic(
+    target: SyncPlayQueueTarget,
+    seconds: number,
+    isCurrent: () => boolean,
+  ): Promise<void> {
+    const session = await bringAudioSession();
+    if (!isCurrent()) return;
+    this.music ??= new GroupMusic(this.account, session, (key) => this.on.reached(key));
+    const { now } = playerState();
+    await this.music.load(target, seconds, isCurrent);
+    if (isCurrent()) await this.untilReady(NO_MUSIC, now);
+  }
+
+  private async loadFilm(item: BaseItemDto, seconds: number): Promise<void> {
     this.leaveMusic();
     setTogether({
       kind: 'video',
@@ -145,27 +153,29 @@ export class GroupPlayer {
     });
     const { now, status } = playerState();
     if (now?.kind === 'video' && now.item.Id === item.Id && status === 'ready') {
+      // It plays here already, and only has to wait for the others.
       const { direct } = await bringVideoSession();
       direct.pause();
       direct.seek(seconds);
-      return true;
+    } else {
+      playHere({ item, startPositionTicks: secondsToTicks(seconds), autoplay: false });
+      await this.untilReady(NO_FILM, now);
     }
-    playHere({ item, startPositionTicks: secondsToTicks(seconds), autoplay: false });
-    return false;
   }
 
   private async bind(isCurrent: () => boolean): Promise<void> {
     const options = { timers: this.time.timers };
+    const outside = (step: OutsideStep) => this.on.outside(step);
     const { music } = this;
     const video = music ? null : await bringVideoSession();
     if (!isCurrent()) return;
     this.loading = null;
     this.port?.dispose();
     this.port = video
-      ? bindVideoPort(video, this.on.outside, options)
-      : music && bindAudioPort(music.session, this.on.outside, options);
+      ? bindVideoPort(video, outside, options)
+      : music && bindAudioPort(music.session, outside, options);
     if (!this.port) return;
-    this.port.onBuffering(this.on.buffering);
+    this.port.onBuffering((isBuffering) => this.on.buffering(isBuffering));
     this.on.bound(this.port);
   }
 

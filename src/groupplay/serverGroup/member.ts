@@ -1,8 +1,10 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { errorText } from '@/accounts/errors';
 import { getGroup } from '@/api/syncPlay';
 import { createGate } from '@/net/gates';
 import { keepRunning } from '@/platform/notInFront';
-import { controlGate, playRouter } from '@/playback/groupGates';
+import { controlGate, type GroupRouter, playRouter } from '@/playback/groupGates';
+import type { PlayRequest } from '@/playback/players';
 import { playerState } from '@/playback/store';
 import {
   commandEffect,
@@ -14,10 +16,12 @@ import {
 import { setSyncPlayView, setTogether, togetherState } from '@/together/store';
 import { toast } from '@/ui/toast';
 import { bringVideoSession } from '@/video/onDemand';
+import type { OutsideStep } from '../bindPort';
+import type { PlayerPort } from '../playerPort';
 import { syncLog } from '../syncLog';
 import type { Time } from '../time';
 import { GroupPicks } from './groupPicks';
-import { GroupPlayer } from './groupPlayer';
+import { GroupPlayer, type PlayerListener } from './groupPlayer';
 import { type NewQueue, queueOfRequest } from './newQueue';
 import { GroupReports } from './reports';
 import { type Line, Standing } from './standing';
@@ -25,7 +29,6 @@ import { GroupSteps } from './steps';
 
 /** So long a player takes to say that it loads after a jump. */
 const JUMP_SETTLES_MS = 450;
-const EDIT_LOCK = 'Pick an album or a playlist to play it for the group.';
 /** Changes of the list that the group doesn't wait for. */
 const EDITS: readonly unknown[] = [
   'ShuffleMode',
@@ -37,7 +40,7 @@ const EDITS: readonly unknown[] = [
 ];
 
 /** This device in a group: its player follows the group, and what is pressed here goes there. */
-export class GroupMember {
+export class GroupMember implements PlayerListener, GroupRouter {
   private readonly at: Standing;
   private readonly player: GroupPlayer;
   private readonly reports: GroupReports;
@@ -59,51 +62,13 @@ export class GroupMember {
     private brings: boolean,
   ) {
     this.at = new Standing(line, groupId, time);
+    this.player = new GroupPlayer(line, time, this);
     const port = () => this.player.port;
-    const position = () => port()?.position() ?? playerState().position;
     this.picks = new GroupPicks(this.at);
     this.steps = new GroupSteps(this.at, port);
+    const position = () => port()?.position() ?? playerState().position;
     this.reports = new GroupReports(this.at, position, () => void this.refresh());
-    this.player = new GroupPlayer(line, time, {
-      loading: () => this.loads(),
-      bound: (bound) => {
-        this.at.place.follower.attach(bound);
-        controlGate.set((action) => {
-          void this.steps.control(action);
-          return true;
-        });
-        this.steps.showPlaying();
-      },
-      ready: () => this.isReady(),
-      buffering: (isBuffering) => {
-        if (!isBuffering) return this.isReady();
-        this.reports.buffering();
-        // It starts again with the others, not a moment before.
-        port()?.pause();
-      },
-      outside: this.steps.outside,
-      reached: this.steps.reached,
-      ended: this.steps.ended,
-      gone: () => {
-        this.comesBack = false;
-        this.letGo();
-        this.reports.ignore(true);
-      },
-      appeared: ({ Id }) => {
-        if (Id === this.at.target?.itemId) this.comeBack();
-      },
-    });
-    playRouter.set({
-      route: (request) => {
-        const picked = request.startPositionTicks === undefined;
-        this.play((account) => queueOfRequest(account, request), picked).catch((failure) =>
-          toast(errorText(failure), { icon: 'exclamationmark.triangle' }),
-        );
-        return null;
-      },
-      autoplay: () => this.at.isPicker,
-      queueLock: () => EDIT_LOCK,
-    });
+    playRouter.set(this);
     keepRunning('together', true);
     syncLog.start('guest');
     this.at.place.start();
@@ -111,17 +76,56 @@ export class GroupMember {
 
   // What the player does
 
-  private loads(): void {
+  loading(): void {
     this.letGo();
     if (this.comesBack) return;
     this.reports.ignore(false);
     this.reports.buffering();
   }
 
-  private isReady(): void {
+  bound(port: PlayerPort): void {
+    this.at.place.follower.attach(port);
+    controlGate.set((action) => {
+      void this.steps.control(action);
+      return true;
+    });
+    this.steps.showPlaying();
+  }
+
+  ready(): void {
     this.comesBack = false;
     this.reports.ignore(false);
     this.reports.ready();
+  }
+
+  buffering(isBuffering: boolean): void {
+    if (!isBuffering) {
+      this.ready();
+      return;
+    }
+    this.reports.buffering();
+    // It starts again with the others, not a moment before.
+    this.player.port?.pause();
+  }
+
+  outside(step: OutsideStep): void {
+    this.steps.outside(step);
+  }
+  reached(key: string): void {
+    this.steps.reached(key);
+  }
+  ended(): void {
+    this.steps.ended();
+  }
+
+  gone(): void {
+    this.comesBack = false;
+    this.letGo();
+    this.reports.ignore(true);
+  }
+
+  appeared({ Id }: BaseItemDto): void {
+    if (Id === this.at.target?.itemId) this.comeBack();
   }
 
   private letGo(): void {
@@ -155,7 +159,7 @@ export class GroupMember {
   private stop(): void {
     this.showState('Idle');
     const { port, isMusic } = this.player;
-    if (isMusic) port?.pause();
+    if (port && isMusic) this.stand(port.position());
     else if (port) {
       this.letGo();
       this.player.release();
@@ -178,11 +182,15 @@ export class GroupMember {
     void this.player.follow(target, { isAwaited });
     if (!isAwaited) return;
     // Until the group says more, everyone stands where it is to begin.
-    const { place, time } = this.at;
-    const { startSeconds: position, playlistItemId } = target;
+    this.stand(target.startSeconds);
+    this.steps.begins(target.startSeconds);
+  }
+
+  private stand(position: number): void {
+    const { place, time, target } = this.at;
     const hostTime = place.clock.now() ?? time.now();
-    place.move({ playing: false, rate: 1, hostTime, position }, this.player.isMusic ? playlistItemId : null);
-    this.steps.begins(position);
+    const track = this.player.isMusic ? (target?.playlistItemId ?? null) : null;
+    place.move({ playing: false, rate: 1, hostTime, position }, track);
   }
 
   showState(state: string): void {
@@ -221,17 +229,40 @@ export class GroupMember {
 
   // What is picked here
 
+  /** The group takes every pick. */
+  route(request: PlayRequest): null {
+    const isPlain = request.startPositionTicks === undefined;
+    this.play((account) => queueOfRequest(account, request), isPlain).catch((failure) =>
+      toast(errorText(failure), { icon: 'exclamationmark.triangle' }),
+    );
+    return null;
+  }
+  autoplay(): boolean {
+    return this.at.isPicker;
+  }
+  queueLock(): string {
+    return 'Pick an album or a playlist to play it for the group.';
+  }
+
   /** `mayComeBack`: who picks what the group plays, after closing its player, wants to see it again. */
   async play(find: (account: Line) => Promise<NewQueue>, mayComeBack = false): Promise<void> {
     const wish = this.wishes.begin();
-    const queue = await find(this.at.line);
-    if (this.at.isOver || !this.wishes.current(wish)) return;
-    const { early } = this;
-    this.brings = false;
-    this.early = null;
-    const isPlaying = queue.items[queue.index]?.Id === this.at.target?.itemId;
-    if (mayComeBack && isPlaying && !this.player.port) this.comeBack();
-    else if (!(await this.picks.send(queue)) && early) this.queueCame(early);
+    const isWanted = () => this.wishes.current(wish) && !this.at.isOver;
+    let isSent = false;
+    try {
+      const queue = await find(this.at.line);
+      if (!isWanted()) return;
+      const picked = queue.items[queue.index]?.Id;
+      const isPlaying = picked !== undefined && picked === this.at.target?.itemId;
+      this.brings = false;
+      if (mayComeBack && isPlaying && !this.player.port) this.comeBack();
+      else isSent = await this.picks.send(queue);
+    } finally {
+      const { early } = this;
+      this.brings = false;
+      this.early = null;
+      if (early && !isSent && isWanted()) this.queueCame(early);
+    }
   }
 
   /** What played goes on as this device's own. */

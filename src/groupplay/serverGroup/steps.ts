@@ -10,6 +10,7 @@ import { syncPlayRepeat } from '@/together/serverGroups';
 import { togetherState } from '@/together/store';
 import type { Anchor } from '@/together/timeline';
 import { toast } from '@/ui/toast';
+import type { OutsideStep } from '../bindPort';
 import { createLane } from '../lane';
 import type { PlayerPort } from '../playerPort';
 import { PENDING_LIMIT } from '../playIntent';
@@ -36,7 +37,7 @@ export class GroupSteps {
     private readonly port: () => PlayerPort | null,
   ) {}
 
-  control = async (action: ControlAction): Promise<void> => {
+  async control(action: ControlAction): Promise<void> {
     if (action.action === 'rate') {
       toast('SyncPlay groups play at normal speed.');
       return;
@@ -47,7 +48,7 @@ export class GroupSteps {
     } catch (failure) {
       toast(errorText(failure), { icon: 'exclamationmark.triangle' });
     }
-  };
+  }
 
   private showAtOnce({ action }: ControlAction): void {
     if (action !== 'play' && action !== 'pause') return;
@@ -123,23 +124,23 @@ export class GroupSteps {
   // What the player did by itself
 
   /** The end of a title is no pause of the user's, though the player stops. */
-  outside = (step: { action: 'play' | 'pause' }): void => {
+  outside(step: OutsideStep): void {
     const { position, duration } = playerState();
     const isEnd = step.action === 'pause' && duration > 0 && position > duration - END_S;
     if (!isEnd) void this.control(step);
-  };
+  }
 
   /** Nobody tells a group that its title is over; whoever joined later would stand behind the end. */
-  ended = (): void => {
+  ended(): void {
     const { target, isPicker } = this.at;
     if (!target || !isPicker) return;
     const hasMore = target.entryIndex + 1 < target.entries.length;
     const goesOn = hasMore && usePlaybackSettings.getState().autoplayNext;
     void (goesOn ? this.next() : askGroup(this.at.line.api, 'Pause')).catch(() => {});
-  };
+  }
 
   /** The music player has begun with an entry: did it go on by itself, ahead of the group? */
-  reached = (key: string): void => {
+  reached(key: string): void {
     const { target, isPicker } = this.at;
     const port = this.port();
     if (!target || !port) return;
@@ -157,7 +158,7 @@ export class GroupSteps {
     };
     if (isPicker) goOn();
     else this.at.later(STEP_IN_MS, goOn);
-  };
+  }
 
   private isNearEnd(key: string): boolean {
     const entry = audioState().queue.entries.find((it) => it.key === key);

@@ -1,0 +1,82 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { useSessionStore } from '@/accounts/session';
+import { fetchItems } from '@/api/lists';
+import { playOnDemand } from '@/audio/onDemand';
+import { audioSession } from '@/audio/session';
+import { audioState } from '@/audio/store';
+import { player } from '@/playback/player';
+import { playerState } from '@/playback/store';
+import { togetherState } from '@/together/store';
+import { type Device, openDevice } from '../../../tests/unit/device';
+import { type Account, startServer } from '../../../tests/unit/server';
+import { syncPlayController } from './controller';
+
+vi.mock('expo-router', () => ({ router: { navigate() {}, canGoBack: () => true, back() {}, replace() {} } }));
+const platform = await vi.hoisted(async () => (await import('@/audio/madeUpPlayer')).madeUpMusic());
+vi.mock('@/platform/music', () => platform);
+
+let server: Awaited<ReturnType<typeof startServer>>;
+let user: Account;
+let friend: Device;
+let album: BaseItemDto;
+const app = syncPlayController();
+playOnDemand(async () => audioSession());
+/** Songs are here at once. */
+const loads = setInterval(() => {
+  for (const deck of platform.players) if (deck.uris.length && !deck.loaded) deck.load();
+}, 10);
+
+beforeAll(async () => {
+  server = await startServer();
+  user = await server.account('admin');
+  const { api, ...session } = user;
+  useSessionStore.getState().signIn(session);
+  friend = await openDevice(server.url, 'family');
+  const query = { userId: user.userId, recursive: true, includeItemTypes: ['MusicAlbum'], limit: 1 };
+  [album] = (await fetchItems(api, '/Items', query)) as [BaseItemDto];
+});
+afterAll(async () => {
+  clearInterval(loads);
+  await app.leave();
+  await server.close();
+});
+
+const asked = async () =>
+  (await server.requests(/SyncPlay/))
+    .filter(({ method, token }) => method === 'POST' && token === user.token)
+    .map(({ path }) => path.replace('/SyncPlay/', ''))
+    .join(' ');
+const order = () => audioState().queue.entries.map(({ item }) => item.Name);
+const song = () => playerState().now?.item.Name;
+const deck = () => platform.players[0] as (typeof platform.players)[0];
+const plays = (isPlaying = true) => vi.waitFor(() => expect(deck().wantsPlay).toBe(isPlaying));
+
+test('one list for everyone: shuffled without a break, on to the next song once, and quiet when it is stopped', async () => {
+  await app.create(null);
+  player.play({ item: album });
+  await plays();
+  const [first, ...rest] = order();
+  await friend.post('/SyncPlay/Join', { GroupId: togetherState().syncplay.group?.id });
+  await friend.post('/SyncPlay/SetIgnoreWait', { IgnoreWait: true });
+  await plays();
+
+  const { plays: begun } = deck();
+  await friend.post('/SyncPlay/SetShuffleMode', { Mode: 'Shuffle' });
+  await vi.waitFor(() => expect(order().slice(1)).not.toEqual(rest));
+  expect([song(), deck().plays, audioState().queue.shuffle]).toEqual([first, begun, true]);
+  player.addToQueue(album);
+  expect(order()).toHaveLength(rest.length + 1);
+
+  await server.forget();
+  const [, next] = order();
+  deck().finish();
+  await vi.waitFor(async () => expect(await asked()).toBe('NextItem Ready'));
+  await plays();
+  expect(song()).toBe(next);
+
+  await friend.post('/SyncPlay/Stop');
+  await plays(false);
+  await new Promise((done) => setTimeout(done, 1200));
+  expect([deck().wantsPlay, togetherState().syncplay.group?.state]).toEqual([false, 'Idle']);
+});
