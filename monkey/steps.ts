@@ -104,6 +104,18 @@ export const steps: readonly Step[] = [
     },
   },
   {
+    name: 'share the sofa, or leave it',
+    weight: 2,
+    async take(monkey) {
+      if (await monkey.press(/Open the session\.$/)) {
+        await monkey.press(monkey.luck.pick(['Leave session', 'Next', 'Done']));
+        return;
+      }
+      if (!(await monkey.openTitle()) || !(await monkey.press('Watch together'))) return;
+      if (await monkey.press(/^Start a session with/)) await monkey.press('Start');
+    },
+  },
+  {
     name: 'put a film into a new playlist',
     weight: 2,
     async take(monkey) {

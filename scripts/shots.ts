@@ -127,6 +127,13 @@ const SCREENS: Record<string, (visit: Visit) => Promise<unknown>> = {
     await visit.open('/remote');
     await visit.page.getByRole('button', { name: 'Pause' }).waitFor();
   },
+  // A TV shows none of it.
+  together: ({ page }) =>
+    page
+      .getByRole('button', { name: 'Together', exact: true })
+      .click({ timeout: 2000 })
+      .catch(() => {}),
+  session: ({ open }) => open('/together-preview?s=group'),
   song: openSong,
   lyrics: (visit) => openSong(visit, 'Lyrics'),
   queue: (visit) => openSong(visit, /^(Queue|Up next)/),

@@ -1,19 +1,23 @@
 import { useEffect, useState } from 'react';
+import { inGroupPlay } from '@/playback/groupGates';
 import { usePlayerStore } from '@/playback/store';
 import { isTV } from '@/theme/flags';
 import { motion } from '@/theme/tokens';
 import { useToastStore } from '@/ui/toast';
 import { useZapTimers } from './live';
 import { endScrub } from './remoteSeek';
-import { hideControls, sendTapSeek, setScreenState, usePlayerScreen } from './screenState';
+import { hideControls, sendTapSeek, setScreenState, usePlayerScreen, wakeControls } from './screenState';
 import { tapSeekDeadline } from './tapZones';
 import { player } from './tokens';
 
 const FEEDBACK_MS = 1500;
+/** When others jump the film stops for less. */
+const LONG_STOP_MS = 600;
 
 /** What the player's screen does by itself as time goes by. */
 export function useScreenTimers(): void {
   useAutoHide();
+  useShowsStops();
   useTapSeekTicks();
   useZapTimers();
   useEffect(() => endScrub, []);
@@ -41,6 +45,16 @@ function useAutoHide(): void {
     const timer = setTimeout(hideControls, player.autoHideMs);
     return () => clearTimeout(timer);
   }, [playing, idle, toastOffers, wakes]);
+}
+
+/** A film that others stop, or that waits for them, says so. */
+function useShowsStops(): void {
+  const playing = usePlayerStore((state) => state.playing);
+  useEffect(() => {
+    if (playing || !inGroupPlay()) return;
+    const timer = setTimeout(wakeControls, LONG_STOP_MS);
+    return () => clearTimeout(timer);
+  }, [playing]);
 }
 
 function useTapSeekTicks(): void {

@@ -7,7 +7,7 @@ import { radius, spacing } from '@/theme/tokens';
 import { syncPlay } from '@/together/controllers';
 import { groupStateLabel, type SyncPlayGroup } from '@/together/serverGroups';
 import { mergeSessions } from '@/together/sessions';
-import { pastLobby, useTogetherStore } from '@/together/store';
+import { pastLobby, togetherState, useTogetherStore } from '@/together/store';
 import { useLooksOut } from './homeInFront';
 import { Invitation, Invitations } from './invitation';
 import { joinGroup } from './joinGroup';
@@ -19,17 +19,25 @@ const LOOK_EVERY_MS = 20_000;
 /** On Home: friends are together on the server, and one press joins them. */
 export function GroupsCard() {
   const isTogether = useTogetherStore(pastLobby);
+  const hasFailed = useTogetherStore(({ syncplay }) => syncplay.error !== null);
   const groups = useGroups();
   const isOffline = useOffline();
   const looks = useLooksOut() && !isOffline;
+  // Until then the groups may be those of another account.
+  const [hasLooked, setLooked] = useState(false);
   useEffect(() => {
     if (!looks) return;
-    const look = () => void syncPlay().refreshGroups();
-    look();
+    const look = async () => {
+      await syncPlay().refreshGroups();
+      setLooked(true);
+      // Who may not see them, needn't ask again and again.
+      if (togetherState().syncplay.error) clearInterval(timer);
+    };
     const timer = setInterval(look, LOOK_EVERY_MS);
+    void look();
     return () => clearInterval(timer);
   }, [looks]);
-  if (isTogether || isOffline) return null;
+  if (isTogether || isOffline || !hasLooked || hasFailed) return null;
   return (
     <Invitations>
       {groups.map((group) => (

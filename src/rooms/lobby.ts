@@ -25,7 +25,7 @@ function sessionsToJoin(facts: Facts): Section {
   const onServer = offersServer(facts);
   const sessions = mergeSessions(
     env.nearbyOn ? st.hosts : [],
-    onServer ? st.syncplay.groups : [],
+    onServer && !st.syncplay.error ? st.syncplay.groups : [],
     { serverId: server?.id, serverName: server?.name },
     groupStateLabel,
   );

@@ -40,7 +40,8 @@ function TogetherSheet() {
   const st = useTogetherStore();
   const session = useSession();
   const offline = useOffline();
-  const playing = usePlayerStore(({ now }) => now?.item ?? null);
+  // What comes from elsewhere, the server can't bring to others.
+  const playing = usePlayerStore(({ now }) => (now && !now.live && !now.external ? now.item : null));
   const env = useSheetEnv();
   const [step, go] = useState<Step>(MAIN);
   const [unfolded, unfold] = useState<string | null>(null);

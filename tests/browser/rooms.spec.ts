@@ -69,8 +69,11 @@ test('an evening on two sofas: a phone by touch, a tablet by keys', async ({ pag
   await ben.press("Join admin's group");
   await areTogether(both, true);
 
+  await expect(ben.button('Pause')).toHaveCount(0);
   await ana.pressInPlayer('Pause');
   await areTogether(both, false);
+  // Whom the others stop sees why.
+  await expect(ben.button(/^Play$/)).toBeVisible();
   const { time } = await ana.look();
   await ben.page.keyboard.press('ArrowRight');
   await expect.poll(async () => (await ana.look()).time).toBeGreaterThan(time + 5);
