@@ -4,12 +4,13 @@ import { playContext } from '@/playback/context';
 import { activePlayback, player } from '@/playback/player';
 import type { PlayRequest } from '@/playback/players';
 import { playerState } from '@/playback/store';
-import { syncPlay } from '@/together/controllers';
+import { nearby, syncPlay } from '@/together/controllers';
 import { togetherState, useTogetherStore } from '@/together/store';
 
 /** What browser tests and the console do with groups, on every page that is opened after this one. */
 const handle = {
   syncPlay: syncPlay(),
+  nearby: nearby(),
   state: togetherState,
   player: playerState,
   seek: activePlayback.seekTo,

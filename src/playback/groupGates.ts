@@ -53,7 +53,8 @@ export const controlGate = {
   },
   /** True when the group took the step: it must not be done here. */
   intercept: (action: ControlAction): boolean => handler?.(action) ?? false,
-  setPlaying: (playing: boolean) => setGroupPlaying(handler ? playing : null),
+  /** Null while this device's own player says it. */
+  setPlaying: (playing: boolean | null) => setGroupPlaying(handler ? playing : null),
 };
 
 let lock: string | null = null;

@@ -5,9 +5,11 @@ import {
   miniPlayerChips,
   playerPills,
   profileRows,
+  services,
   tabBars,
 } from '@/registry/faces';
 import { roomPeople } from '@/together/people';
+import { offerLastSession } from '@/together/savedSession';
 import { openTogetherSheet, useTogetherStore } from '@/together/store';
 import { homeTogether, nearbySupported, syncPlaySupported } from '@/together/support';
 import { counted } from '@/ui/format';
@@ -43,5 +45,6 @@ if (homeTogether) {
   tabBars.register({ id: 'room', component: RoomBar });
   playerPills.register({ id: 'together', component: TogetherPill });
   miniPlayerChips.register({ id: 'together', component: TogetherChip });
+  if (nearbySupported) services.register({ id: 'nearby', signedIn: false, start: offerLastSession });
   hosts.register({ id: 'together', order: 50, signedIn: false, component: TogetherSheetHost });
 }

@@ -14,6 +14,8 @@ export type SheetEnv = {
   nearbyOn: boolean;
   /** As the sheet opened; null until it is known. */
   network: NetworkFacts | null;
+  /** Nobody was found for a while. */
+  needsHelp?: boolean;
 };
 
 /** All that decides what the sheet shows. */

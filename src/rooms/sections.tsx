@@ -1,4 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { Suspense } from 'react';
 import { ActivityIndicator, ScrollView, Text, View } from 'react-native';
 import { isAudioItem } from '@/api/itemTypes';
 import { useWindowFrame } from '@/theme/layout';
@@ -40,7 +41,11 @@ export function Sections({ sections }: { sections: readonly Section[] }) {
               ))}
             </View>
           )}
-          {Own && <Own />}
+          {Own && (
+            <Suspense fallback={null}>
+              <Own />
+            </Suspense>
+          )}
           {buttons.length > 0 && (
             <View style={styles.buttons}>
               {buttons

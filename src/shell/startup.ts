@@ -7,6 +7,7 @@ import { loadPlayer } from '@/player/load';
 import { services } from '@/registry/faces';
 import { useLite } from '@/settings/lite';
 import { installTogether } from '@/together/controllers';
+import { nearbySupported } from '@/together/support';
 import { playVideoOnDemand } from '@/video/onDemand';
 import { startOfflineServices } from './offlineServices';
 import { renewAccount } from './renewAccount';
@@ -15,6 +16,8 @@ playVideoOnDemand(async () => (await loadPlayer()).videoSession());
 installTogether('syncPlay', async () =>
   (await import('@/groupplay/serverGroup/controller')).syncPlayController(),
 );
+if (nearbySupported)
+  installTogether('nearby', async () => (await import('@/groupplay/nearby/controller')).nearbyController());
 
 /** The first title then starts at once. */
 const PREFETCH_AFTER_MS = 4000;

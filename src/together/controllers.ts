@@ -1,4 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import type { HotspotInfo } from './records';
 
 // Who runs the sessions stands above, beside the players, and comes in from there.
 
@@ -41,7 +42,8 @@ export type Nearby = {
   /** The member whose device is heard; null for every device. */
   setSpeaker(choice: string | null): Promise<void>;
 
-  makeHotspot(): Promise<void>;
+  /** Null where none can be made. Rejects with what to tell the user. */
+  makeHotspot(): Promise<HotspotInfo | null>;
   stopHotspot(): Promise<void>;
   allowBluetooth(): Promise<void>;
   openSettings(): Promise<void>;

@@ -1,4 +1,5 @@
 import * as z from 'zod/mini';
+import { clip } from './clip';
 import type { Anchor } from './timeline';
 
 // What devices in a nearby room say to each other: one JSON text for each message. Nothing that fails a test gets in.
@@ -296,9 +297,9 @@ export const bleAdvert = ({ session, host, title, kind }: BleInfo): RoomAdvert =
 export const encodeAdvert = (advert: RoomAdvert): Record<string, string> => ({
   v: String(PROTOCOL_VERSION),
   s: advert.sessionId.slice(0, 36),
-  h: advert.hostName.slice(0, 60),
+  h: clip(advert.hostName, 60),
   i: advert.itemId.slice(0, MAX_ID),
-  n: advert.itemName.slice(0, 60),
+  n: clip(advert.itemName, 60),
   ...(advert.serverId && { sv: advert.serverId.slice(0, MAX_ID) }),
   ...(advert.kind === 'audio' && { k: 'a' }),
   ...(advert.epoch && { e: String(advert.epoch) }),

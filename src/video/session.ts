@@ -21,6 +21,7 @@ import { videoPosition } from './snapshot';
 import type { VideoSource } from './source';
 import { ExternalTitle } from './sources/externalTitle';
 import { LiveChannel } from './sources/liveChannel';
+import { PeerFile, type SharedFile } from './sources/peerFile';
 import { ServerTitle } from './sources/serverTitle';
 import { type Entrance, Stage } from './stage';
 
@@ -75,6 +76,10 @@ class VideoSession implements VideoPlayback {
   }
   async playExternal(request: ExternalPlayRequest): Promise<void> {
     await this.start(new ExternalTitle(request));
+  }
+  /** Waits for the others in the room. */
+  playShared(file: SharedFile): Promise<void> {
+    return this.start(new PeerFile(file), { autoplay: false });
   }
 
   stop(): Promise<void> {

@@ -1,0 +1,325 @@
+import { isAudioItem } from '@/api/itemTypes';
+import { keepRunning } from '@/platform/notInFront';
+import { controlGate, playRouter } from '@/playback/groupGates';
+import type { PlayRequest } from '@/playback/players';
+import { clip } from '@/together/clip';
+import { handoverAnchor } from '@/together/hostLoss';
+import { isFinalRefusal } from '@/together/joinGate';
+import type { JoinTarget, PeerDown } from '@/together/peerLinks';
+import { shortName } from '@/together/people';
+import type { SpeakerState } from '@/together/records';
+import { fallbackText, mutedHere, speakerNote } from '@/together/speaker';
+import { togetherState } from '@/together/store';
+import type { NearbyMessage, RoomAdvert, SharedItem, SharedQueue } from '@/together/wire';
+import { toast } from '@/ui/toast';
+import { routeInRoom } from '../picks';
+import { syncLog } from '../syncLog';
+import { type Common, dispatch, displayName, keepSession, publish, type Role } from './common';
+import { Follower, type RoomItem } from './follower';
+import { GuestPlayer } from './guestPlayer';
+import type { Takeover } from './hostRoom';
+import { Reconnect } from './reconnect';
+import { localRecord } from './sources';
+
+const QUEUE_LOCK = 'The host picks what plays in this session.';
+
+/** Where the host let this device in. */
+export type Invitation = {
+  hostPeer: string;
+  target: JoinTarget;
+  /** Null after a code. */
+  advert: RoomAdvert | null;
+};
+
+export type JoinedHears = {
+  /** The room is over for this device. `isShown`: its screens say so. */
+  ended(message: string, isShown?: boolean): void;
+  /** The host is gone, and this device goes on in his place. */
+  promoted(takeover: Takeover): void;
+};
+
+const titleOf = ({ kind, item }: Pick<RoomItem, 'kind' | 'item'>): string =>
+  (kind === 'audio' && item?.album) || item?.name || '';
+
+/** This device is a guest: its player follows the host's, and what is pressed here is a wish to him. */
+export class Joined implements Role {
+  private hostPeer: string | null;
+  private target: JoinTarget;
+  private readonly follower: Follower;
+  private readonly player: GuestPlayer;
+  private reconnect: Reconnect | null = null;
+
+  constructor(
+    private readonly common: Common,
+    { hostPeer, target, advert }: Invitation,
+    private readonly on: JoinedHears,
+  ) {
+    const { time, link, native, memberId } = common;
+    this.hostPeer = hostPeer;
+    this.target = target;
+    const isSaved = advert?.kind === 'video' && localRecord(advert.itemId, advert.serverId) !== null;
+    this.player = new GuestPlayer(
+      time,
+      () => this.follower,
+      () => native.mediaBase(this.target),
+    );
+    this.follower = new Follower(
+      {
+        name: displayName(),
+        have: isSaved && advert ? [advert.itemId] : [],
+        memberId,
+        canHost: isSaved,
+        maker: 'startHotspot' in native,
+      },
+      time,
+      {
+        send: (message) => this.hostPeer && link.send(message, [this.hostPeer]),
+        changed: () => this.publish(),
+        denied: (reason) => {
+          publish({ notice: clip(reason, 200) });
+          toast(clip(reason, 200), { icon: 'lock.fill' });
+        },
+        sampled: syncLog.sample,
+        strayed: (track, anchor) => this.player.strayed(track, anchor),
+        media: (room) => this.switched(room),
+        queue: (queue, by) => this.queueChanged(queue, by),
+        speaker: (fallback) => this.tellSpeaker(fallback),
+      },
+    );
+    playRouter.set({
+      route: (request) => this.route(request),
+      autoplay: () => false,
+      queueLock: () => QUEUE_LOCK,
+    });
+    keepRunning('together', true);
+    syncLog.start('guest');
+  }
+
+  /** A title picked here is a wish, but for the one that the others watch already. */
+  private route(request: PlayRequest): null {
+    const { item, source } = togetherState();
+    const { onlyHostControls } = this.follower;
+    if (item && request.item.Id === item.id && !this.player.port) {
+      if (source === null) this.player.load();
+      return null;
+    }
+    const route = routeInRoom({ role: 'guest', onlyHostControls }, request, isAudioItem(request.item));
+    if (route.kind === 'pick') this.follower.pick(route.pick);
+    else if (route.kind === 'denied') toast(route.reason, { icon: 'lock.fill' });
+    return null;
+  }
+
+  private publish(): void {
+    const { follower } = this;
+    const { estimate } = follower.clock;
+    const { selfId, hostId, speaker: target, drift } = follower;
+    const whole = (ms: number) => Math.round(ms);
+    publish({
+      speaker: { target, selfId, hostId },
+      members: follower.members.filter(({ id }) => id !== selfId),
+      onlyHostControls: follower.onlyHostControls,
+      waiting: follower.waiting,
+      sync: estimate && {
+        offset: whole(estimate.offset),
+        rtt: whole(estimate.rtt),
+        drift: drift === null ? null : whole(drift),
+      },
+    });
+    controlGate.setPlaying(follower.wantsPlay);
+  }
+
+  // What the host says
+
+  peerUp(peerId: string): void {
+    const { reconnect, follower, common } = this;
+    if (!reconnect) return;
+    this.hostPeer = peerId;
+    this.target = reconnect.target;
+    reconnect.stop(peerId);
+    this.reconnect = null;
+    follower.relink(this.canHost(), true);
+    const { hostName } = togetherState();
+    dispatch({ type: 'RELINKED', hostPeerId: peerId, hostName: hostName ?? 'Host' });
+    keepSession(common, 'guest', hostName ?? 'Host');
+    toast('Back in the session.', { icon: 'person.2.fill' });
+  }
+
+  peerDown(peerId: string, { declined, reason }: PeerDown): void {
+    if (this.reconnect) {
+      if (!this.reconnect.failed(peerId)) return;
+      if (declined && isFinalRefusal(reason)) this.on.ended(reason);
+    } else if (peerId === this.hostPeer) this.lostHost();
+  }
+
+  message(peerId: string, message: NearbyMessage, receivedAt: number): void {
+    if (peerId !== this.hostPeer) return;
+    this.follower.receive(message, receivedAt);
+    if (message.t === 'welcome') this.welcomed(message);
+    else if (message.t === 'removed') this.on.ended(clip(message.reason, 200));
+    else if (message.t === 'end') {
+      dispatch({ type: 'HOST_ENDED' });
+      const { phase } = togetherState();
+      this.on.ended(phase.name === 'ended' ? phase.message : 'The session ended.');
+    }
+  }
+
+  private welcomed(welcome: Extract<NearbyMessage, { t: 'welcome' }>): void {
+    const { common, player } = this;
+    const { sessionId: id, key, epoch = 0, kind = 'video', queue = null } = welcome;
+    const item: SharedItem | null = welcome.item;
+    const isOtherHost = common.session !== null && common.session.epoch !== epoch;
+    common.session = {
+      id,
+      key: key ?? common.session?.key ?? '',
+      epoch,
+      kind,
+      title: titleOf({ kind, item }),
+      itemId: kind === 'video' ? (item?.id ?? null) : null,
+    };
+    dispatch({ type: 'WELCOME', sessionId: id });
+    publish({ item, kind });
+    this.keep();
+    const { port } = player;
+    player.show({ kind, item, queue, by: null }, false);
+    if (isOtherHost && port && port === player.port) player.reload();
+  }
+
+  private keep(): void {
+    keepSession(this.common, 'guest', togetherState().hostName ?? 'Host');
+  }
+
+  private switched(room: RoomItem): void {
+    const { kind, item, by } = room;
+    const { common } = this;
+    const title = titleOf(room);
+    const itemId = kind === 'video' ? (item?.id ?? null) : null;
+    if (common.session) common.session = { ...common.session, kind, title, itemId };
+    publish({ item, kind });
+    this.keep();
+    if (by && item) this.tellPick(by, title);
+    this.player.show(room, true);
+  }
+
+  private queueChanged(queue: SharedQueue, by: string | null): void {
+    const item = queue.entries[queue.index]?.item;
+    if (by) this.tellPick(by, item?.album || item?.name || 'music');
+    this.player.queueChanged(queue);
+  }
+
+  private tellPick(memberId: string, title: string): void {
+    const { members, selfId } = this.follower;
+    if (memberId === selfId) return;
+    const member = members.find(({ id }) => id === memberId);
+    toast(`${member ? shortName(member.name) : 'Someone'} picked ${title}`, { icon: 'person.2.fill' });
+  }
+
+  private tellSpeaker(fallback: boolean): void {
+    const { speaker: target, selfId, hostId, members } = this.follower;
+    const { hostName, kind } = togetherState();
+    if (kind !== 'audio') return;
+    const speaker: SpeakerState = { target, selfId, hostId };
+    toast(fallback ? fallbackText(false, hostName) : speakerNote(speaker, { hostName, members }), {
+      icon: mutedHere(target, selfId) ? 'speaker.slash.fill' : 'speaker.wave.2.fill',
+    });
+  }
+
+  // The host is gone
+
+  private canHost(): boolean {
+    const { session } = this.common;
+    const { queue } = this.follower;
+    if (session?.kind === 'video') return localRecord(session.itemId, null) !== null;
+    return (
+      !!queue?.entries.length &&
+      queue.entries.every(({ item }) => localRecord(item.id, item.serverId) !== null)
+    );
+  }
+
+  private lostHost(): void {
+    const { phase, hostName } = togetherState();
+    const peerId = this.hostPeer ?? '';
+    dispatch({ type: 'LINK_LOST', at: Date.now() });
+    this.hostPeer = null;
+    if (togetherState().phase === phase) {
+      // Not yet welcomed: there is nothing to come back to.
+      dispatch({ type: 'DISCONNECTED', peerId });
+      this.on.ended(`The connection to ${hostName ?? 'the host'} was lost.`, true);
+      return;
+    }
+    toast(`Lost the link to ${hostName ?? 'the host'}. Playing on and reconnecting…`, {
+      icon: 'wifi.exclamationmark',
+    });
+    const { follower, common } = this;
+    const selfId = follower.selfId ?? common.memberId;
+    this.reconnect = new Reconnect(common, this.target, {
+      facts: () => ({
+        selfId,
+        oldHostId: follower.hostId,
+        members: [
+          ...follower.members.filter(({ id }) => id !== selfId),
+          {
+            id: selfId,
+            joinedAt: follower.members.find(({ id }) => id === selfId)?.joinedAt,
+            canHost: this.canHost(),
+            noMedia: this.player.port === null,
+          },
+        ],
+      }),
+      waits: (waiting) => dispatch({ type: 'WAITING_FOR_HOST', waiting }),
+      elected: () => this.takeOver(),
+      gaveUp: () => {
+        const message = `The connection to ${hostName ?? 'the host'} was lost.`;
+        dispatch({ type: 'GIVE_UP', message });
+        this.on.ended(message);
+      },
+    });
+  }
+
+  private takeOver(): void {
+    const { follower, player, common } = this;
+    const { port } = player;
+    if (!port) return;
+    const position = port.position();
+    const now = common.time.now();
+    const offset = follower.clock.estimate?.offset ?? 0;
+    const group = follower.anchor ?? { playing: port.isPlaying(), rate: 1, hostTime: now, position };
+    const { anchor, jumpSeconds } = handoverAnchor(group, offset, now, position);
+    syncLog.event('promoted', { jumpMs: Math.round(jumpSeconds * 1000) });
+    const selfId = follower.selfId ?? common.memberId;
+    const members = follower.members.filter(({ id }) => id !== selfId && id !== follower.hostId);
+    const takeover = { anchor, members, media: follower.media ?? 0, speaker: follower.speaker };
+    // The others know the new host by the name that the old one gave it.
+    common.memberId = selfId;
+    player.release();
+    this.letGo();
+    this.on.promoted(takeover);
+  }
+
+  found(serviceId: string, advert: RoomAdvert): void {
+    this.reconnect?.found(serviceId, advert);
+  }
+
+  // The end
+
+  private letGo(): void {
+    this.reconnect?.stop();
+    this.reconnect = null;
+    this.follower.dispose();
+    playRouter.set(null);
+    controlGate.set(null);
+    keepRunning('together', false);
+    syncLog.stop();
+  }
+
+  /** The host ended it. What is this device's own stays, paused. */
+  close(): void {
+    this.player.close(true);
+    this.letGo();
+  }
+
+  leave(): void {
+    this.follower.leave();
+    this.player.close(false);
+    this.letGo();
+  }
+}

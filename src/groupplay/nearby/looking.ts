@@ -1,0 +1,199 @@
+import { clip } from '@/together/clip';
+import { type JoinPayload, type ShortJoinCode, shortSession } from '@/together/joinCode';
+import { LONGEST_NAME } from '@/together/joinGate';
+import type { JoinTarget, PeerDown } from '@/together/peerLinks';
+import { IDLE } from '@/together/phase';
+import type { FoundHost } from '@/together/records';
+import { setTogether, togetherState } from '@/together/store';
+import type { TimerHandle } from '@/together/timers';
+import type { RoomAdvert } from '@/together/wire';
+import { type Common, dispatch, joinContext, type Role } from './common';
+import type { Invitation } from './joined';
+import { localRecord } from './sources';
+
+/** A room that isn't heard of for so long has gone. */
+const LOST_AFTER_MS = 3000;
+/** So long a room is looked for that this device was in. */
+const WANTED_FOR_MS = 6000;
+const UNREACHABLE = 'Could not reach the host. Check that both devices are on the same Wi-Fi.';
+
+type Wish = {
+  target: JoinTarget;
+  hostName: string;
+  advert: RoomAdvert | null;
+  key?: string;
+  salt: string | null;
+};
+type Wanted = { sessionId: string; key: string; timer: TimerHandle };
+
+/** This device looks for rooms, and asks to come into one. */
+export class Looking implements Role {
+  private asked: (Wish & { peerId: string }) | null = null;
+  /** Of a code: the addresses that are still to be tried. */
+  private rest: Wish[] = [];
+  private wanted: Wanted | null = null;
+  private readonly fades = new Map<string, TimerHandle>();
+
+  constructor(
+    private readonly common: Common,
+    private readonly letIn: (invitation: Invitation) => void,
+  ) {
+    const { localNetwork } = togetherState();
+    setTogether({
+      mode: 'nearby',
+      role: 'guest',
+      hosts: [],
+      phase: IDLE,
+      browsingSince: Date.now(),
+      localNetwork: localNetwork === 'denied' ? 'denied' : 'unknown',
+    });
+    dispatch({ type: 'BROWSE' });
+    common.native.startBrowsing();
+  }
+
+  /** Somebody is being asked. */
+  get isAsking(): boolean {
+    return this.asked !== null;
+  }
+
+  // Rooms
+
+  found(serviceId: string, advert: RoomAdvert): void {
+    const { timers } = this.common.time;
+    timers.clearTimeout(this.fades.get(serviceId));
+    this.fades.delete(serviceId);
+    const { hosts } = togetherState();
+    const found: FoundHost = { peerId: serviceId, advert, via: 'network' };
+    const session = shortSession(advert.sessionId);
+    // Over Bluetooth the same room only shows where the network doesn't have it.
+    const others = hosts.filter(
+      (it) => it.via === 'network' || shortSession(it.advert.sessionId) !== session,
+    );
+    const isKnown = others.some(({ peerId }) => peerId === serviceId);
+    setTogether({
+      localNetwork: 'ok',
+      hosts: isKnown ? others.map((it) => (it.peerId === serviceId ? found : it)) : [...others, found],
+    });
+    if (this.wanted?.sessionId !== advert.sessionId || this.asked) return;
+    const { key } = this.wanted;
+    this.forgetWanted();
+    this.ask({ target: { serviceId }, hostName: advert.hostName, advert, key, salt: session });
+  }
+
+  lost(serviceId: string): void {
+    if (this.fades.has(serviceId)) return;
+    const fade = () => {
+      this.fades.delete(serviceId);
+      setTogether({ hosts: togetherState().hosts.filter(({ peerId }) => peerId !== serviceId) });
+    };
+    this.fades.set(serviceId, this.common.time.timers.setTimeout(fade, LOST_AFTER_MS));
+  }
+
+  /** Goes back to a room as soon as it is found; `missed` when it isn't. */
+  want(sessionId: string, key: string, missed: () => void): void {
+    this.forgetWanted();
+    const timer = this.common.time.timers.setTimeout(() => {
+      this.forgetWanted();
+      missed();
+    }, WANTED_FOR_MS);
+    this.wanted = { sessionId, key, timer };
+    for (const { peerId, advert, via } of togetherState().hosts)
+      if (via === 'network') this.found(peerId, advert);
+  }
+
+  private forgetWanted(): void {
+    this.common.time.timers.clearTimeout(this.wanted?.timer);
+    this.wanted = null;
+  }
+
+  // Asking
+
+  join(peerId: string): void {
+    const { advert } = togetherState().hosts.find((it) => it.peerId === peerId) ?? {};
+    if (!advert || this.asked) return;
+    const salt = shortSession(advert.sessionId);
+    this.ask({ target: { serviceId: peerId }, hostName: advert.hostName, advert, salt });
+  }
+
+  joinByCode(code: JoinPayload | ShortJoinCode): void {
+    const isLink = 'addrs' in code;
+    this.joinAt(isLink ? code.addrs : [code.addr], {
+      port: code.port,
+      hostName: (isLink && code.name) || 'the host',
+      key: isLink ? code.key : code.keyPrefix,
+      salt: isLink ? code.session : `k:${code.keyPrefix}`,
+    });
+  }
+
+  joinAt(
+    hosts: readonly string[],
+    { port, ...rest }: { port: number; hostName: string; key: string; salt: string },
+  ): void {
+    this.giveUp();
+    this.rest = hosts.map((host) => ({ ...rest, target: { host, port }, advert: null }));
+    const first = this.rest.shift();
+    if (first) this.ask(first);
+    else setTogether({ notice: UNREACHABLE });
+  }
+
+  /** Comes back to a room of which this device was the host. */
+  joinNewHost(serviceId: string, advert: RoomAdvert, key: string): void {
+    const salt = shortSession(advert.sessionId);
+    this.ask({ target: { serviceId }, hostName: advert.hostName, advert, key, salt });
+  }
+
+  private ask(wish: Wish): void {
+    const { common } = this;
+    this.forgetWanted();
+    const { advert, key, salt } = wish;
+    const hostName = clip(wish.hostName, LONGEST_NAME);
+    const have = advert !== null && localRecord(advert.itemId, advert.serverId) !== null;
+    const peerId = common.link.join(wish.target, joinContext(common, { have, salt, key }));
+    this.asked = { ...wish, peerId };
+    dispatch({ type: 'REQUEST', hostPeerId: peerId, hostName });
+    setTogether({ notice: null, hostName });
+  }
+
+  peerUp(peerId: string): void {
+    if (this.asked?.peerId !== peerId) return;
+    const { target, advert } = this.asked;
+    this.asked = null;
+    dispatch({ type: 'CONNECTED', peerId });
+    this.letIn({ hostPeer: peerId, target, advert });
+  }
+
+  peerDown(peerId: string, { declined, reason }: PeerDown): void {
+    if (this.asked?.peerId !== peerId) return;
+    this.asked = null;
+    dispatch({ type: 'DISCONNECTED', peerId });
+    const next = declined ? undefined : this.rest.shift();
+    if (next) {
+      this.ask(next);
+      return;
+    }
+    this.rest = [];
+    const { phase } = togetherState();
+    const refused = phase.name === 'browsing' ? (phase.notice ?? null) : null;
+    const text = reason && (declined ? clip(reason, 200) : `Could not join: ${reason}`);
+    setTogether({ notice: text || refused });
+  }
+
+  private giveUp(): void {
+    this.forgetWanted();
+    this.rest = [];
+    if (!this.asked) return;
+    const { peerId } = this.asked;
+    this.asked = null;
+    this.common.link.drop(peerId);
+    dispatch({ type: 'DISCONNECTED', peerId });
+  }
+
+  close(): void {
+    const { time, native } = this.common;
+    this.forgetWanted();
+    for (const timer of this.fades.values()) time.timers.clearTimeout(timer);
+    if (this.asked) this.common.link.drop(this.asked.peerId);
+    this.asked = null;
+    native.stopBrowsing();
+  }
+}

@@ -1,0 +1,93 @@
+import { nearby } from '@/together/controllers';
+import type { IconName } from '@/ui/icon';
+import { Hotspot, JoinCodes } from './codesOnDemand';
+import type { Row, Section } from './content';
+import type { Facts } from './facts';
+
+// What only the host of a room sees: who can find it, how others come in, and what they may do.
+
+const LINES: [RegExp, IconName][] = [
+  [/^Only people with your code/, 'qrcode'],
+  [/^No Wi-Fi/, 'exclamationmark.triangle'],
+  [/Bluetooth/, 'dot.radiowaves.left.and.right'],
+];
+
+export const hostHelp = ({ st }: Facts): Section[] => [
+  ...(st.visibleTo.length
+    ? [
+        {
+          key: 'visible',
+          title: 'Visible to',
+          rows: st.visibleTo.map(
+            (line): Row => ({
+              key: line,
+              icon: LINES.find(([pattern]) => pattern.test(line))?.[1] ?? 'wifi',
+              title: line,
+              warns: line.startsWith('No Wi-Fi'),
+            }),
+          ),
+        },
+      ]
+    : []),
+  { key: 'hotspot', title: st.hotspot ? 'Hotspot' : 'No Wi-Fi?', draw: Hotspot },
+  ...(st.joinCode
+    ? [
+        {
+          key: 'code',
+          title: 'Join with a code',
+          footer:
+            'Scan with the Camera app on the other device, or type the code. Use it when the Wi-Fi does not let devices see each other (common in hotels and on planes). You still accept each person.',
+          draw: JoinCodes,
+        },
+      ]
+    : []),
+];
+
+export function settingsSection({ st }: Facts): Section {
+  const { onlyHostControls, locked, findable, notice } = st;
+  const isHidden = findable === 'code';
+  return {
+    key: 'settings',
+    title: 'Session settings',
+    footer: notice,
+    rows: [
+      {
+        key: 'only',
+        icon: 'lock.fill',
+        title: 'Only I control',
+        detail: onlyHostControls
+          ? 'Guests watch; you pick, play, pause and seek.'
+          : 'Everyone can pick what plays, play, pause, seek and change the speed.',
+        toggle: { isOn: onlyHostControls, set: (on) => void nearby().setOnlyHostControls(on) },
+      },
+      {
+        key: 'locked',
+        icon: 'person.2.slash',
+        title: 'Don’t allow new people',
+        detail: locked
+          ? 'New requests are refused at once.'
+          : 'People can ask to join. You accept each person.',
+        toggle: { isOn: locked, set: (on) => void nearby().setLocked(on) },
+      },
+      {
+        key: 'anyone',
+        icon: 'person.2.fill',
+        title: 'Anyone nearby can find it',
+        choice: {
+          isChosen: !isHidden,
+          isOff: isHidden,
+          choose: () => void nearby().setFindable('anyone'),
+        },
+      },
+      {
+        key: 'code',
+        icon: 'qrcode',
+        title: 'Only with my code',
+        detail: isHidden
+          ? 'Not shown nearby. To show it again, start a new session.'
+          : 'Hides the session. People join with the code above.',
+        choice: { isChosen: isHidden, choose: () => void nearby().setFindable('code') },
+      },
+    ],
+  };
+}

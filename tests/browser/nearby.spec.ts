@@ -1,0 +1,144 @@
+import { type Browser, type Page, expect as quickExpect } from '@playwright/test';
+import { FORMS, startAddress } from './forms';
+import { ServerAccess } from './serverAccess';
+import { signIn } from './signIn';
+import { apart } from './sofa';
+import { test as base, placeNear } from './test';
+
+/** A room waits for whoever loads, and the machine may be busy. */
+const expect = quickExpect.configure({ timeout: 30_000 });
+
+/** Somebody with a phone, near the others. */
+class Guest {
+  constructor(readonly page: Page) {}
+
+  button = (name: string | RegExp) => this.page.getByRole('button', { name }).filter({ visible: true });
+  press = (name: string | RegExp) => this.button(name).last().tap();
+  sees = (text: string | RegExp) =>
+    expect(this.page.getByText(text).filter({ visible: true }).first()).toBeVisible();
+
+  look = () =>
+    this.page.evaluate(() => {
+      const video = document.querySelector('video');
+      return {
+        time: video?.currentTime ?? 0,
+        at: Date.now(),
+        isPlaying: !!video && !video.paused && video.readyState > 2,
+        rate: video?.playbackRate ?? 1,
+        film: undefined,
+        from: video?.src ?? '',
+      };
+    });
+  /** Starts a session with the title whose page is open. */
+  async host() {
+    await this.press('Watch together');
+    await this.press(/Start a session with/);
+    await this.page.getByRole('radio', { name: /People near you/ }).tap();
+    await this.page.getByRole('radio', { name: /Anyone nearby/ }).tap();
+    await this.press('Start');
+  }
+  async letIn(name: string) {
+    await this.press('View');
+    await this.press(`Accept: ${name}`);
+    await this.press('Done');
+  }
+  /** The controls of the player hide again by themselves. */
+  async pressInPlayer(name: string | RegExp) {
+    await expect(async () => {
+      if (!(await this.button('Close player').isVisible())) await this.page.touchscreen.tap(200, 300);
+      await this.button(name).first().click({ timeout: 2000 });
+    }).toPass();
+  }
+}
+
+const test = base.extend<{ come(user: string | null): Promise<Guest> }>({
+  come: async ({ browser, servers, meadow, page: _ }, use) => {
+    const closing: (() => Promise<void>)[] = [];
+    await use(async (user) => {
+      const context = await (browser as Browser).newContext(FORMS.phone.context);
+      closing.push(() => context.close());
+      const page = await context.newPage();
+      page.setDefaultTimeout(30_000);
+      await placeNear(page, servers);
+      await page.addInitScript((address) => sessionStorage.setItem('meadow', address), meadow);
+      if (user) await signIn(page, 'phone', user);
+      else await page.goto(startAddress('phone'));
+      return new Guest(page);
+    });
+    for (const close of closing) await close();
+  },
+});
+test.setTimeout(240_000);
+
+const inStep = (guests: readonly Guest[], isPlaying = true) =>
+  expect(async () => {
+    const looks = await Promise.all(guests.map((guest) => guest.look()));
+    expect(looks.map((it) => it.isPlaying)).toEqual(guests.map(() => isPlaying));
+    const [first, ...others] = guests as unknown as [never, ...never[]];
+    for (const other of others) expect(Math.abs(await apart(first, other))).toBeLessThan(150);
+  }).toPass({ timeout: 30_000 });
+
+const SESSION = /Open the session\.$/;
+
+test('a film from their own server: found, asked, let in, in step, and left', async ({ come, servers }) => {
+  const both = (await Promise.all([come('admin'), come('family')])) as [Guest, Guest];
+  const [ana, ben] = both;
+  const server = await ServerAccess.signIn(servers.Den);
+  const film = await server.findFilm('Night Ferry to Oslund');
+  await ana.page.goto(startAddress('phone', `/item/${film}`));
+  await ana.host();
+
+  await ben.press(/^Together/);
+  await ben.press(/^Join admin/);
+  await ben.sees(/Waiting for admin.* to let you in/);
+  await ana.letIn('family');
+  await inStep(both);
+
+  // Whoever pauses pauses for all; another film comes for all.
+  await ben.pressInPlayer('Pause');
+  await inStep(both, false);
+  await ben.page.keyboard.press('Space');
+  await inStep(both);
+  const { time } = await ben.look();
+  await ben.page.keyboard.press('ArrowRight');
+  await expect.poll(async () => (await ana.look()).time).toBeGreaterThan(time + 5);
+  await inStep(both);
+  await ben.page.keyboard.press('Escape');
+  await ben.sees(/You are still in the session/);
+  await inStep([ana]);
+  await ben.press(/^Together · Night Ferry/);
+  await ben.press(/^Watch Night Ferry/);
+  await inStep(both);
+
+  await ben.page.keyboard.press('Escape');
+  await ben.page.getByText('A Lantern for Ivo').first().tap();
+  await ben.press(/^Play for everyone/);
+  await ana.sees(/family picked A Lantern for Ivo/);
+  await inStep(both);
+
+  await ana.pressInPlayer(SESSION);
+  await ana.press('End session');
+  await ben.sees(/ended the session/);
+  await expect
+    .poll(async () => [(await ana.look()).isPlaying, (await ben.look()).isPlaying])
+    .toEqual([true, false]);
+});
+
+test('the phone of a guest without an account streams the file that the host has downloaded', async ({
+  come,
+  servers,
+}) => {
+  const [ana, ben] = await Promise.all([come('admin'), come(null)]);
+  const both = [ana, ben];
+  const film = await (await ServerAccess.signIn(servers.Den)).find('Movie', 'Umbra');
+  await ana.page.goto(startAddress('phone', `/dev/downloads?ids=${film}`));
+  await ana.press('Download Umbra');
+  await expect(ana.page.getByTestId('facts')).toContainText('completed', { timeout: 60_000 });
+  await ana.page.goto(startAddress('phone', `/item/${film}`));
+  await ana.host();
+  await ben.press('Join a nearby session');
+  await ben.press(/^Join admin/);
+  await ana.letIn('Phone');
+  await inStep(both);
+  expect((await ben.look()).from).toMatch(/\/files\//);
+});
