@@ -66,7 +66,7 @@ export async function measure(): Promise<Row[]> {
     userImageTag: null,
     token: 'token',
   });
-  followContributions();
+  followContributions(() => () => null);
   useExtensions.setState({ list: Array.from({ length: INSTALLED }, (_, at) => installed(at)) });
   if (itemActions.list().length < INSTALLED * 20) throw new Error('The actions are missing.');
   const { list, values, auto, options, skip } = extensionsState();

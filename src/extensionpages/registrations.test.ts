@@ -30,7 +30,7 @@ const extension = (id: string, installedAt: number, whens: object[]) => ({
 
 test('the menu of a title has what its extensions add there, the oldest first', () => {
   signInAs('a');
-  followContributions();
+  followContributions(() => () => null);
   upsertExtension(extension('young', 2, [{}]));
   upsertExtension(extension('old', 1, [{ libraries: ['films'] }, { pathPrefixes: ['/media'] }, {}]));
   const item = { Type: 'Movie', Path: '/media/x.mkv' } as const;

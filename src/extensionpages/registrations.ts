@@ -1,3 +1,4 @@
+import type { ComponentType } from 'react';
 import { itemContext, whileSignedIn } from '@/extensions/context';
 import { type PlannedContribution, plannedContributions } from '@/extensions/contributions';
 import { runFlow } from '@/extensions/flows/flow';
@@ -5,10 +6,11 @@ import type { ExtensionManifest } from '@/extensions/format/manifest';
 import { loadItemFacts, needsItemFacts } from '@/extensions/itemFacts';
 import { matchesWhen } from '@/extensions/matching';
 import { type ExtensionsState, extensionsState, getExtension, useExtensions } from '@/extensions/store';
+import { homeSections } from '@/registry/homeSections';
 import { type ItemActionContext, itemActions } from '@/registry/itemActions';
 import { isIconName } from '@/ui/iconNames';
 
-// The item menu shows what extensions add like anything else.
+// The item menu and Home show what extensions add like anything else.
 
 function registerAction({ id, order, ext, action }: PlannedContribution & { kind: 'itemAction' }) {
   const { title, icon, destructive, when } = action;
@@ -36,6 +38,8 @@ function registerAction({ id, order, ext, action }: PlannedContribution & { kind
   });
 }
 
+type RowOf = (extId: string, rowId: string) => ComponentType;
+
 /**
  * Manifests are replaced, never changed in place: the same ones have the same entries. What is allowed is looked up when an
  * entry shows or runs.
@@ -45,18 +49,20 @@ const manifestsOf = ({ list }: ExtensionsState) => list.flatMap((ext) => (ext.en
 let registered: ExtensionManifest[] = [];
 let removals: (() => void)[] = [];
 
-function syncRegistrations(): void {
+function syncRegistrations(rowOf: RowOf): void {
   const manifests = manifestsOf(extensionsState());
   if (manifests.length === registered.length && manifests.every((one, at) => one === registered[at])) return;
   registered = manifests;
   for (const remove of removals) remove();
-  removals = plannedContributions(extensionsState().list).flatMap((planned) =>
-    planned.kind === 'itemAction' ? registerAction(planned) : [],
+  removals = plannedContributions(extensionsState().list).map((planned) =>
+    planned.kind === 'itemAction'
+      ? registerAction(planned)
+      : homeSections.register({ ...planned, component: rowOf(planned.ext.manifest.id, planned.sectionId) }),
   );
 }
 
-/** Follows what is installed, for as long as the app runs. */
-export function followContributions(): void {
-  syncRegistrations();
-  useExtensions.subscribe(syncRegistrations);
+/** Follows what is installed, for as long as the app runs. `rowOf` gives the component of a row of Home. */
+export function followContributions(rowOf: RowOf): void {
+  syncRegistrations(rowOf);
+  useExtensions.subscribe(() => syncRegistrations(rowOf));
 }

@@ -9,6 +9,7 @@ import { startExtensionSync } from '@/extensions/sync/runner';
 import { listenForShares } from '@/platform/sharedText';
 import { playerState } from '@/playback/store';
 import { toast } from '@/ui/toast';
+import { homeRowOf } from './homeSection';
 import { followContributions } from './registrations';
 
 /** The first screen needs no more than the entries in its menus. */
@@ -24,7 +25,7 @@ export function startExtensions(): () => void {
       toast: (text, icon) => toast(text, { icon }),
       openConsent: () => router.navigate('/extension-install'),
     });
-    followContributions();
+    followContributions(homeRowOf);
   }
   if (extensionsState().list.length) void refreshAccountFacts();
   resumeTasks();

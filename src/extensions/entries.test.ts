@@ -92,10 +92,11 @@ test('a page about an entry keeps what reads, up to its limits', () => {
   expect(() => parseDetail({ title: '' }, BASE)).toThrow('The extension sent a page the app cannot read.');
 });
 
+/** Keys that are numbers are places. */
 const page = (cursor: string | undefined, next: string | null, ...keys: string[]): LoadedFeedPage => ({
   cursor,
   next,
-  rows: keys.map((key) => ({ entry: { key } })),
+  rows: keys.map((key) => ({ entry: { key, ...(Number.isNaN(Number(key)) && { id: key }) } })),
 });
 
 test('a list ends by itself, in a circle, or after twenty pages', () => {
@@ -103,8 +104,8 @@ test('a list ends by itself, in a circle, or after twenty pages', () => {
   expect(nextCursor([page(undefined, 'a'), page('a', 'b'), page('b', 'a')])).toBeUndefined();
   const many = Array.from({ length: 20 }, (_, at) => page(`${at}`, `${at + 1}`));
   expect([nextCursor(many.slice(1)), nextCursor(many), isCapped(many)]).toEqual(['20', undefined, true]);
-  const rows = flattenPages([page(undefined, 'a', 'x', 'y'), page('a', null, 'y', 'z')]);
-  expect(rows.map(({ entry }) => entry.key)).toEqual(['x', 'y', 'z']);
+  const rows = flattenPages([page(undefined, 'a', 'x', '1'), page('a', null, 'x', '1', 'z')]);
+  expect(rows.map(({ entry }) => entry.key)).toEqual(['x', '1', '1.1', 'z']);
 });
 
 test('a search that was overtaken has no result', async () => {

@@ -56,10 +56,17 @@ export function nextCursor(pages: Pages): string | undefined {
 /** There is more, but it isn't asked for. */
 export const isCapped = (pages: Pages): boolean => pages.length >= MAX_FEED_PAGES && !!pages.at(-1)?.next;
 
+/** An entry without an id is known by its place, and each page counts anew. */
+function placedOn<Row extends { entry: ExtensionEntry }>(page: number, row: Row): Row {
+  const { id, itemId, key } = row.entry;
+  if (!page || id !== undefined || itemId) return row;
+  return { ...row, entry: { ...row.entry, key: `${page}.${key}` } };
+}
+
 /** The rows of all pages, each entry once. */
 export function flattenPages<Row extends { entry: ExtensionEntry }>(pages: Pages<Row>): Row[] {
   const rows = new Map<string, Row>();
-  for (const row of pages.flatMap((page) => page.rows))
+  for (const row of pages.flatMap((page, at) => page.rows.map((one) => placedOn(at, one))))
     if (!rows.has(row.entry.key)) rows.set(row.entry.key, row);
   return [...rows.values()];
 }

@@ -149,6 +149,19 @@ export const homeRowKey = (pageId: string, sectionId: string): string =>
 export const pagesOf = ({ contributes }: Pick<ExtensionManifest, 'contributes'>): ExtensionPage[] =>
   contributes.pages ?? contributes.homeSections?.map(pageFromHomeSection) ?? [];
 
+/** The section that a row of Home shows, and the page that it's from. */
+export function resolveHomeRow(
+  manifest: Pick<ExtensionManifest, 'contributes'>,
+  rowId: string,
+): { page: ExtensionPage; section: PageSection } | null {
+  for (const page of pagesOf(manifest)) {
+    const sectionId = page.placement.home.find((id) => homeRowKey(page.id, id) === rowId);
+    const section = sectionId && findPageSection(page, sectionId);
+    if (section) return { page, section };
+  }
+  return null;
+}
+
 /** Whether links can be sent to it. */
 export const takesLinks = ({ contributes }: Pick<ExtensionManifest, 'contributes'>): boolean =>
   !!contributes.shareTargets?.length;

@@ -10,7 +10,7 @@ export type ExtensionMediaRequest = { extension: string; mediaId: string; title?
 /** The title to play, or a text that tells the user why there is none. */
 export const extensionPlayRequest = (
   _media: ExtensionMediaRequest,
-): { request: ExternalPlayRequest } | { error: string } => ({ error: 'This extension is not installed.' });
+): { request: ExternalPlayRequest } | { error: string } => ({ error: 'This title cannot play.' });
 
 /** The same, from a download on this device; null when there is none to play. */
 export const extensionLocalPlay = (_media: ExtensionMediaRequest): ExternalPlayRequest | null => null;

@@ -12,5 +12,15 @@ export const pageHref = (
   params: { ext, page, ...(section && { section }) },
 });
 
+/** What the extension tells about one of its entries. */
+export const entryHref = (
+  group: Extract<TabGroup, '(home)' | '(library)' | '(search)' | '(ext)'>,
+  ext: string,
+  entry: { key: string; detail: string; title?: string },
+): Href => ({
+  pathname: `/(tabs)/${group}/ext/[ext]/entry/[entry]`,
+  params: { ext, entry: entry.key, detail: entry.detail, ...(entry.title && { title: entry.title }) },
+});
+
 /** The same page as the current path tells it. */
 export const pagePathname = (ext: string, page: string): string => `/ext/${ext}/${page}`;

@@ -1,0 +1,101 @@
+import { use } from 'react';
+import { openItemMenu } from '@/actions/itemMenu';
+import { BillboardRows, noteHomeMove, showOnBillboard, tvFocusRest } from '@/browse/billboard';
+import { Tile, type TileShape, tileAspect, tileHeight } from '@/browse/mediaTile';
+import { PlainTile } from '@/browse/plainTile';
+import { TileRow } from '@/browse/tileRow';
+import type { FeedRow } from '@/extensions/feedRows';
+import { isTV } from '@/theme/flags';
+import { useLayout } from '@/theme/layout';
+import { useFocusPlace } from '@/tvfocus/place';
+import { entryTap, tileOfEntry } from './entryTaps';
+import { useOpenEntry } from './useOpenEntry';
+
+const keyOf = ({ entry }: FeedRow) => entry.key;
+
+type EntryTileProps = {
+  row: FeedRow;
+  width: number;
+  shape: TileShape;
+  onPress(row: FeedRow): void;
+  firstFocus?: boolean;
+  onFocus?(row: FeedRow, index: number): void;
+  index?: number;
+};
+
+/** An entry: the server's own title if it stands for one. */
+export function EntryTile({ row, width, shape, onPress, firstFocus, onFocus, index }: EntryTileProps) {
+  const { entry, item } = row;
+  const press = () => onPress(row);
+  const focus = onFocus && ((_: unknown, at: number) => onFocus(row, at));
+  if (item)
+    return (
+      <Tile
+        item={item}
+        width={width}
+        shape={shape}
+        subtitle={entry.subtitle}
+        preferredFocus={firstFocus}
+        onPress={press}
+        onLongPress={isTV ? undefined : openItemMenu}
+        onFocusItem={focus}
+        index={index}
+      />
+    );
+  return (
+    <PlainTile
+      data={tileOfEntry(entry)}
+      width={width}
+      aspectRatio={tileAspect(shape)}
+      onPress={entryTap(entry, { hasItem: false }) ? press : undefined}
+      firstFocus={firstFocus}
+      onFocus={focus}
+      index={index}
+    />
+  );
+}
+
+type EntryRowProps = {
+  extId: string;
+  title: string;
+  rows: readonly FeedRow[];
+  shape: TileShape;
+  onSeeAll?(): void;
+  firstFocus?: boolean;
+};
+
+/** Entries side by side under a title. */
+export function EntryRow({ extId, title, rows, shape, onSeeAll, firstFocus = false }: EntryRowProps) {
+  const open = useOpenEntry(extId);
+  const onHome = use(BillboardRows);
+  const place = useFocusPlace(rows, keyOf);
+  const width = useLayout().rowTile[shape];
+  const focusTile = ({ item }: FeedRow) => {
+    if (!onHome) return;
+    noteHomeMove();
+    if (item) tvFocusRest.push(() => showOnBillboard(item), item.Id ?? item);
+  };
+  return (
+    <TileRow
+      title={title}
+      onSeeAll={onSeeAll}
+      items={rows}
+      keyOf={keyOf}
+      place={place}
+      width={width}
+      height={tileHeight(shape, width)}
+      onFocusItem={focusTile}
+      renderTile={(row, index, onFocus) => (
+        <EntryTile
+          row={row}
+          width={width}
+          shape={shape}
+          onPress={open}
+          firstFocus={firstFocus && index === 0}
+          onFocus={onFocus}
+          index={index}
+        />
+      )}
+    />
+  );
+}
