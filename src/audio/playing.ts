@@ -5,7 +5,7 @@ import { logText, shortId } from '@/basics/diag';
 import { checkServer, isOffline } from '@/net/reachability';
 import { isCutShort } from '@/playback/cutShort';
 import { inGroupPlay } from '@/playback/groupGates';
-import { causeOf, SILENT_PAUSE_MS } from '@/playback/judge';
+import { causeOf } from '@/playback/judge';
 import { refreshAfterPlayback } from '@/playback/staleLists';
 import { playerState, setPlayerState } from '@/playback/store';
 import { Trials } from '@/playback/trials';
@@ -233,7 +233,7 @@ export abstract class AudioPlaying extends AudioStarting {
       toast(`“${entry.item.Name}” could not be played.`);
     else if (verdict.does !== 'again') this.say(answers ? failure : offlineError());
     else {
-      if (verdict.afterMs > SILENT_PAUSE_MS) this.say(failure);
+      if (!this.trials.isSoon(verdict)) this.say(failure);
       setTimeout(() => this.starts.current(start) && this.askAgain(), verdict.afterMs);
     }
   }

@@ -30,23 +30,24 @@ export type Verdict =
  * they stay below the time after which nobody waits any more.
  */
 const PAUSES_MS = [0, 1000, 2000, 4000, 15_000, 30_000, 45_000];
-/** Whoever has waited for a slow answer isn't kept waiting for another one: it comes behind the word that says so. */
-const FIRST_OF_SLOW = 4;
+/**
+ * Whoever has waited for a slow answer, or picked what doesn't play, hears of it at once. Later tries come behind the word
+ * that says so.
+ */
+const FIRST_BEHIND_WORD = 4;
 /** Where something else can play, few tries are enough. */
 const MOST_BEFORE_NEXT = 2;
 /** If none of so many plays, it isn't them. */
 const MOST_PASSED_OVER = 3;
 
-/** A longer pause needs a word. */
-export const SILENT_PAUSE_MS = 4000;
-
 export function judge({ cause, answers, wasWell, tries, passedOver }: Trouble): Verdict {
   if (!answers) return { does: 'wait' };
   const mayPass = passedOver !== null && passedOver < MOST_PASSED_OVER;
-  const isWorthIt = cause === 'line' || cause === 'slow' || (cause === 'title' && wasWell);
-  const at = cause === 'slow' ? Math.max(tries, FIRST_OF_SLOW) : tries;
-  const afterMs = mayPass && at >= MOST_BEFORE_NEXT ? undefined : PAUSES_MS[at];
-  if (isWorthIt && afterMs !== undefined) return { does: 'again', afterMs, tries: at + 1 };
+  const isTold = cause === 'slow' || (cause === 'title' && !wasWell);
+  const at = isTold ? Math.max(tries, FIRST_BEHIND_WORD) : tries;
+  const isOver = cause === 'refused' || (mayPass && at >= MOST_BEFORE_NEXT);
+  const afterMs = isOver ? undefined : PAUSES_MS[at];
+  if (afterMs !== undefined) return { does: 'again', afterMs, tries: at + 1 };
   return { does: mayPass ? 'next' : 'stop' };
 }
 

@@ -4,6 +4,8 @@ import { GOES_ON_WITHIN_MS } from './keepGoing';
 /** What has moved on for so long plays well: what broke before is forgotten. */
 const PLAYS_WELL_S = 30;
 const PLAYS_S = 1;
+/** Who sees nothing move for longer wants to hear why. A player, too, may take its time before it gives up. */
+const SILENT_MS = 8000;
 
 /** What a player remembers of titles that break. */
 export class Trials {
@@ -56,6 +58,11 @@ export class Trials {
   /** Whoever waits for it may still be there. */
   get isFresh(): boolean {
     return Date.now() - this.brokeAt < GOES_ON_WITHIN_MS;
+  }
+
+  /** The title comes again before anybody asks why it stands still. */
+  isSoon(verdict: Verdict): boolean {
+    return verdict.does === 'again' && Date.now() + verdict.afterMs - this.brokeAt < SILENT_MS;
   }
 
   /** `mayPass`: the next title is as good. */

@@ -50,10 +50,10 @@ export function followEngine(stage: Stage, on: { time(position: number): void; e
 function onStatus(stage: Stage, { status, error }: Extract<EngineEvent, { type: 'status' }>): void {
   const before = playerState().status;
   if (status === 'error') stage.broke('error', error);
-  else if (before === 'error') return;
+  else if (before === 'error' && !(status === 'ready' && stage.isBehindWord)) return;
   else if (status === 'ready') {
     stage.begun();
-    setPlayerState({ status: 'ready' });
+    setPlayerState({ status: 'ready', error: null });
   } else if (status === 'loading' && before !== 'loading') {
     setPlayerState({ status: 'buffering' });
     stage.moveAlong();

@@ -565,6 +565,7 @@ test('a film that breaks off although the server is there goes on by itself, how
   const asked = server.asked.length;
   await vi.advanceTimersByTimeAsync(1);
   expect(server.asked).toHaveLength(asked + 1);
+  expect([player().source?.uri, playerState().status]).toEqual([expect.stringContaining('/a/'), 'error']);
   await breakOff(30_000);
   await breakOff(45_000);
   await breakOff(600_000);

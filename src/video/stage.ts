@@ -3,7 +3,7 @@ import { secondsToTicks, ticksToSeconds } from '@/api/ticks';
 import { diag, logText, shortId } from '@/basics/diag';
 import { createGate } from '@/net/gates';
 import { checkServer, isOffline } from '@/net/reachability';
-import { causeOf, SILENT_PAUSE_MS } from '@/playback/judge';
+import { causeOf } from '@/playback/judge';
 import {
   initialPlayerState,
   isLive,
@@ -61,9 +61,13 @@ export class Stage {
   /** The stream has played, or could. */
   private hasBegun = false;
   readonly trials = new Trials();
+  /** What loads is a new try of a title that failed. The word that says so stays until the picture is there. */
+  isBehindWord = false;
+  private said = '';
 
   async start(source: VideoSource, entrance: Entrance = {}): Promise<void> {
     this.trials.begin();
+    this.isBehindWord = false;
     const load = this.loads.begin();
     const { watchedTicks, presentation = 'full', autoplay = true } = entrance;
     const { picked, early, keepsRate } = source;
@@ -115,7 +119,8 @@ export class Stage {
     const before = playerState();
     const now = nowPlaying(before.now, facts);
     const duration = isLive(now) ? 0 : ticksToSeconds(now.item.RunTimeTicks) || before.duration;
-    setPlayerState({ now, status: 'loading', error: null, position: startSeconds, duration, video: null });
+    setPlayerState({ now, position: startSeconds, duration, video: null });
+    if (!this.isBehindWord) setPlayerState({ status: 'loading', error: null });
     this.source?.tracks.reset();
     this.hasBegun = false;
     this.trials.rest();
@@ -159,6 +164,7 @@ export class Stage {
     this.wish = { ...this.wish, ...change };
     if (hasFailed) {
       this.willPlay = true;
+      this.isBehindWord = false;
       setPlayerState({ status: 'loading', error: null });
     }
     await this.bringAnew();
@@ -184,6 +190,7 @@ export class Stage {
   }
 
   private goOn(): void {
+    this.isBehindWord = false;
     this.willPlay = !!playerState().now?.plan.url || !!this.picked?.autoplay;
     setPlayerState({ status: 'loading', error: null });
     void this.askAgain();
@@ -212,6 +219,7 @@ export class Stage {
     // The player goes on in another stream without a word; until now the server knew neither its conversion nor its tracks.
     if (!this.hasBegun && playerState().playing) this.source?.tick?.('Unpause');
     this.hasBegun = true;
+    this.isBehindWord = false;
   }
 
   broke(kind: Trouble['kind'], message?: string): void {
@@ -242,13 +250,12 @@ export class Stage {
     if (!this.loads.current(load)) return;
     const verdict = trials.decide({ cause, answers, mayPass: false });
     diag('video', 'verdict', verdict);
-    if (verdict.does !== 'again' || verdict.afterMs > SILENT_PAUSE_MS)
-      this.say(answers ? failure : offlineError());
+    if (!trials.isSoon(verdict)) this.say(answers ? failure : offlineError());
     if (verdict.does !== 'again') return;
     await new Promise((resolve) => setTimeout(resolve, verdict.afterMs));
-    // Behind the word that says why nothing plays, which stays until there is a stream.
-    if (this.loads.current(load) && (this.willPlay || playerState().status !== 'error'))
-      await this.askAgain();
+    if (!this.loads.current(load)) return;
+    this.isBehindWord = playerState().status === 'error';
+    if (this.willPlay || !this.isBehindWord) await this.askAgain();
   }
 
   private askAgain(): Promise<void> {
@@ -261,6 +268,9 @@ export class Stage {
     const isNews = playerState().status !== 'error';
     const position = videoPosition();
     const error = failure instanceof Unplayable ? failure.message : loadErrorText(failure);
+    // The same again may have been explained by now.
+    if (!isNews && error === this.said) return;
+    this.said = error;
     setPlayerState({ status: 'error', error, playing: false });
     if (isNews) void this.source?.ended?.(secondsToTicks(position));
     if (failure instanceof Unplayable) void this.explain(failure);
