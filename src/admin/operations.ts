@@ -13,9 +13,10 @@ import type {
   UserPolicy,
   VirtualFolderInfo,
 } from '@jellyfin/sdk/lib/generated-client/models';
-import { type ApiClient, pathId } from '@/accounts/client';
-import { describeError, offlineError } from '@/accounts/errors';
+import { type ApiClient, pathId, type Query } from '@/accounts/client';
+import { describeError, offlineError, unreadableError } from '@/accounts/errors';
 import { requestHeader } from '@/accounts/gatekeeper';
+import { isObject } from '@/basics/guards';
 import { fetchStored } from '@/platform/fetchPieces';
 import { deletePrivatePlaylists } from './users/privatePlaylists';
 
@@ -44,16 +45,31 @@ const refreshQuery = (mode: RefreshMode) => {
   };
 };
 
+/** What isn't a list of records was said by something in the server's place. */
+function recordsOf<T>(list: T[] | null | undefined): T[] {
+  if (Array.isArray(list) && list.every(isObject)) return list;
+  throw unreadableError();
+}
+
 const userPath = (userId: string) => `/Users/${pathId(userId)}`;
 
 /** `ownId` is the account in whose name all this is asked. */
 export function sdkAdminApi(api: ApiClient, ownId: string) {
-  const libraries = (): Promise<VirtualFolderInfo[]> => api.get('/Library/VirtualFolders');
+  const list = async <T>(path: string, query?: Query) => recordsOf(await api.get<T[]>(path, query));
+  const page = async <T extends { Items?: unknown[] | null }>(path: string, query?: Query) => {
+    const { Items, ...rest } = { ...(await api.get<T>(path, query)) };
+    return { ...rest, Items: recordsOf(Items) as NonNullable<T['Items']> };
+  };
+  const libraries = () => list<VirtualFolderInfo>('/Library/VirtualFolders');
   const playstate = (sessionId: string, command: PlaystateCommand) =>
     api.change('post', `/Sessions/${pathId(sessionId)}/Playing/${command}`);
 
   return {
-    systemInfo: (): Promise<SystemInfo> => api.get('/System/Info'),
+    async systemInfo(): Promise<SystemInfo> {
+      const info = await api.get<SystemInfo>('/System/Info');
+      if (!info?.Id) throw unreadableError();
+      return info;
+    },
 
     /** Null from a server that is too old to tell. */
     storage: (): Promise<SystemStorageDto | null> =>
@@ -62,7 +78,7 @@ export function sdkAdminApi(api: ApiClient, ownId: string) {
         throw failure;
       }),
 
-    sessions: (): Promise<SessionInfoDto[]> => api.get('/Sessions', { activeWithinSeconds: ACTIVE_WITHIN_S }),
+    sessions: () => list<SessionInfoDto>('/Sessions', { activeWithinSeconds: ACTIVE_WITHIN_S }),
     sendMessage: (sessionId: string, Text: string) =>
       api.change('post', `/Sessions/${pathId(sessionId)}/Message`, undefined, {
         Header: 'Message from the server',
@@ -85,15 +101,15 @@ export function sdkAdminApi(api: ApiClient, ownId: string) {
       return 'stopped';
     },
 
-    users: (): Promise<UserDto[]> => api.get('/Users'),
+    users: () => list<UserDto>('/Users'),
     /**
      * The server replaces the whole record, and what is missing takes a generous default. The record is therefore read
      * anew and goes back as it came, but for what `change` does to it.
      */
     async updatePolicy(userId: string, change: (now: UserPolicy) => UserPolicy): Promise<void> {
-      const { Policy } = await api.get<UserDto>(userPath(userId));
-      if (!Policy) throw new Error('The server did not tell the rights of this user.');
-      await api.change('post', `${userPath(userId)}/Policy`, undefined, change(Policy));
+      const policy = (await api.get<UserDto | null>(userPath(userId)))?.Policy;
+      if (!isObject(policy)) throw unreadableError();
+      await api.change('post', `${userPath(userId)}/Policy`, undefined, change(policy));
     },
     /** Who is named by an id of his own would be asked for the old password. */
     setPassword: (userId: string, NewPw: string) =>
@@ -113,11 +129,11 @@ export function sdkAdminApi(api: ApiClient, ownId: string) {
       await api.change('delete', userPath(userId));
       return isClean;
     },
-    parentalRatings: (): Promise<ParentalRating[]> => api.get('/Localization/ParentalRatings'),
+    parentalRatings: () => list<ParentalRating>('/Localization/ParentalRatings'),
 
     libraries,
     /** Every folder to which a user can have a right: the libraries, and some that are none. */
-    mediaFolders: async () => (await api.get<BaseItemDtoQueryResult>('/Library/MediaFolders')).Items ?? [],
+    mediaFolders: async () => (await page<BaseItemDtoQueryResult>('/Library/MediaFolders')).Items,
     refreshLibrary: (itemId: string, mode: RefreshMode) =>
       api.change('post', `/Items/${pathId(itemId)}/Refresh`, refreshQuery(mode)),
     scanAll: () => api.change('post', '/Library/Refresh'),
@@ -130,7 +146,7 @@ export function sdkAdminApi(api: ApiClient, ownId: string) {
       });
     },
 
-    tasks: (): Promise<TaskInfo[]> => api.get('/ScheduledTasks', { isHidden: false }),
+    tasks: () => list<TaskInfo>('/ScheduledTasks', { isHidden: false }),
     startTask: (taskId: string) => api.change('post', `/ScheduledTasks/Running/${pathId(taskId)}`),
     /** Of a task that has just ended by itself the server says that it failed to stop it. */
     async stopTask(taskId: string): Promise<void> {
@@ -143,18 +159,17 @@ export function sdkAdminApi(api: ApiClient, ownId: string) {
     },
 
     async activity(startIndex: number, limit = ACTIVITY_PAGE_SIZE) {
-      const { Items, TotalRecordCount } = await api.get<ActivityLogEntryQueryResult>(
+      const { Items: items, TotalRecordCount } = await page<ActivityLogEntryQueryResult>(
         '/System/ActivityLog/Entries',
         { startIndex, limit },
       );
-      const items = Items ?? [];
       return { items, startIndex, count: items.length, total: TotalRecordCount ?? items.length };
     },
 
-    devices: async () => (await api.get<DeviceInfoDtoQueryResult>('/Devices')).Items ?? [],
+    devices: async () => (await page<DeviceInfoDtoQueryResult>('/Devices')).Items,
     deleteDevice: (id: string) => api.change('delete', '/Devices', { id }),
 
-    logFiles: (): Promise<LogFile[]> => api.get('/System/Logs'),
+    logFiles: () => list<LogFile>('/System/Logs'),
     /** The server always sends the whole file, whatever part is asked for. */
     async openLog(name: string, signal: AbortSignal, onBytes: (count: number) => void) {
       const { baseUrl, key } = api;
