@@ -1,7 +1,7 @@
 import { nearby } from '@/together/controllers';
 import { groupStateLabel } from '@/together/serverGroups';
 import { joinTransport, mergeSessions, type TogetherSessionRow } from '@/together/sessions';
-import { closeTogetherSheet } from '@/together/store';
+import { closeTogetherSheet, type TogetherState } from '@/together/store';
 import { syncPlaySupported } from '@/together/support';
 import type { Row, Section, SheetButton } from './content';
 import type { Facts } from './facts';
@@ -40,7 +40,9 @@ function sessionsToJoin(facts: Facts): Section {
     footer,
     rows: [
       ...(st.notice ? [warning('notice', st.notice)] : []),
-      ...(sessions.length ? sessions.map(sessionRow) : [noSessions(facts, onServer)]),
+      ...(sessions.length
+        ? sessions.map((session) => sessionRow(session, st))
+        : [noSessions(facts, onServer)]),
     ],
   };
 }
@@ -63,13 +65,13 @@ function noSessions({ st, env }: Facts, onServer: boolean): Row {
   };
 }
 
-function sessionRow(session: TogetherSessionRow): Row {
-  const { key, kind, peerId, hostName, title, tag, ble } = session;
+function sessionRow(session: TogetherSessionRow, { syncplay }: TogetherState): Row {
+  const { key, kind, peerId, groupId, hostName, title, tag, ble } = session;
+  const group = peerId ? null : syncplay.groups.find(({ id }) => id === groupId);
   return {
     key,
     icon: kind === 'audio' ? 'music.note' : peerId ? 'antenna.radiowaves.left.and.right' : 'person.2.fill',
-    // A group has no device, only people.
-    person: peerId ? undefined : hostName,
+    person: group?.participants[0],
     title: hostName,
     detail: [title, tag, ble && 'Needs a quick Wi-Fi link'].filter(Boolean).join(' · '),
     button: { title: 'Join', onPress: () => joinSession(session) },
