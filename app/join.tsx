@@ -1,1 +1,1 @@
-export { NotHereYet as default } from '@/shell/notHereYet';
+export { JoinRoute as default } from '@/rooms/joinRoute';

@@ -1,9 +1,12 @@
 import { type Browser, type Page, expect as quickExpect } from '@playwright/test';
+import type { TogetherHandle } from '../../src/gallery/togetherBench';
 import { FORMS, startAddress } from './forms';
 import { ServerAccess } from './serverAccess';
 import { signIn } from './signIn';
 import { apart } from './sofa';
 import { test as base, placeNear } from './test';
+
+declare const together: TogetherHandle;
 
 /** A room waits for whoever loads, and the machine may be busy. */
 const expect = quickExpect.configure({ timeout: 30_000 });
@@ -30,11 +33,11 @@ class Guest {
       };
     });
   /** Starts a session with the title whose page is open. */
-  async host() {
+  async host(findable = 'Anyone nearby') {
     await this.press('Watch together');
     await this.press(/Start a session with/);
     await this.page.getByRole('radio', { name: /People near you/ }).tap();
-    await this.page.getByRole('radio', { name: /Anyone nearby/ }).tap();
+    await this.page.getByRole('radio', { name: findable }).tap();
     await this.press('Start');
   }
   async letIn(name: string) {
@@ -47,7 +50,7 @@ class Guest {
     await expect(async () => {
       if (!(await this.button('Close player').isVisible())) await this.page.touchscreen.tap(200, 300);
       await this.button(name).first().click({ timeout: 2000 });
-    }).toPass();
+    }).toPass({ timeout: 20_000 });
   }
 }
 
@@ -141,4 +144,64 @@ test('the phone of a guest without an account streams the file that the host has
   await ana.letIn('Phone');
   await inStep(both);
   expect((await ben.look()).from).toMatch(/\/files\//);
+});
+
+test('by code: refused, asked again, let in, and only the host controls', async ({ come, servers }) => {
+  const [ana, ben] = (await Promise.all([come('admin'), come('family')])) as [Guest, Guest];
+  const server = await ServerAccess.signIn(servers.Den);
+  await ana.page.goto(startAddress('phone', `/item/${await server.findFilm('Night Ferry to Oslund')}`));
+  await ana.host('Only with my code');
+  await ana.pressInPlayer(SESSION);
+  const code = (await ana.page.getByLabel(/^Code: /).textContent()) ?? '';
+
+  const join = async (typed: string) => {
+    await ben.page.getByPlaceholder('Code').fill(typed);
+    await ben.press('Join');
+  };
+  await ben.press(/^Together/);
+  await join('0000-0000-0000-0000-1');
+  await ben.sees('This code is not correct.');
+  await join(code.toLowerCase());
+  await ana.sees('Streams it from the server · Has your code');
+  await ana.press('Decline: family');
+  await ben.sees('The host did not let you join.');
+  await join(code);
+  await ana.press('Accept: family');
+  await inStep([ana, ben]);
+
+  await ana.page.getByRole('switch', { name: 'Only I control' }).tap();
+  await expect(async () => {
+    await ben.page.keyboard.press('Space');
+    await ben.sees('Only the host controls playback.');
+  }).toPass();
+  await inStep([ana, ben]);
+});
+
+test('by link, without an account: nothing to play there, then removed and blocked', async ({
+  come,
+  servers,
+}) => {
+  const [ana, ben] = (await Promise.all([come('admin'), come(null)])) as [Guest, Guest];
+  await ana.page.goto(startAddress('phone', '/dev/together'));
+  await ana.page.waitForFunction('globalThis.together');
+  const link = await ana.page.evaluate(async () => {
+    await together.nearby.openRoom({ adopt: false });
+    return together.state().joinCode?.link ?? '';
+  });
+  const follow = () => ben.page.goto(startAddress('phone', link.replace('quorvane:/', '')));
+  await follow();
+  await ana.letIn('Phone');
+  await ben.sees('Waiting for admin to pick something');
+
+  const film = await (await ServerAccess.signIn(servers.Den)).findFilm('Night Ferry to Oslund');
+  await ana.page.evaluate((id) => together.play(id), film);
+  await ben.sees(/streams this from a server you are not signed in to/);
+  await inStep([ana]);
+
+  await ana.pressInPlayer(SESSION);
+  await ana.press('Remove Phone');
+  await ana.press('Remove and block this device: Phone');
+  await ben.sees('The host removed you and blocked this device for this session.');
+  await follow();
+  await ben.sees('The host does not allow this device in this session.');
 });
