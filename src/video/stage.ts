@@ -60,6 +60,8 @@ export class Stage {
   private willPlay = false;
   /** The stream has played, or could. */
   private hasBegun = false;
+  /** The stream has broken, and what becomes of it is being found out. */
+  private isJudged = false;
   readonly trials = new Trials();
   /** What loads is a new try of a title that failed. The word that says so stays until the picture is there. */
   isBehindWord = false;
@@ -123,6 +125,7 @@ export class Stage {
     if (!this.isBehindWord) setPlayerState({ status: 'loading', error: null });
     this.source?.tracks.reset();
     this.hasBegun = false;
+    this.isJudged = false;
     this.trials.rest();
     const autoplay = this.willPlay || this.engine.wantsPlay;
     this.willPlay = false;
@@ -223,6 +226,8 @@ export class Stage {
   }
 
   broke(kind: Trouble['kind'], message?: string): void {
+    // What is judged already, a player may tell twice.
+    if (this.isJudged) return;
     diag('video', 'error', { kind, message: message ? logText(message) : '' });
     const answer = this.source?.recover({ kind, message, began: this.hasBegun });
     if (answer === 'again') void this.reload();
@@ -238,6 +243,7 @@ export class Stage {
     const load = this.loads.begin();
     const { trials, source } = this;
     trials.broke(source?.picked.Id);
+    this.isJudged = true;
     this.willPlay ||= this.engine.wantsPlay;
     this.engine.pause();
     const isOwn = !!source?.hasMoved;

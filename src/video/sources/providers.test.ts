@@ -226,6 +226,27 @@ test('an episode keeps its place with its provider, and the next one follows fro
   });
 });
 
+test('a film of a provider whose line is cut goes on at its place, and so does the next episode', async () => {
+  const { request } = titles(episodes);
+  await videoSession().playExternal(request);
+  player().start(600);
+  player().reach(0);
+  player().reach(200);
+  await refuse(3000);
+  expect(playerState().status).toBe('loading');
+  await vi.advanceTimersByTimeAsync(4000);
+  expect(player().currentTime).toBe(200);
+  player().start(600);
+  player().reach(201);
+  player().reach(240);
+  videoSession().next();
+  await settle();
+  await refuse(1500);
+  await vi.advanceTimersByTimeAsync(2000);
+  player().start(600);
+  expect(playerState()).toMatchObject({ status: 'ready', now: { item: { Name: 'Part 2' } } });
+});
+
 const qualities = [
   { id: 'hd', label: '1080p', url: 'http://vod/f', isHls: false },
   { id: 'sd', label: '480p', url: 'http://vod/sd', isHls: false },
