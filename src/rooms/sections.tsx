@@ -83,7 +83,9 @@ function SectionRow({ row, last }: { row: Row; last: boolean }) {
   const { title, detail, warns, choice, answers } = row;
   const line = (
     <>
-      <RowIcon {...row} />
+      <View style={answers && styles.atTop}>
+        <RowIcon {...row} />
+      </View>
       <View style={[styles.rowBody, !last && styles.rowLine]}>
         <View style={styles.rowText}>
           <Text numberOfLines={2} style={[styles.rowTitle, warns && styles.warning]}>
@@ -232,6 +234,8 @@ const makeStyles = createStyles(({ c }) => ({
   group: { backgroundColor: c.surface, borderRadius: radius.lg, overflow: 'hidden' },
   row: { flexDirection: 'row', alignItems: 'center', gap: spacing.md, paddingLeft: spacing.lg },
   lit: { backgroundColor: c.surface2 },
+  // Beside the texts, not the buttons below them.
+  atTop: { alignSelf: 'flex-start', marginTop: spacing.md },
   rowBody: {
     flex: 1,
     flexDirection: 'row',
