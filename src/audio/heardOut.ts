@@ -5,8 +5,9 @@ import { timeNow } from '@/accounts/clock';
 import { useSessionStore } from '@/accounts/session';
 import { addToOutbox } from '@/api/cachedUserData';
 import { setPlayed } from '@/api/userData';
-import { findDownload, isOtherServerDownload } from '@/downloads/lookups';
+import { findDownload } from '@/downloads/lookups';
 import { isOffline } from '@/net/reachability';
+import { isForeign } from '@/playback/reports';
 import { positions } from './places';
 
 /** An audiobook or the like was heard to its end: it has no place any more, and counts as played. */
@@ -15,9 +16,9 @@ export async function heardOut(item: BaseItemDto): Promise<void> {
   positions.forget(itemId);
   const later = ({ serverId, userId }: AccountScope) =>
     addToOutbox({ serverId, userId, itemId, positionTicks: 0, runTimeTicks, played: true, at: timeNow() });
-  const download = isOtherServerDownload(itemId) ? findDownload(itemId) : null;
+  const download = findDownload(itemId);
   const { session } = useSessionStore.getState();
-  if (download) later(download);
+  if (download && isForeign(download)) later(download);
   else if (!session) console.warn('[audio] mark played failed: nobody is signed in');
   else if (isOffline()) later(session);
   else {

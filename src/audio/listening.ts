@@ -1,8 +1,8 @@
 import { useSessionStore } from '@/accounts/session';
 import { secondsToTicks, ticksToSeconds } from '@/api/ticks';
-import { findDownload, isOtherServerDownload } from '@/downloads/lookups';
+import { findDownload } from '@/downloads/lookups';
 import { playContext } from '@/playback/context';
-import { type PlaySnapshot, type ProgressEvent, REPORT_QUEUE_MAX } from '@/playback/reports';
+import { isForeign, type PlaySnapshot, type ProgressEvent, REPORT_QUEUE_MAX } from '@/playback/reports';
 import { type NowPlaying, playerState } from '@/playback/store';
 import { TitleReports } from '@/playback/titleReports';
 import { reportVolume } from '@/playback/volume';
@@ -33,8 +33,8 @@ export class Listening {
     this.heard = { entry, longForm: audioState().longForm, owner: positions.owner() };
     if (!this.shared) keepPlace(key, this.position());
     else if (!this.shared.reports) return;
-    const download = isOtherServerDownload(item.Id) ? findDownload(item.Id) : null;
-    if (download) this.reports.beginOffline(download, item);
+    const download = findDownload(item.Id);
+    if (download && isForeign(download)) this.reports.beginOffline(download, item);
     else if (useSessionStore.getState().session) this.reports.begin(playContext(), item, plan);
   }
 

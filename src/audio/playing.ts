@@ -13,6 +13,7 @@ import { toast } from '@/ui/toast';
 import type { DeckEvent } from './deck';
 import { log } from './following';
 import { heardOut } from './heardOut';
+import { keepPlace } from './lastPlace';
 import { resumeSecondsOf } from './places';
 import { advance, currentEntry, jumpTo, type QueueEntry, upcomingEntry } from './queue';
 import { sleepDue, sleepOff } from './sleepTimer';
@@ -191,6 +192,8 @@ export abstract class AudioPlaying extends AudioStarting {
     this.engine.unload();
     if (sleepEnd) this.sleep.set(sleepOff);
     setPlayerState({ status: 'ended', playing: false, position: 0 });
+    // The next start of the app begins the song, too.
+    if (entry && !this.listening.shared) keepPlace(entry.key, 0);
     refreshAfterPlayback('Audio', entry?.item);
   }
 

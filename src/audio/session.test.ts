@@ -8,6 +8,7 @@ import { queryClient } from '@/api/cache';
 import { fetchItems } from '@/api/lists';
 import { dropRecords, putRecord } from '@/downloads/store';
 import { useOnlineStore } from '@/net/reachability';
+import { outboxStore } from '@/outbox/outbox';
 import { controlGate } from '@/playback/groupGates';
 import {
   initialPlayerState,
@@ -20,6 +21,7 @@ import { usePlaybackSettings } from '@/settings/playback';
 import { useToastStore } from '@/ui/toast';
 import { savedRecord } from '../../tests/unit/downloads';
 import { type Account, startServer } from '../../tests/unit/server';
+import { lastPlace } from './lastPlace';
 import type { MadeUpPlayer } from './madeUpPlayer';
 import { positions } from './places';
 import { queueSections } from './queue';
@@ -109,6 +111,7 @@ test('the end of the last song is the end, and playing begins it again', async (
   await vi.waitFor(() =>
     expect(playerState()).toMatchObject({ status: 'ended', playing: false, position: 0 }),
   );
+  expect(lastPlace()?.position).toBe(0);
   session.togglePlay();
   await plays(songs[0]);
 });
@@ -600,6 +603,28 @@ test('an account that comes in finds no place of the one before in a book', asyn
   expect(positions.get(id)).toBeNull();
   useSessionStore.setState({ session: user });
   expect(positions.get(id)?.seconds).toBe(900);
+});
+
+test('a saved book that is heard while nobody is signed in tells its server later', async () => {
+  const [part] = (await itemsOf({ includeItemTypes: ['AudioBook'], searchTerm: 'Part' })) as [BaseItemDto];
+  const { serverId, userId } = user;
+  files.set('book/media.mkv', 'words');
+  const file = { dir: 'book', bytesTotal: 5, bytesDone: 5 };
+  putRecord(savedRecord(part, { ...file, kind: 'audio', serverId, userId }));
+  useSessionStore.setState({ session: null });
+  const told = () => outboxStore.read().filter(({ itemId }) => itemId === part.Id);
+  await session.play({ item: part });
+  player().duration = 4440;
+  player().load();
+  player().reach(900);
+  await session.stop();
+  expect(told()).toMatchObject([{ serverId, userId, positionTicks: 900e7, played: false }]);
+  await session.play({ item: part });
+  player().load();
+  player().finish();
+  await vi.waitFor(() => expect(told()).toMatchObject([{ userId, positionTicks: 0, played: true }]));
+  dropRecords([part.Id ?? '']);
+  files.clear();
 });
 
 test('a group is asked before each step, and steers by itself', async () => {

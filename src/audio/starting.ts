@@ -1,6 +1,7 @@
 import { errorText } from '@/accounts/errors';
 import { storage } from '@/accounts/stores';
 import { logText, shortId, uriKind } from '@/basics/diag';
+import { isOffline } from '@/net/reachability';
 import { controlGate } from '@/playback/groupGates';
 import { hasCodecInfo } from '@/playback/songStream';
 import { playerState, setPlayerState } from '@/playback/store';
@@ -72,6 +73,8 @@ export abstract class AudioStarting extends AudioFollowing {
       log('start-stale', { id: start, at: 'network' });
       return;
     }
+    const { isCellular: cellular } = this.streams;
+    log('start-network', { id: start, cellular, offline: isOffline(), catalog: entry !== picked });
     this.starting = false;
     // The controls were there meanwhile.
     const { position: at, playing: plays } = playerState();

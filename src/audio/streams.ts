@@ -38,6 +38,7 @@ export class SongStreams {
   shared: SharedQueue['addressOf'] | null = null;
   /** The cap of the network in use, in bits per second. */
   bitrate = 0;
+  isCellular = false;
   private mayConvert = true;
 
   of(key: string): SongStream | undefined {
@@ -74,7 +75,8 @@ export class SongStreams {
   /** Tells whether another cap holds now. */
   async learnNetwork(): Promise<boolean> {
     const before = this.bitrate;
-    this.bitrate = bitrateFor(usePlaybackSettings.getState(), await onCellular());
+    this.isCellular = await onCellular();
+    this.bitrate = bitrateFor(usePlaybackSettings.getState(), this.isCellular);
     return this.bitrate !== before;
   }
 

@@ -7,6 +7,7 @@ import type {
 import { sameServerId } from '@/accounts/addresses';
 import type { AccountScope } from '@/accounts/book';
 import { timeNow } from '@/accounts/clock';
+import { useSessionStore } from '@/accounts/session';
 import { addToOutbox } from '@/api/cachedUserData';
 import { isOffline, reportNetworkError } from '@/net/reachability';
 import { clearOutboxFor } from '@/outbox/outbox';
@@ -257,3 +258,9 @@ export const outboxOnly = (account: ReportAccount): ReportTransport => ({
 
 export const isForeignDownload = (record: { serverId?: string | null }, serverId: string): boolean =>
   !!record.serverId && !!serverId && !sameServerId(record.serverId, serverId);
+
+/** Saved from a server that isn't the one signed in to: what is played reaches it later. */
+export function isForeign(record: { serverId?: string | null }): boolean {
+  const { session } = useSessionStore.getState();
+  return !session || isForeignDownload(record, session.serverId);
+}
