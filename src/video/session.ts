@@ -1,6 +1,4 @@
 import { useSessionStore } from '@/accounts/session';
-import { secondsToTicks } from '@/api/ticks';
-import { localFileFor } from '@/downloads/lookups';
 import { useDownloadsStore } from '@/downloads/store';
 import type { ExternalPlayRequest, LivePlayRequest } from '@/iptv/playRequests';
 import { useOnlineStore } from '@/net/reachability';
@@ -91,13 +89,9 @@ class VideoSession implements VideoPlayback {
 
   /** A title that streams goes on from its file once that is here. */
   private switchToDownload(): void {
-    const { now, status, presentation } = playerState();
-    if (!now || !this.stage.source?.hasMoved || status === 'error' || status === 'ended' || inGroupPlay())
-      return;
-    const { item, queue } = now;
-    if (!localFileFor(item.Id)) return;
-    const request = { item, queue, startPositionTicks: secondsToTicks(videoPosition()) };
-    void this.stage.start(new ServerTitle(request), { presentation, autoplay: this.engine.wantsPlay });
+    const { status } = playerState();
+    const canSwitch = status !== 'error' && status !== 'ended' && !inGroupPlay();
+    if (canSwitch && this.stage.source?.hasFile?.()) void this.stage.reload();
   }
 
   // Controls. A group may take over those that it must hear of

@@ -104,6 +104,8 @@ export interface VideoSource {
   readonly keepsRate?: boolean;
   /** Whether the place that the stream comes from is elsewhere by now. Given by what a server can bring back. */
   hasMoved?(): boolean;
+  /** Opened anew, it would play from a file of this device. */
+  hasFile?(): boolean;
   /** Another server may answer there. */
   isAstray?(): boolean;
 }

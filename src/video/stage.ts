@@ -121,7 +121,8 @@ export class Stage {
     const before = playerState();
     const now = nowPlaying(before.now, facts);
     const duration = isLive(now) ? 0 : ticksToSeconds(now.item.RunTimeTicks) || before.duration;
-    setPlayerState({ now, position: startSeconds, duration, video: null });
+    const { cues } = now.plan.subtitleIndex === null ? initialPlayerState : before;
+    setPlayerState({ now, position: startSeconds, duration, video: null, cues });
     if (!this.isBehindWord) setPlayerState({ status: 'loading', error: null });
     this.source?.tracks.reset();
     this.hasBegun = false;
@@ -175,11 +176,13 @@ export class Stage {
 
   private async bringAnew(): Promise<void> {
     const load = this.loads.begin();
+    const { source } = this;
     try {
       const stream = await this.open(load, this.wish);
-      const startSeconds = isLive(playerState().now) ? 0 : (this.wish.startSeconds ?? videoPosition());
+      const { startSeconds = this.place } = this.wish;
       this.wish = {};
       this.put(stream, startSeconds);
+      if (this.source !== source) this.furnish(stream);
     } catch (failure) {
       if (!this.loads.current(load)) return;
       this.wish = {};
@@ -232,7 +235,12 @@ export class Stage {
     const answer = this.source?.recover({ kind, message, began: this.hasBegun });
     if (answer === 'again') void this.reload();
     else if (answer instanceof Unplayable) void this.fail('stream', answer);
-    else if (answer) this.put(answer, videoPosition());
+    else if (answer) this.put(answer, this.place);
+  }
+
+  /** Where another stream of the title begins. */
+  private get place(): number {
+    return isLive(playerState().now) ? 0 : videoPosition();
   }
 
   /** Nobody knows yet whether the title, its server or the line is to blame: that is asked before anything is said. */

@@ -112,7 +112,12 @@ export class ExternalTitle implements VideoSource {
         ...facts,
         chapters: live ? [] : chapters.map((it) => ({ name: it.title, start: it.start })),
         segments: live ? [] : externalSegments(stream.segments),
-        plan: { ...NO_PLAN, ...candidate, subtitles: externalSubtitleOptions(stream.subtitles) },
+        plan: {
+          ...NO_PLAN,
+          ...candidate,
+          subtitles: externalSubtitleOptions(stream.subtitles),
+          subtitleIndex: playerState().now?.plan.subtitleIndex ?? null,
+        },
       },
       startSeconds: 0,
       subtitle: subtitleLine(facts.item) ?? title.subtitle,

@@ -1,4 +1,4 @@
-import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import type { BaseItemDto, MediaSourceInfo } from '@jellyfin/sdk/lib/generated-client/models';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { useSessionStore } from '@/accounts/session';
 import { replaceDownloads } from '@/downloads/store';
@@ -17,7 +17,11 @@ vi.mock('@/platform/files', async (actual) => ({
 }));
 vi.mock('@/downloader/downloads', () => ({ checkDownloadedFiles: async () => true }));
 vi.mock('@/api/socket', () => ({ subscribeSocket: () => () => {} }));
-const server = vi.hoisted(() => ({ reports: [] as string[], item: async (): Promise<BaseItemDto> => ({}) }));
+const server = vi.hoisted(() => ({
+  reports: [] as string[],
+  item: async (): Promise<BaseItemDto> => ({}),
+  streams: [] as object[],
+}));
 vi.mock('@/api/browse', () => ({ getItem: () => server.item() }));
 vi.mock('@/api/playback', async () => {
   const report =
@@ -27,9 +31,15 @@ vi.mock('@/api/playback', async () => {
   return {
     resolvePlayable: async (_api: unknown, _user: string, item: BaseItemDto) => item,
     getPlaybackInfo: async () => ({
-      MediaSources: [{ Id: 'film', SupportsDirectPlay: true, HasSegments: false }],
+      MediaSources: [
+        { Id: 'film', SupportsDirectPlay: true, HasSegments: false, MediaStreams: server.streams },
+      ],
       PlaySessionId: 'session',
     }),
+    getMediaSegments: async () => [],
+    getNextEpisode: async () => null,
+    getAdditionalParts: async () => [],
+    getText: async () => 'WEBVTT\n\n0:01.000 --> 0:02.000\nStreamed',
     reportPlaybackStart: report('start'),
     reportPlaybackProgress: async () => {},
     reportPlaybackStopped: report('stop'),
@@ -65,6 +75,7 @@ beforeEach(async () => {
     UserData: { PlaybackPositionTicks: 400e7 } as BaseItemDto['UserData'],
   });
   replaceDownloads({}, {});
+  server.streams = [];
   return () => vi.useRealTimers();
 });
 
@@ -121,19 +132,64 @@ test('offline each account goes on at its own place, also after the server has h
   expect(await play('sam')).toBe(500);
 });
 
-test('a film that streams goes on from its file once that is here', async () => {
+const track = (Index: number, Type: 'Audio' | 'Subtitle') => ({
+  Index,
+  Type,
+  Codec: 'aac',
+  IsDefault: Index === 1,
+});
+const german = {
+  index: 4,
+  label: 'Deutsch',
+  language: 'de',
+  isDefault: false,
+  isForced: false,
+  file: 'de.vtt',
+};
+
+test('a film that streams goes on from its file once that is here, as it is heard and seen', async () => {
+  server.streams = [track(1, 'Audio'), track(2, 'Audio'), track(4, 'Subtitle')];
   await videoSession().play({ item: film, startPositionTicks: 0 });
   expect(player().source?.uri).toMatch(/^http:/);
   player().start();
   player().reach(450);
   playerState().presentation = 'mini';
-  save({ state: 'downloading' });
+  videoSession().setMuted(true);
+  videoSession().setRate(1.5);
+  const hearsTracks = () => player().tell('availableAudioTracksChange');
+  player().availableAudioTracks = ['en', 'de'].map((language) => ({ id: language, language }));
+  hearsTracks();
+  await videoSession().selectAudio(2);
+  await videoSession().selectSubtitle(4);
+  const MediaSources = [{ Id: 'film', MediaStreams: server.streams }] as MediaSourceInfo[];
+  const saveWhole = (more: object) =>
+    replaceDownloads({ film: savedRecord({ ...film, MediaSources }, { subtitles, ...more }) }, {});
+  saveWhole({ state: 'downloading' });
   await settle();
   expect(player().source?.uri).toMatch(/^http:/);
-  save();
+  // Its subtitle isn't here yet.
+  saveWhole({});
   await settle();
-  expect(player()).toMatchObject({ currentTime: 450, wantsPlay: true, source: { uri: FILE } });
-  expect(playerState().presentation).toBe('mini');
+  expect(player().source?.uri).toMatch(/^http:/);
+  saveWhole({ subtitles: [...subtitles, german] });
+  await settle();
+  player().audioTrack = null;
+  hearsTracks();
+  expect(player()).toMatchObject({
+    currentTime: 450,
+    wantsPlay: true,
+    muted: true,
+    audioTrack: { id: 'de' },
+    playbackRate: 1.5,
+    source: { uri: FILE },
+  });
+  expect(playerState()).toMatchObject({
+    presentation: 'mini',
+    muted: true,
+    rate: 1.5,
+    cues: [{ text: 'Saved' }],
+    now: { plan: { audioIndex: 2, subtitleIndex: 4 } },
+  });
   expect(server.reports.slice(-2)).toEqual(['stop film 450', 'start film 450']);
 });
 
@@ -149,12 +205,6 @@ test('a download that was watched to its end begins anew, also without its serve
 });
 
 test('a download speaks and shows the languages that its viewer chose at home', async () => {
-  const track = (Index: number, Type: 'Audio' | 'Subtitle') => ({
-    Index,
-    Type,
-    Codec: 'aac',
-    IsDefault: Index === 1,
-  });
   const item: BaseItemDto = {
     ...film,
     MediaSources: [
@@ -166,18 +216,27 @@ test('a download speaks and shows the languages that its viewer chose at home', 
       },
     ],
   };
-  const german = {
-    index: 4,
-    label: 'Deutsch',
-    language: 'de',
-    isDefault: false,
-    isForced: false,
-    file: 'de.vtt',
-  };
   replaceDownloads({ film: savedRecord(item, { subtitles: [...subtitles, german] }) }, {});
   await videoSession().play({ item: film });
   await settle();
   expect(playerState().now?.plan).toMatchObject({ audioIndex: 2, subtitleIndex: 4 });
+});
+
+test.each([
+  ['Off', null],
+  ['a chosen one', 4],
+])('after "Try Again" a saved film has the subtitles that the sheet names: %s', async (_, wanted) => {
+  save({ subtitles: [...subtitles, german] });
+  await videoSession().play({ item: film });
+  await settle();
+  player().start();
+  await videoSession().selectSubtitle(wanted);
+  player().fail('broken');
+  await settle();
+  videoSession().retry();
+  await settle();
+  const { cues, now, status } = playerState();
+  expect([status, now?.plan.subtitleIndex, cues !== null]).toEqual(['loading', wanted, wanted !== null]);
 });
 
 test('a film in two files goes on with the second, on whatever page it was begun', async () => {

@@ -1,7 +1,7 @@
 import type { BaseItemDto, MediaSourceInfo } from '@jellyfin/sdk/lib/generated-client/models';
 import { useSessionStore } from '@/accounts/session';
 import { getItem } from '@/api/browse';
-import { ticksToSeconds } from '@/api/ticks';
+import { secondsToTicks, ticksToSeconds } from '@/api/ticks';
 import { checkDownloadedFiles } from '@/downloader/downloads';
 import { savedPreviews } from '@/downloader/previews';
 import {
@@ -20,8 +20,9 @@ import { switchesFileTracks } from '@/platform/video';
 import { chaptersOf } from '@/playback/chapters';
 import { playContext } from '@/playback/context';
 import type { PlayRequest } from '@/playback/players';
-import { isForeignDownload, type ProgressEvent } from '@/playback/reports';
+import { isForeign, type ProgressEvent } from '@/playback/reports';
 import { refreshAfterPlayback } from '@/playback/staleLists';
+import { type NowPlaying, playerState } from '@/playback/store';
 import {
   type AudioOption,
   audioOptions,
@@ -32,18 +33,12 @@ import {
 } from '@/playback/streamPlan';
 import { pickTrickplay } from '@/playback/trickplay';
 import { FileTracks } from '../fileTracks';
-import { videoReports } from '../snapshot';
+import { videoPosition, videoReports } from '../snapshot';
 import { type Still, type Stream, Unplayable, type VideoSource, type Wish } from '../source';
 import { streamErrorText, subtitleLine } from '../titleInfo';
 
 /** For so long a title that is on the device waits for what the server knows of it. */
 const SERVER_PATIENCE_MS = 3000;
-
-/** Saved from a server that isn't the one signed in to: what is played reaches it later. */
-const isForeign = (record: DownloadRecord) => {
-  const { session } = useSessionStore.getState();
-  return !session || isForeignDownload(record, session.serverId);
-};
 
 /** A download. It plays without its server. */
 export class LocalFile implements VideoSource {
@@ -70,19 +65,22 @@ export class LocalFile implements VideoSource {
     return localFileFor(record.itemId) ? new LocalFile(record, request, next) : null;
   }
 
-  async open(wish: Wish, still: Still): Promise<Stream> {
+  open(wish: Wish, still: Still): Promise<Stream> {
+    const { now } = playerState();
+    return now ? this.goOn(now, wish, still) : this.begin(still);
+  }
+
+  private async begin(still: Still): Promise<Stream> {
     const { record, request } = this;
     const { queue = otherFiles(record), startPositionTicks } = request;
     const fresh = still(await this.askServer());
     const item = fresh ? { ...record.item, ...fresh } : record.item;
     if (fresh) this.keepPlace(fresh.UserData?.PlaybackPositionTicks);
-    const url = localFileFor(record.itemId);
-    if (!url) throw new Error('The downloaded file is missing. Download it again.');
-    const plan = localPlan(record, url);
+    const plan = localPlan(record);
     const previews = still(await savedPreviews(record));
     const startTicks = startPositionTicks ?? videoReports.placeIn(item) ?? this.savedPlace(item, !fresh);
     return {
-      facts: {
+      ...this.streamOf({
         item,
         plan,
         queue,
@@ -90,12 +88,39 @@ export class LocalFile implements VideoSource {
         continues: record.group.type === 'Single' && findDownload(queue[0]?.Id)?.group.id === record.group.id,
         chapters: chaptersOf(item.Chapters, ticksToSeconds(item.RunTimeTicks)),
         trickplay: previews ?? (fresh ? pickTrickplay(item.Trickplay, plan.mediaSourceId) : null),
-      },
-      startSeconds: wish.startSeconds ?? ticksToSeconds(startTicks),
-      subtitle: subtitleLine(item),
+      }),
+      startSeconds: ticksToSeconds(startTicks),
       subtitleIndex: usualSubtitle(item, plan),
+    };
+  }
+
+  /** The title has played, from here or from its server: it stays as it was heard and seen, and so does what is known of it. */
+  private async goOn(
+    { item, plan: before, trickplay }: NowPlaying,
+    wish: Wish,
+    still: Still,
+  ): Promise<Stream> {
+    const { audioIndex = before.audioIndex, subtitleIndex = before.subtitleIndex } = wish;
+    const plan = localPlan(this.record);
+    if (switchesFileTracks && plan.audio.some(({ index }) => index === audioIndex))
+      plan.audioIndex = audioIndex;
+    if (plan.subtitles.some(({ index }) => index === subtitleIndex)) plan.subtitleIndex = subtitleIndex;
+    const previews = still(await savedPreviews(this.record));
+    return {
+      ...this.streamOf({ item, plan, trickplay: previews ?? trickplay, bitrate: 0, bitrateChoice: null }),
+      subtitleIndex: plan.subtitleIndex ?? undefined,
+    };
+  }
+
+  private streamOf(facts: Stream['facts']): Stream {
+    const { item, plan } = facts;
+    return {
+      facts,
+      startSeconds: videoPosition(),
+      subtitle: subtitleLine(item),
       loaded: () => {
-        if (isForeign(record)) videoReports.beginOffline(record, item);
+        void videoReports.end(secondsToTicks(videoPosition()));
+        if (isForeign(this.record)) videoReports.beginOffline(this.record, item);
         else videoReports.begin(playContext(), item, plan);
       },
     };
@@ -178,7 +203,26 @@ function firstAudio(source: MediaSourceInfo | undefined, audio: AudioOption[]): 
   return audio.find(({ index }) => index === wanted) ?? usualAudio(audio);
 }
 
-function localPlan(record: DownloadRecord, url: string): StreamPlan {
+/** Whether the film can go on from its file as it is heard and seen. */
+export function fileHas(
+  { item, method, mediaSourceId, subtitles }: DownloadRecord,
+  { audioIndex, subtitleIndex, ...plan }: StreamPlan,
+): boolean {
+  const [source] = item.MediaSources ?? [];
+  const isWhole = method === 'original';
+  const sound = isWhole
+    ? usualAudio(source ? audioOptions(source) : [])?.index
+    : source?.DefaultAudioStreamIndex;
+  return (
+    mediaSourceId === plan.mediaSourceId &&
+    ((isWhole && switchesFileTracks) || (sound ?? audioIndex) === audioIndex) &&
+    (subtitleIndex === null || subtitles.some(({ index }) => index === subtitleIndex))
+  );
+}
+
+function localPlan(record: DownloadRecord): StreamPlan {
+  const url = localFileFor(record.itemId);
+  if (!url) throw new Error('The downloaded file is missing. Download it again.');
   const [source] = record.item.MediaSources ?? [];
   const audio = source && record.method === 'original' ? audioOptions(source) : [];
   return {

@@ -5,7 +5,8 @@ import { getItem } from '@/api/browse';
 import { queryClient, queryKeys } from '@/api/cache';
 import { getText, resolvePlayable, stopEncoding } from '@/api/playback';
 import { secondsToTicks, ticksToSeconds } from '@/api/ticks';
-import { isNetworkError } from '@/net/reachability';
+import { finishedDownload } from '@/downloads/lookups';
+import { isNetworkError, isOffline } from '@/net/reachability';
 import { chaptersOf } from '@/playback/chapters';
 import { type PlayContext, playContext } from '@/playback/context';
 import { playRouter } from '@/playback/groupGates';
@@ -21,7 +22,7 @@ import { videoPosition, videoReports } from '../snapshot';
 import { type Still, type Stream, Unplayable, type VideoSource, type Wish } from '../source';
 import { artworkUrl, streamErrorText, subtitleLine } from '../titleInfo';
 import { fetchExtras } from './extras';
-import { LocalFile } from './localFile';
+import { fileHas, LocalFile } from './localFile';
 import { type PlannedTitle, planTitle, type TitleWish } from './planning';
 
 /** The item whose Dolby sound this device doesn't take out of a stream. */
@@ -57,8 +58,17 @@ export class ServerTitle implements VideoSource {
     this.picked = request.item;
   }
 
-  open(wish: Wish, still: Still): Promise<Stream | VideoSource> {
-    return this.playing ? this.change(this.playing, wish) : this.find(still);
+  async open(wish: Wish, still: Still): Promise<Stream | VideoSource> {
+    if (!this.playing) return this.find(still);
+    const saved = this.hasFile(wish) ? still(await this.savedCopy(this.playing.item)) : null;
+    return saved ?? this.change(this.playing, wish);
+  }
+
+  /** Whether the film's own file can take over. Without the server any does that is here. */
+  hasFile(wish: Wish = {}): boolean {
+    const { now } = playerState();
+    const record = finishedDownload(now?.item.Id);
+    return !!now && !!record && (isOffline() || fileHas(record, { ...now.plan, ...wish }));
   }
 
   // The first stream
