@@ -14,6 +14,7 @@ const handle = {
   state: togetherState,
   player: playerState,
   seek: activePlayback.seekTo,
+  next: activePlayback.next,
   async play(id: string, more?: Partial<PlayRequest>) {
     const { api, scope } = playContext();
     player.play({ item: await getItem(api, scope.userId, id), ...more });

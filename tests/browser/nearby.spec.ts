@@ -205,3 +205,72 @@ test('by link, without an account: nothing to play there, then removed and block
   await follow();
   await ben.sees('The host does not allow this device in this session.');
 });
+
+test('music: from the host’s files and from the server, song after song', async ({ come, servers }) => {
+  const [ana, ben, lea] = (await Promise.all([come('admin'), come(null), come('family')])) as [
+    Guest,
+    Guest,
+    Guest,
+  ];
+  const all = [ana, ben, lea];
+  const server = await ServerAccess.signIn(servers.Den);
+  const album = await server.find('MusicAlbum', 'Blue Kitchen');
+  await ana.page.goto(startAddress('phone', `/dev/downloads?ids=${album}`));
+  await ana.press('Download Blue Kitchen');
+  const facts = ana.page.getByTestId('facts');
+  await expect(facts).toContainText('completed');
+  await expect(facts).not.toContainText(/queued|downloading/, { timeout: 60_000 });
+
+  for (const { page } of all) {
+    await page.goto(startAddress('phone', '/dev/together'));
+    await page.waitForFunction('globalThis.together');
+  }
+  await ana.page.evaluate(async (id) => {
+    await together.play(id);
+    await together.nearby.setFindable('anyone');
+  }, album);
+  const hears = (guest: Guest) =>
+    guest.page.evaluate(() => {
+      const { now, playing } = together.player();
+      return playing ? now?.item.Name : null;
+    });
+  await expect.poll(() => hears(ana)).toBeTruthy();
+  await ana.page.evaluate(() => together.nearby.openRoom({ adopt: true }));
+  for (const [name, guest] of Object.entries({ Phone: ben, 'family · Phone': lea })) {
+    await guest.page.evaluate(() => together.nearby.browse());
+    await expect.poll(() => guest.page.evaluate(() => together.state().hosts.length)).toBe(1);
+    await guest.page.evaluate(() => together.nearby.join(together.state().hosts[0]?.peerId ?? ''));
+    await expect.poll(() => ana.page.evaluate(() => together.state().requests[0]?.name)).toBe(name);
+    await ana.page.evaluate(() =>
+      together.nearby.respond(together.state().requests[0]?.inviteId ?? '', true),
+    );
+  }
+  const inTime = async () => {
+    await expect(async () => {
+      const heard = await Promise.all(all.map(hears));
+      expect(heard).toEqual(heard.map(() => heard[0] ?? 'nothing'));
+    }).toPass({ timeout: 30_000 });
+    for (const { page } of [ben, lea])
+      await expect
+        .poll(() => page.evaluate(() => Math.abs(together.state().sync?.drift ?? 9999)))
+        .toBeLessThan(150);
+  };
+  await inTime();
+  const source = ({ page }: Guest) => page.evaluate(() => together.state().source);
+  expect([await source(ben), await source(lea)]).toEqual(['stream', 'server']);
+
+  // To the next song by its end, and by a guest.
+  const first = await hears(ana);
+  await ana.page.evaluate(() => together.seek(together.player().duration - 4));
+  await expect.poll(() => hears(ana)).not.toBe(first);
+  await inTime();
+  const second = await hears(ana);
+  await lea.page.evaluate(() => together.next());
+  await expect.poll(() => hears(ben)).not.toBe(second);
+  await inTime();
+
+  const other = await server.find('MusicAlbum', 'Departures');
+  await lea.page.evaluate((id) => together.play(id), other);
+  await expect.poll(() => ana.page.evaluate(() => together.player().now?.item.Album)).toBe('Departures');
+  await ben.sees(/streams this from a server/);
+});

@@ -1,16 +1,14 @@
 import { router } from 'expo-router';
 import { useSessionStore } from '@/accounts/session';
-import { secondsToTicks, ticksToSeconds } from '@/api/ticks';
-import type { AudioControls } from '@/audio/controls';
+import { secondsToTicks } from '@/api/ticks';
 import { bringAudioSession } from '@/audio/onDemand';
 import { setNoAccountOpen } from '@/navigation/offlineMode';
 import { createGate } from '@/net/gates';
-import { type ControlAction, controlGate, queueGate } from '@/playback/groupGates';
+import { type ControlAction, controlGate } from '@/playback/groupGates';
 import { activePlayback, hand, playHere } from '@/playback/player';
 import { type PlayerState, playerState, usePlayerStore } from '@/playback/store';
 import { closeTogetherSheet, setTogether, togetherState } from '@/together/store';
-import { type Anchor, positionAt } from '@/together/timeline';
-import type { TimerHandle } from '@/together/timers';
+import type { Anchor } from '@/together/timeline';
 import type { SharedItem, SharedQueue } from '@/together/wire';
 import { toast } from '@/ui/toast';
 import { bringVideoSession } from '@/video/onDemand';
@@ -18,9 +16,9 @@ import { bindAudioPort, bindVideoPort } from '../bindPort';
 import { guestKeyOf } from '../picks';
 import type { PlayerPort } from '../playerPort';
 import { whenPlayerReady } from '../playerReady';
-import { fromSharedQueue, waitForGapless } from '../sharedQueue';
 import type { Time } from '../time';
 import type { Follower, RoomItem } from './follower';
+import { GuestMusic } from './guestMusic';
 import {
   chooseSource,
   isOnOwnServer,
@@ -34,9 +32,6 @@ import {
 } from './sources';
 
 const READY_WITHIN_MS = 30_000;
-/** A player that is ahead by no more than this needn't go back for the end of a song. */
-const NEAR_END_S = 2;
-const QUEUE_LOCK = 'The host plays the queue in this session.';
 
 /** Brings what a room plays to the player of a guest. */
 export class GuestPlayer {
@@ -44,11 +39,11 @@ export class GuestPlayer {
   private room: RoomItem = { kind: 'video', item: null, queue: null, by: null };
   /** What was brought last; null before the first welcome. */
   private key: string | null = null;
-  private music: AudioControls | null = null;
+  private music: GuestMusic | null = null;
+  /** This device has no way to what the room plays, until that is something else. */
+  private isStuck = false;
   /** Each load takes a number. What an older one still waits for has no effect any more. */
   private readonly loads = createGate();
-  private gapless: TimerHandle | undefined;
-  private movesTo: string | null = null;
   private readonly unwatch: () => void;
 
   constructor(
@@ -146,89 +141,46 @@ export class GuestPlayer {
   // Music
 
   private async loadMusic(queue: SharedQueue, isCurrent: () => boolean): Promise<void> {
-    const items = new Map(queue.entries.map(({ item }) => [item.id, item]));
-    const asksServer = [...items.values()].some(isOnOwnServer);
-    const isReachable = asksServer && (await serverReachable());
     const session = await bringAudioSession();
     if (!isCurrent()) return;
-    const streamOf = ({ path }: SharedItem) => sharedAddress(this.base(), path);
-    const sourceOf = (item: SharedItem) => chooseSource(item, { stream: streamOf(item), isReachable });
-    const sources = new Set([...items.values()].map(sourceOf));
-    const source = sources.has('stream') ? 'stream' : sources.has('server') ? 'server' : 'local';
-    const addressOf = ({ Id }: { Id?: string }) => {
-      const item = items.get(Id ?? '');
-      return item && sourceOf(item) === 'stream' ? streamOf(item) : null;
-    };
-    this.music = session;
-    queueGate.set(QUEUE_LOCK);
-    this.openPlayer(source);
+    const music = new GuestMusic(session, queue, this.time, this.follower, this.base);
+    this.music = music;
+    await music.prepare();
+    if (!isCurrent()) return;
+    const { current, source } = music;
+    if (current && !current.source) {
+      this.cannot(whyNoSource(current.item, togetherState().hostName));
+      return;
+    }
     const { now } = playerState();
-    const shared = {
-      queue: fromSharedQueue(queue),
-      longForm: queue.longForm,
-      addressOf,
-      reports: source === 'server',
-    };
-    const seconds = this.follower().position();
-    hand('audio', () => session.loadShared(shared, { seconds, autoplay: false }));
+    this.openPlayer(source);
+    music.load();
     router.navigate('/now-playing');
     const isReady = await whenPlayerReady(READY_WITHIN_MS, { after: now, timers: this.time.timers });
     if (!isCurrent()) return;
     if (isReady) this.bind(bindAudioPort(session, this.outside, { timers: this.time.timers }), source);
     else this.cannot('The music could not be played here.');
-    this.tellCanHost(queue);
+    music.tellCanHost();
   }
 
   queueChanged(queue: SharedQueue): void {
     if (this.room.kind !== 'audio' || this.key === null) return;
     const isFirst = !this.room.queue;
     this.room = { ...this.room, queue };
-    if (isFirst) this.load();
-    else if (this.port && this.music) {
-      const { anchor } = this.follower();
-      this.music.updateShared(fromSharedQueue(queue), queue.longForm, anchor?.playing);
-      this.tellCanHost(queue);
+    const { music } = this;
+    if (isFirst || this.isStuck) this.load();
+    else if (this.port && music) {
+      music.update(queue);
+      // Other music may come from elsewhere, or not at all.
+      if (!music.current?.source || music.source !== this.source) this.load();
     }
   }
 
-  private tellCanHost({ entries }: SharedQueue): void {
-    const canHost = entries.length > 0 && entries.every(({ item }) => localRecord(item.id, item.serverId));
-    this.follower().report({ canHost });
-  }
-
-  /** The player is at another song than the group. */
   strayed(groupTrack: string, anchor: Anchor): void {
-    const { port, music } = this;
-    const { queue } = this.room;
-    const playerTrack = port?.track?.() ?? null;
-    if (!music || this.movesTo === groupTrack || this.isJustAhead(groupTrack, playerTrack)) return;
-    const remaining = music.remaining();
-    const wait = waitForGapless({ queue, playerTrack, groupTrack, remaining, rate: anchor.rate });
-    if (wait === null) void this.moveTo(groupTrack, anchor);
-    else
-      this.gapless ??= this.time.timers.setTimeout(() => {
-        this.gapless = undefined;
-        if (this.port?.track?.() !== groupTrack) void this.moveTo(groupTrack, anchor);
-      }, wait);
-  }
-
-  private isJustAhead(groupTrack: string, playerTrack: string | null): boolean {
-    const entries = this.room.queue?.entries ?? [];
-    const place = entries.findIndex(({ key }) => key === groupTrack);
-    const length = ticksToSeconds(entries[place]?.item.runTimeTicks ?? undefined);
-    const isNext = place >= 0 && entries[place + 1]?.key === playerTrack;
-    return isNext && length > 0 && this.follower().position() > length - NEAR_END_S;
-  }
-
-  private async moveTo(track: string, anchor: Anchor): Promise<void> {
-    const { port, music } = this;
-    if (!port || !music) return;
-    this.movesTo = track;
-    const position = positionAt(anchor, this.follower().clock.now() ?? anchor.hostTime);
-    await music.moveShared(track, position, anchor.playing).catch(() => {});
-    if (this.movesTo !== track) return;
-    this.movesTo = null;
-    if (port === this.port) this.follower().attach(port, this.from(this.source));
+    const { port } = this;
+    this.music?.strayed(groupTrack, anchor, () => {
+      if (port && port === this.port) this.follower().attach(port, this.from(this.source));
+    });
   }
 
   // The player follows
@@ -264,6 +216,7 @@ export class GuestPlayer {
   private cannot(text: string): void {
     const isFilm = this.room.kind === 'video' && playerState().owner === 'video';
     this.letGo();
+    this.isStuck = true;
     setTogether({ notice: text, source: null });
     toast(text, { icon: 'exclamationmark.triangle' });
     this.follower().cannotPlay();
@@ -271,17 +224,14 @@ export class GuestPlayer {
   }
 
   private leaveMusic(): void {
-    queueGate.set(null);
-    this.music?.leaveShared();
+    this.music?.leave();
     this.music = null;
   }
 
   /** What plays is no longer the group's. */
   private letGo(): void {
     this.loads.cancel();
-    this.time.timers.clearTimeout(this.gapless);
-    this.gapless = undefined;
-    this.movesTo = null;
+    this.isStuck = false;
     this.port?.dispose();
     this.port = null;
     controlGate.set(null);
