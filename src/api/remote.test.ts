@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { WebSocket } from 'ws';
 import { getApi } from '@/accounts/client';
 import { keyOf } from '@/accounts/keys';
+import { deviceSocket } from '../../tests/unit/device';
 import { type Account, startServer } from '../../tests/unit/server';
 import {
   getControllableSessions,
@@ -12,18 +12,6 @@ import {
 } from './remote';
 import { logout } from './server';
 import { onSocketOpen } from './socket';
-
-/** As on Android, where the close event tells why a connection failed. */
-function deviceSocket(address: string): WebSocket {
-  const socket = new WebSocket(address);
-  let reason = '';
-  socket.on('error', ({ message }) => {
-    reason = message;
-  });
-  return Object.defineProperty(socket, 'onclose', {
-    set: (listener) => socket.on('close', () => listener({ reason })),
-  });
-}
 
 let server: Awaited<ReturnType<typeof startServer>>;
 let user: Account;

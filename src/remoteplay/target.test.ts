@@ -1,6 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
-import { WebSocket } from 'ws';
 import { useSessionStore } from '@/accounts/session';
 import { getViews } from '@/api/browse';
 import { fetchItems } from '@/api/lists';
@@ -8,7 +7,7 @@ import { useOnlineStore } from '@/net/reachability';
 import { type AudioPlayback, installPlayer, type PlayRequest, type VideoPlayback } from '@/playback/players';
 import { initialPlayerState, setPlayerState } from '@/playback/store';
 import { useToastStore } from '@/ui/toast';
-import { type Device, openDevice } from '../../tests/unit/device';
+import { type Device, deviceSocket, openDevice } from '../../tests/unit/device';
 import { type Account, startServer } from '../../tests/unit/server';
 import { startRemoteTarget } from './target';
 
@@ -44,7 +43,7 @@ const playOn = (from: Device, ids: (string | undefined)[], more = '') =>
   order(from, `/Playing?playCommand=PlayNow&itemIds=${ids.join()}${more}`);
 
 beforeAll(async () => {
-  vi.stubGlobal('WebSocket', WebSocket);
+  vi.stubGlobal('WebSocket', deviceSocket);
   server = await startServer();
   me = await server.account('family');
   films = await itemsOf('Movie');

@@ -2,6 +2,18 @@ import { WebSocket } from 'ws';
 
 type Message = { MessageType: string; Data: Record<string, unknown> };
 
+/** The app's own socket, as on Android, where the close event tells why a connection failed. */
+export function deviceSocket(address: string): WebSocket {
+  const socket = new WebSocket(address);
+  let reason = '';
+  socket.on('error', ({ message }) => {
+    reason = message;
+  });
+  return Object.defineProperty(socket, 'onclose', {
+    set: (listener) => socket.on('close', () => listener({ reason })),
+  });
+}
+
 /** A message in a few words: "Pause", "Waiting Buffer", "PlayQueue NextItem", "UserLeft". */
 const brief = ({ MessageType, Data }: Message): string => {
   if (MessageType !== 'SyncPlayGroupUpdate') return String(Data.Command ?? MessageType);
