@@ -50,6 +50,12 @@ async function openExtension({ page, open }: Visit, isAdded = true): Promise<voi
   await page.getByText('Check for an update').waitFor();
 }
 
+async function openExtensionPage(visit: Visit, path: string, entry: RegExp): Promise<void> {
+  await openExtension(visit);
+  await visit.open(path);
+  await visit.page.getByRole('button', { name: entry }).first().waitFor();
+}
+
 const SCREENS: Record<string, (visit: Visit) => Promise<unknown>> = {
   home: async () => {},
   libraries: ({ open }) => open('/libraries'),
@@ -98,6 +104,11 @@ const SCREENS: Record<string, (visit: Visit) => Promise<unknown>> = {
   },
   consent: (visit) => openExtension(visit, false),
   extension: (visit) => openExtension(visit),
+  extensionPage: (visit) => openExtensionPage(visit, '/ext/driftwood/watch', /^The Tide Clock/),
+  extensionSection: (visit) =>
+    openExtensionPage(visit, '/ext/driftwood/watch?section=archive', /^Evening 2000/),
+  extensionList: (visit) =>
+    openExtensionPage(visit, '/ext/driftwood/watch?section=talks', /^Bell Buoy No. 7/),
   downloads: async ({ page, open, server }) => {
     await open(`/item/${await server.find('MusicAlbum', 'Blue Kitchen')}`);
     const button = page.getByRole('button', { name: 'Download', exact: true });

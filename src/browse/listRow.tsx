@@ -15,7 +15,8 @@ export type ListRowProps = {
   item?: BaseItemDto;
   /** What is read out; missing parts are left out. */
   label: (string | null | undefined | false)[];
-  onPress(): void;
+  /** Without it the row only tells something. */
+  onPress?(): void;
   onLongPress?(): void;
   /** Besides the menu that a long press opens. */
   actions?: AccessibilityActionInfo[];
@@ -25,6 +26,8 @@ export type ListRowProps = {
   lead?: number;
   /** Something stands beside the row, on its right. */
   beside?: boolean;
+  /** On a TV the page's focus begins here. */
+  firstFocus?: boolean;
   children: ReactNode;
 };
 
@@ -41,6 +44,7 @@ export function ListRow({
   minHeight,
   lead,
   beside = false,
+  firstFocus,
   children,
 }: ListRowProps) {
   const { c } = useTheme();
@@ -48,12 +52,32 @@ export function ListRow({
   const { marginLeft, marginRight, padX } = isTV
     ? tvRowInset(gutter)
     : { marginLeft: 0, marginRight: 0, padX: gutter };
+  const content = (
+    <>
+      {children}
+      {lead !== undefined && (
+        <View
+          style={[styles.line, { left: padX + lead + ROW_GAP, right: padX, backgroundColor: c.separator }]}
+        />
+      )}
+    </>
+  );
+  const place = { minHeight, marginLeft, marginRight: beside ? 0 : marginRight, paddingHorizontal: padX };
+  const told = label.filter(Boolean).join(', ');
+  // A TV's page follows the focus: what can't have it might never be seen.
+  if (!onPress && !isTV)
+    return (
+      <View accessible accessibilityLabel={told} style={[styles.row, place]}>
+        {content}
+      </View>
+    );
   return (
     <Touchable
       kind="row"
       radius={isTV ? radius.md : 0}
-      accessibilityRole="button"
-      accessibilityLabel={label.filter(Boolean).join(', ')}
+      firstFocus={firstFocus}
+      accessibilityRole={onPress && 'button'}
+      accessibilityLabel={told}
       accessibilityActions={[
         ...(onLongPress ? [{ name: 'longpress', label: 'More actions' }] : []),
         ...actions,
@@ -67,17 +91,12 @@ export function ListRow({
       containerStyle={beside && styles.fill}
       style={({ pressed, hovered, focused }) => [
         styles.row,
-        { minHeight, marginLeft, marginRight: beside ? 0 : marginRight, paddingHorizontal: padX },
+        place,
         isTV && { borderRadius: radius.md },
         (pressed || hovered || (focused && !isTV)) && { backgroundColor: c.surface3 },
       ]}
     >
-      {children}
-      {lead !== undefined && (
-        <View
-          style={[styles.line, { left: padX + lead + ROW_GAP, right: padX, backgroundColor: c.separator }]}
-        />
-      )}
+      {content}
     </Touchable>
   );
 }

@@ -1,9 +1,12 @@
 import type { ReactElement } from 'react';
-import { type ScrollViewProps, View } from 'react-native';
+import { View } from 'react-native';
 import { useTabBottomPadding } from '@/navigation/tabBar';
+import { RefreshControl } from '@/platform/refreshControl';
 import { isTV } from '@/theme/flags';
 import type { TileShape } from '@/theme/layout';
+import { useTheme } from '@/theme/theme';
 import { tvFocusBleed } from '@/theme/tv';
+import { usePullRefresh } from '@/ui/refresh';
 import { GridList, useGrid } from './gridList';
 import { tileAspect, tileHeight } from './mediaTile';
 import { PlainTile, type PlainTileData } from './plainTile';
@@ -19,7 +22,7 @@ export type PlainGridProps<Data extends PlainTileData> = {
   focusFirstTile?: boolean;
   shape?: TileShape;
   onEndReached?(): void;
-  refreshControl?: ScrollViewProps['refreshControl'];
+  onRefresh?(): unknown;
   /** In place of the usual tile. */
   renderTile?(item: Data, width: number, firstFocus: boolean): ReactElement;
   /** The header reaches to the screen's edges. */
@@ -37,10 +40,12 @@ export function PlainGrid<Data extends PlainTileData>({
   focusFirstTile = true,
   shape = 'poster',
   onEndReached,
-  refreshControl,
+  onRefresh,
   renderTile,
   headerFullWidth = false,
 }: PlainGridProps<Data>) {
+  const { c } = useTheme();
+  const refresh = usePullRefresh(onRefresh);
   const grid = useGrid(shape);
   const { tileWidth, gap, gutter } = grid;
   const bottom = useTabBottomPadding();
@@ -66,7 +71,11 @@ export function PlainGrid<Data extends PlainTileData>({
       footer={ListFooterComponent}
       onEndReached={onEndReached}
       endDistance={0.6}
-      refreshControl={refreshControl}
+      refreshControl={
+        refresh.onRefresh && (
+          <RefreshControl refreshing={refresh.refreshing} onRefresh={refresh.onRefresh} tint={c.text2} />
+        )
+      }
       renderTile={(item, index) => {
         const isFirst = isTV && focusFirstTile && index === 0;
         return (

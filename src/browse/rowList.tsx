@@ -19,9 +19,11 @@ export type RowListProps<Item> = {
   /** Stands within the page's margins. */
   header?: ReactElement | null;
   empty?: ReactElement;
-  onRefresh?(): Promise<unknown>;
+  onRefresh?(): unknown;
   onEndReached?(): void;
   isFetchingMore?: boolean;
+  /** Below the last row, once nothing more is fetched. */
+  footer?: ReactElement | null;
 };
 
 /** Above the first row on a TV, where controls grow. */
@@ -37,6 +39,7 @@ export function RowList<Item>({
   onRefresh,
   onEndReached,
   isFetchingMore = false,
+  footer = null,
 }: RowListProps<Item>) {
   const { c } = useTheme();
   const { gutter, contentWidth } = useLayout();
@@ -63,7 +66,7 @@ export function RowList<Item>({
       bottom={useTabBottomPadding()}
       header={header && <View style={{ paddingHorizontal: gutter }}>{header}</View>}
       empty={empty}
-      footer={isFetchingMore ? <ActivityIndicator color={c.text2} style={{ marginVertical: 20 }} /> : null}
+      footer={isFetchingMore ? <ActivityIndicator color={c.text2} style={{ marginVertical: 20 }} /> : footer}
       onEndReached={onEndReached}
       endDistance={0.8}
       refreshControl={refreshControl}

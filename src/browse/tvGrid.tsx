@@ -1,9 +1,10 @@
-import { type ReactElement, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { type ReactElement, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { ScrollView, View } from 'react-native';
 import { useGlide } from '@/tvfocus/glide';
 import { TvFocusGuide } from '@/tvfocus/page';
+import { PageScroller } from '@/tvfocus/pageScroller';
 import { FocusCell, type FocusPlace, useFocusPlace } from '@/tvfocus/place';
-import { tvDrivenScroll } from '@/tvfocus/scroll';
+import { TvRowScroll, tvDrivenScroll } from '@/tvfocus/scroll';
 import { afterPaint } from '@/tvfocus/shelf';
 import type { GridListProps } from './gridList';
 import { mountedRows, rowOffset } from './tvGridRules';
@@ -43,16 +44,39 @@ export function TvGrid<Item>({
   const [rowHeight, setRowHeight] = useState(tileHeight + rowGap);
   const { start, end } = mountedRows(focused, rows, viewport / rowHeight);
 
-  const moveTo = (row: number | null) => {
+  const moveTo = (row: number) => {
     const { offset, content } = place.current;
-    const to = rowOffset({ row: row ?? 0, rowsTop: top + headerHeight, rowHeight, viewport, content });
+    const to = rowOffset({ row, rowsTop: top + headerHeight, rowHeight, viewport, content });
     if (scrollView.current && to !== offset) glide(scrollView.current, offset, to);
+    scroller.movedTo(to);
     place.current = { row, offset: to, content };
   };
-  const focusRow = (row: number | null) => {
-    if (row !== null && row === place.current.row) return;
+  const focusRow = (row: number) => {
+    if (row === place.current.row) return;
     moveTo(row);
-    afterPaint(() => setFocused(row ?? 0));
+    afterPaint(() => setFocused(row));
+  };
+
+  // What stands above the grid may be higher than the screen: there the page follows each control.
+  const [scroller] = useState(() => new PageScroller());
+  const [headerRows] = useState(() => ({
+    scrollTo: (row: View) => scroller.request({ row }),
+    track: () => () => {},
+  }));
+  useLayoutEffect(() =>
+    scroller.drive(
+      () => scrollView.current,
+      (view, from, to) => {
+        place.current.offset = to;
+        glide(view, from, to);
+      },
+    ),
+  );
+  const focusHeader = (target: View) => {
+    scroller.request({ target });
+    if (place.current.row === null) return;
+    place.current.row = null;
+    afterPaint(() => setFocused(0));
   };
 
   const askForMore = useEffectEvent(() => onEndReached?.());
@@ -70,21 +94,23 @@ export function TvGrid<Item>({
       showsVerticalScrollIndicator={false}
       onLayout={(event) => {
         setViewport(event.nativeEvent.layout.height);
+        scroller.laidOut(event.nativeEvent.layout.height);
         onLayout(event);
       }}
       onContentSizeChange={(_width, height) => {
         place.current.content = height;
+        scroller.contentChanged(height);
         // What was the last row, and stood at the bottom, has others below it now.
-        moveTo(place.current.row);
+        if (place.current.row !== null) moveTo(place.current.row);
       }}
       contentContainerStyle={{ paddingHorizontal: gutter, paddingTop: top, paddingBottom: bottom }}
     >
       {header && (
         <View
-          onFocus={() => focusRow(null)}
+          onFocus={(event) => focusHeader(event.target as unknown as View)}
           onLayout={(event) => setHeaderHeight(event.nativeEvent.layout.height)}
         >
-          {header}
+          <TvRowScroll value={headerRows}>{header}</TvRowScroll>
         </View>
       )}
       {rows === 0 && empty}

@@ -9,7 +9,10 @@ export function mountedRows(focused: number, rows: number, perScreen: number): R
   return { start: Math.max(0, at - screen - 1), end: Math.min(rows, at + 2 * screen + 2) };
 }
 
-/** Where the grid scrolls to for a row: its middle is in the middle of the screen, the first row shows the top. */
+/**
+ * Where the grid scrolls to for a row: its middle is in the middle of the screen. The first row shows the top, unless much
+ * stands above it.
+ */
 export function rowOffset({
   row,
   rowsTop,
@@ -23,7 +26,7 @@ export function rowOffset({
   viewport: number;
   content: number;
 }): number {
-  if (row === 0) return 0;
+  if (row === 0 && rowsTop < viewport / 2) return 0;
   const wanted = rowsTop + row * rowHeight - (viewport - rowHeight) / 2;
   return Math.max(0, Math.min(content - viewport, wanted));
 }

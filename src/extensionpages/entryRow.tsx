@@ -1,4 +1,4 @@
-import { use } from 'react';
+import { memo, use } from 'react';
 import { openItemMenu } from '@/actions/itemMenu';
 import { BillboardRows, noteHomeMove, showOnBillboard, tvFocusRest } from '@/browse/billboard';
 import { Tile, type TileShape, tileAspect, tileHeight } from '@/browse/mediaTile';
@@ -8,25 +8,38 @@ import type { FeedRow } from '@/extensions/feedRows';
 import { isTV } from '@/theme/flags';
 import { useLayout } from '@/theme/layout';
 import { useFocusPlace } from '@/tvfocus/place';
+import { openEntryMenu } from './entryMenu';
 import { entryTap, tileOfEntry } from './entryTaps';
-import { useOpenEntry } from './useOpenEntry';
+import { useExtGroup, useOpenEntry } from './useOpenEntry';
 
 const keyOf = ({ entry }: FeedRow) => entry.key;
 
 type EntryTileProps = {
+  extId: string;
   row: FeedRow;
   width: number;
   shape: TileShape;
-  onPress(row: FeedRow): void;
   firstFocus?: boolean;
   onFocus?(row: FeedRow, index: number): void;
   index?: number;
 };
 
+// A list calls for its tiles again when it scrolls or grows; only those whose entry changed are drawn.
 /** An entry: the server's own title if it stands for one. */
-export function EntryTile({ row, width, shape, onPress, firstFocus, onFocus, index }: EntryTileProps) {
+export const EntryTile = memo(function EntryTile({
+  extId,
+  row,
+  width,
+  shape,
+  firstFocus,
+  onFocus,
+  index,
+}: EntryTileProps) {
+  const open = useOpenEntry(extId);
+  const group = useExtGroup();
   const { entry, item } = row;
-  const press = () => onPress(row);
+  const press = () => open(row);
+  const hasTap = !!entryTap(entry, { hasItem: !!item });
   const focus = onFocus && ((_: unknown, at: number) => onFocus(row, at));
   if (item)
     return (
@@ -47,13 +60,15 @@ export function EntryTile({ row, width, shape, onPress, firstFocus, onFocus, ind
       data={tileOfEntry(entry)}
       width={width}
       aspectRatio={tileAspect(shape)}
-      onPress={entryTap(entry, { hasItem: false }) ? press : undefined}
+      // A TV's page follows the focus: what can't have it might never be seen.
+      onPress={hasTap || isTV ? press : undefined}
+      onLongPress={entry.media && (() => openEntryMenu({ extId, entry, group }))}
       firstFocus={firstFocus}
       onFocus={focus}
       index={index}
     />
   );
-}
+});
 
 type EntryRowProps = {
   extId: string;
@@ -66,7 +81,6 @@ type EntryRowProps = {
 
 /** Entries side by side under a title. */
 export function EntryRow({ extId, title, rows, shape, onSeeAll, firstFocus = false }: EntryRowProps) {
-  const open = useOpenEntry(extId);
   const onHome = use(BillboardRows);
   const place = useFocusPlace(rows, keyOf);
   const width = useLayout().rowTile[shape];
@@ -87,10 +101,10 @@ export function EntryRow({ extId, title, rows, shape, onSeeAll, firstFocus = fal
       onFocusItem={focusTile}
       renderTile={(row, index, onFocus) => (
         <EntryTile
+          extId={extId}
           row={row}
           width={width}
           shape={shape}
-          onPress={open}
           firstFocus={firstFocus && index === 0}
           onFocus={onFocus}
           index={index}

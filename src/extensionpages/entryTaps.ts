@@ -1,6 +1,10 @@
 import type { PlainTileData } from '@/browse/plainTile';
 import type { ExtensionEntry, MediaRef } from '@/extensions/entries';
+import { hasGrant } from '@/extensions/permissions';
+import type { InstalledExtension } from '@/extensions/records';
 import { features } from '@/theme/flags';
+import type { IconName } from '@/ui/icon';
+import { hasProgress } from './pages/rules';
 
 // What an entry of an extension stands for, wherever it shows.
 
@@ -42,3 +46,34 @@ export const tileOfEntry = (entry: ExtensionEntry): PlainTileData => ({
   badge: entry.badge ?? null,
   duration: entryLength(entry),
 });
+
+export const canDownload = (ext: InstalledExtension, downloadsFeature: boolean): boolean =>
+  downloadsFeature && hasGrant(ext, 'downloads');
+
+export type EntryMenuRow = {
+  id: 'play' | 'play-start' | 'open' | 'download' | 'share';
+  label: string;
+  icon: IconName;
+};
+
+/** What can be done with an entry besides a tap; nothing with one that has nothing to play. */
+export function entryMenu(
+  entry: ExtensionEntry,
+  may: { canDownload: boolean; canShare: boolean },
+): EntryMenuRow[] {
+  const { media, detail, shareUrl } = entry;
+  if (!media) return [];
+  const rows: (EntryMenuRow | false)[] = [
+    !!media.playback && { id: 'play', label: 'Play', icon: 'play.fill' },
+    !!media.playback &&
+      hasProgress(entry) && {
+        id: 'play-start',
+        label: 'Play from the beginning',
+        icon: 'arrow.counterclockwise',
+      },
+    !!detail && { id: 'open', label: 'Open', icon: 'info.circle' },
+    !!media.download && may.canDownload && { id: 'download', label: 'Download', icon: 'arrow.down.circle' },
+    !!shareUrl && may.canShare && { id: 'share', label: 'Share link', icon: 'square.and.arrow.up' },
+  ];
+  return rows.filter((row) => row !== false);
+}

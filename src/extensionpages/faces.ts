@@ -12,6 +12,7 @@ import {
   tvMenu,
 } from '@/registry/faces';
 import { homeSections } from '@/registry/homeSections';
+import { EntryMenuHost } from './entryMenu';
 import { usePageTiles } from './libraryTiles';
 import { ExtensionPromptHost } from './promptHost';
 import { ExtensionsSection } from './settingsSection';
@@ -38,6 +39,7 @@ const useMenuPages = () =>
     icon,
   }));
 
+hosts.register({ id: 'extensionEntryMenu', order: 30, signedIn: true, component: EntryMenuHost });
 hosts.register({ id: 'extensionPrompt', order: 60, signedIn: true, component: ExtensionPromptHost });
 services.register({ id: 'extensions', order: 20, signedIn: true, start: startExtensions });
 services.register({ id: 'extensionReports', order: 11, signedIn: true, start: startExtensionReports });

@@ -9,7 +9,6 @@ import {
   latestOnly,
   nextCursor,
   normalizeQuery,
-  SEARCH_DEBOUNCE_MS,
   StaleSearchError,
 } from '@/extensions/feeds';
 import { useExtensions } from '@/extensions/store';
@@ -90,18 +89,10 @@ function useSearch(source: FeedSource | null, query: string, paged: boolean): Fe
   return stateOf(search, paged);
 }
 
-/** What the extension finds for a text that is still being typed. */
-export function useFeedSearch(source: FeedSource | null, text: string): FeedState & { query: string } {
-  const wanted = normalizeQuery(text);
-  const [settled, setSettled] = useState('');
-  useEffect(() => {
-    const timer = setTimeout(() => setSettled(wanted), SEARCH_DEBOUNCE_MS);
-    return () => clearTimeout(timer);
-  }, [wanted]);
-  const query = wanted && settled;
-  return { ...useSearch(source, query, true), query };
-}
+/** What the extension finds, page after page. */
+export const useFeedSearch = (source: FeedSource | null, text: string): FeedState =>
+  useSearch(source, normalizeQuery(text), true);
 
-/** The first findings for a text that somebody else has waited for. */
+/** The first findings alone. */
 export const useFeedSearchNow = (source: FeedSource, query: string): FeedState =>
   useSearch(source, query, false);

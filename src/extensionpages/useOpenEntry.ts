@@ -5,12 +5,13 @@ import { entryHref } from '@/navigation/extensionLinks';
 import { useGroupAmong } from '@/navigation/groups';
 import { useOpenItem } from '@/navigation/openItem';
 import { openUrl } from '@/platform/openUrl';
-import { player } from '@/playback/player';
 import { toast } from '@/ui/toast';
 import { entryTap } from './entryTaps';
 import { openPanel } from './links';
+import { openMedia } from './media';
 
 const EXT_GROUPS = ['(ext)', '(home)', '(library)', '(search)'] as const;
+export type ExtGroup = (typeof EXT_GROUPS)[number];
 /** The tab in which an extension's pages open from here. */
 export const useExtGroup = () => useGroupAmong(EXT_GROUPS, '(home)');
 
@@ -29,7 +30,7 @@ export function useOpenEntry(extId: string): (row: FeedRow) => void {
         router.push(entryHref(group, extId, { ...entry, detail: target.url }));
         break;
       case 'media':
-        player.playMedia({ extension: extId, mediaId: target.media.id, title: entry.title });
+        if (ext) openMedia(ext, entry);
         break;
       case 'panel':
         openPanel(extId, target.panel);

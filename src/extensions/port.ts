@@ -6,7 +6,18 @@ import type { ExternalPlayRequest } from '@/iptv/playRequests';
 export const flushExtensionReports = async (): Promise<void> => {};
 
 /** A video or song of an extension, as a screen asks to play it. */
-export type ExtensionMediaRequest = { extension: string; mediaId: string; title?: string };
+export type ExtensionMediaRequest = {
+  extension: string;
+  mediaId: string;
+  /** Where the extension describes the stream. A download does without. */
+  playback?: string;
+  title?: string;
+  subtitle?: string;
+  image?: string;
+  /** In seconds, like the place to begin at: without it the extension says where. */
+  duration?: number;
+  startSeconds?: number;
+};
 /** The title to play, or a text that tells the user why there is none. */
 export const extensionPlayRequest = (
   _media: ExtensionMediaRequest,

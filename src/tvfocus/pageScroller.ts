@@ -48,6 +48,11 @@ export class PageScroller {
     if (performance.now() > this.restsAt) this.offset = offset;
   }
 
+  /** Somebody else has moved the page. */
+  movedTo(offset: number): void {
+    this.offset = offset;
+  }
+
   /** What is asked for in one turn of the event loop becomes one scroll; a row goes before a control. */
   request(wanted: { target?: View; row?: View }): void {
     if (!this.pending) setTimeout(() => this.run(), 0);

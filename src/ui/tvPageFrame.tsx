@@ -1,7 +1,10 @@
 import type { ReactNode, Ref } from 'react';
 import { ScrollView, Text } from 'react-native';
-import { dark } from '@/theme/tokens';
+import { font } from '@/theme/text';
+import { useTheme } from '@/theme/theme';
+import { dark, type } from '@/theme/tokens';
 import { tvFont, tvm, u } from '@/theme/tv';
+import { isTvModern } from '@/theme/tvLook';
 import { TvButtonRow } from '@/tvfocus/page';
 
 const TV_TITLE_GAP = u(28);
@@ -12,9 +15,22 @@ const TV_TOOLBAR_SHIFT = u(tvm.size.toolbarPadX);
 
 const titleStyle = { ...tvFont(tvm.type.pageTitle), color: dark.text, marginBottom: TV_TITLE_GAP };
 
+const inLine = { ...(isTvModern ? tvFont(tvm.type.pageTitle) : font(type.title1)), flexShrink: 1 };
+
+/** A TV's pages have no bar that would name them. */
 export function TvPageTitle({ title, top = u(20) }: { title: string; top?: number }) {
   return (
     <Text accessibilityRole="header" numberOfLines={1} style={[titleStyle, { marginTop: top }]}>
+      {title}
+    </Text>
+  );
+}
+
+/** The same for both looks, in a line with other controls. */
+export function TvTitle({ title }: { title: string }) {
+  const { c } = useTheme();
+  return (
+    <Text accessibilityRole="header" numberOfLines={1} style={[inLine, { color: c.text }]}>
       {title}
     </Text>
   );

@@ -1,1 +1,1 @@
-export { NotHereYet as default } from '@/shell/notHereYet';
+export { ExtensionTabRoute as default } from '@/extensionpages/pages/pageScreen';

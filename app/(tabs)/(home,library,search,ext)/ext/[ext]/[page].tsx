@@ -1,1 +1,1 @@
-export { NotHereYet as default } from '@/shell/notHereYet';
+export { ExtensionPageRoute as default } from '@/extensionpages/pages/pageScreen';

@@ -1,0 +1,65 @@
+import { Text, View } from 'react-native';
+import { RowHeader } from '@/browse/rowHeader';
+import type { FeedPage } from '@/extensions/entries';
+import { features } from '@/theme/flags';
+import { useLayout } from '@/theme/layout';
+import { font } from '@/theme/text';
+import { createStyles, useStyles } from '@/theme/theme';
+import { spacing, type } from '@/theme/tokens';
+import { tvFont, tvm } from '@/theme/tv';
+import { isTvModern } from '@/theme/tvLook';
+import { TvButtonRow } from '@/tvfocus/page';
+import { Button } from '@/ui/button';
+import { openPanel } from '../links';
+
+type PanelAction = { extId: string; action?: FeedPage['action'] };
+
+/** Leads on from an empty list, where panels can open. */
+export function PanelButton({ extId, action }: PanelAction) {
+  if (!action || !features.extensionPanels) return null;
+  return <Button variant="small" title={action.title} onPress={() => openPanel(extId, action.panel)} />;
+}
+
+type SectionNoteProps = PanelAction & {
+  title: string;
+  text: string;
+  retry?: { title: string; onPress(): unknown };
+};
+
+/** In place of a section's entries. */
+export function SectionNote({ extId, title, text, action, retry }: SectionNoteProps) {
+  const styles = useStyles(makeStyles);
+  const { gutter, sectionGap } = useLayout();
+  return (
+    <View style={{ marginTop: sectionGap }}>
+      <RowHeader title={title} />
+      <View style={[styles.body, { marginHorizontal: gutter }]}>
+        <Text style={styles.note}>{text}</Text>
+        <TvButtonRow style={styles.buttons}>
+          <PanelButton extId={extId} action={action} />
+          {retry && (
+            <Button
+              variant="smallTonal"
+              icon="arrow.clockwise"
+              title={retry.title}
+              onPress={() => void retry.onPress()}
+            />
+          )}
+        </TvButtonRow>
+      </View>
+    </View>
+  );
+}
+
+/** Below the last entry of a list. */
+export function EndNote({ text }: { text: string }) {
+  const styles = useStyles(makeStyles);
+  return <Text style={[styles.note, styles.end]}>{text}</Text>;
+}
+
+const makeStyles = createStyles(({ c }) => ({
+  body: { gap: spacing.md },
+  note: { ...(isTvModern ? tvFont(tvm.type.tileMeta) : font(type.footnote)), color: c.text2 },
+  buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: spacing.sm },
+  end: { textAlign: 'center', marginVertical: spacing.xl },
+}));
