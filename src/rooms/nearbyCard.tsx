@@ -3,7 +3,7 @@ import { useTheme } from '@/theme/theme';
 import { iconSize } from '@/theme/tokens';
 import { nearby } from '@/together/controllers';
 import type { FoundHost } from '@/together/records';
-import { openTogetherSheet, type TogetherState, togetherState, useTogetherStore } from '@/together/store';
+import { openTogetherSheet, type TogetherState, useTogetherStore } from '@/together/store';
 import { Icon } from '@/ui/icon';
 import { useLooksOut } from './homeInFront';
 import { Invitation, Invitations } from './invitation';
@@ -18,7 +18,8 @@ export function NearbyHomeCard() {
   const looks = useLooksOut();
   useEffect(() => {
     if (!looks) return;
-    if (!isBrowsing(togetherState())) void nearby().browse({ ble: false });
+    // Also where a search still goes on: it may be the sheet's, which ends with it.
+    void nearby().browse({ ble: false });
     // A request to join goes on without it.
     return () => void nearby().stopBrowsing();
   }, [looks]);

@@ -88,11 +88,13 @@ test('a film from their own server: found, asked, let in, in step, and left', as
   const [ana, ben] = both;
   const server = await ServerAccess.signIn(servers.Den);
   const film = await server.findFilm('Night Ferry to Oslund');
+  // Home goes on looking after the sheet has.
+  await ben.press('Together');
+  await ben.press('Done');
   await ana.page.goto(startAddress('phone', `/item/${film}`));
   await ana.host();
 
-  await ben.press(/^Together/);
-  await ben.press(/^Join admin/);
+  await ben.press(/^Join admin.* is watching Night Ferry/);
   await ben.sees(/Waiting for admin.* to let you in/);
   await ana.letIn('family');
   await inStep(both);
