@@ -149,7 +149,8 @@ export const createMeadow = () => {
       if (order.n) tell(device, { answer: { ...answer, n: order.n } });
     });
     socket.on('close', () => {
-      devices.delete(id);
+      // Loaded again, a page comes before its old self has gone.
+      if (devices.get(id) === device) devices.delete(id);
       for (const [link, { ends }] of links) if (ends.includes(device)) close(link);
     });
   };

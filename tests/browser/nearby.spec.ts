@@ -20,6 +20,9 @@ class Guest {
   sees = (text: string | RegExp) =>
     expect(this.page.getByText(text).filter({ visible: true }).first()).toBeVisible();
 
+  /** In the meadow. */
+  address = () => this.page.evaluate(() => sessionStorage.getItem('meadow-address') ?? '');
+
   look = () =>
     this.page.evaluate(() => {
       const video = document.querySelector('video');
@@ -275,4 +278,47 @@ test('music: from the host’s files and from the server, song after song', asyn
   await lea.page.evaluate((id) => together.play(id), other);
   await expect.poll(() => ana.page.evaluate(() => together.player().now?.item.Album)).toBe('Departures');
   await ben.sees(/streams this from a server/);
+});
+
+test('the host goes: who has the film takes over, the others follow, and the old host comes back as a guest', async ({
+  come,
+  servers,
+  meadow,
+}) => {
+  const [ana, ben, lea] = (await Promise.all([come('admin'), come('family'), come(null)])) as [
+    Guest,
+    Guest,
+    Guest,
+  ];
+  const film = await (await ServerAccess.signIn(servers.Den)).find('Movie', 'Umbra');
+  const save = async ({ page }: Guest) => {
+    await page.goto(startAddress('phone', `/dev/downloads?ids=${film}`));
+    await page.getByRole('button', { name: 'Download Umbra' }).tap();
+    await expect(page.getByTestId('facts')).toContainText('completed', { timeout: 60_000 });
+  };
+  await Promise.all([ana, ben].map(save));
+  await ana.page.goto(startAddress('phone', `/item/${film}`));
+  await ben.page.goto(startAddress('phone'));
+  await ana.host();
+  await ben.press(/^Join admin/);
+  await ana.letIn('family');
+  await lea.press('Join a nearby session');
+  await lea.press(/^Join admin/);
+  await ana.letIn('Phone');
+  await inStep([ana, ben, lea]);
+
+  // The host walks out of the Wi-Fi.
+  const trouble = (wish: object) =>
+    fetch(`${meadow}/sandbox/meadow`, { method: 'POST', body: JSON.stringify(wish) });
+  const host = await ana.address();
+  await trouble({ device: host, networks: ['street'], cut: true });
+  await ben.sees(/Lost the link to admin/);
+  await ben.sees('You are the host now.');
+  await lea.sees('Back in the session.');
+  await inStep([ben, lea]);
+  expect((await lea.look()).from).toContain(await ben.address());
+
+  await trouble({ device: host, networks: ['home'] });
+  await ana.sees(/family.* is the host now. You join as a member./);
+  await inStep([ana, ben, lea]);
 });

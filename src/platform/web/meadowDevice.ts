@@ -11,17 +11,22 @@ type Message = {
   answer?: { n: number; value?: unknown; error?: string };
 };
 
+export const newAddress = (): string =>
+  `10.${[1, 2, 3].map(() => Math.floor(Math.random() * 255)).join('.')}`;
+
 /** One of the devices in the sandbox's meadow. Its clock differs from all others' by hours, as between real ones. */
 export class MeadowDevice extends Emitter<NearbyEvents> implements Nearby {
   private readonly zero = Math.random() * 1e8;
   private readonly socket: WebSocket;
   private readonly early: string[] = [];
   private readonly wishes = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
-  private readonly address = `10.${[1, 2, 3].map(() => Math.floor(Math.random() * 255)).join('.')}`;
   private hasWifi = false;
   private count = 0;
 
-  constructor(private readonly meadow: string) {
+  constructor(
+    private readonly meadow: string,
+    private readonly address = newAddress(),
+  ) {
     super();
     this.socket = new WebSocket(`${meadow.replace(/^http/, 'ws')}/devices/${this.address}`);
     this.socket.binaryType = 'arraybuffer';
