@@ -149,6 +149,8 @@ export function togetherNative(nearby: Nearby, around: Surroundings) {
       if (txt) native.updateAdvert(txt);
       return own;
     },
+    /** Of the server; 0 without one. */
+    port: () => own?.port ?? 0,
     stopAdvertising: () => nearby.withdraw(),
     updateAdvert(txt: Facts) {
       if (own) nearby.say(own.service, own.port, txt);

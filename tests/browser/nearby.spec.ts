@@ -84,6 +84,10 @@ const inStep = (guests: readonly Guest[], isPlaying = true) =>
     for (const other of others) expect(Math.abs(await apart(first, other))).toBeLessThan(150);
   }).toPass({ timeout: 30_000 });
 
+/** In the meadow; see the sandbox's README. */
+const trouble = (meadow: string, wish: object) =>
+  fetch(`${meadow}/sandbox/meadow`, { method: 'POST', body: JSON.stringify(wish) });
+
 const SESSION = /Open the session\.$/;
 
 test('a film from their own server: found, asked, let in, in step, and left', async ({ come, servers }) => {
@@ -308,17 +312,42 @@ test('the host goes: who has the film takes over, the others follow, and the old
   await inStep([ana, ben, lea]);
 
   // The host walks out of the Wi-Fi.
-  const trouble = (wish: object) =>
-    fetch(`${meadow}/sandbox/meadow`, { method: 'POST', body: JSON.stringify(wish) });
   const host = await ana.address();
-  await trouble({ device: host, networks: ['street'], cut: true });
+  await trouble(meadow, { device: host, networks: ['street'], cut: true });
   await ben.sees(/Lost the link to admin/);
   await ben.sees('You are the host now.');
   await lea.sees('Back in the session.');
   await inStep([ben, lea]);
   expect((await lea.look()).from).toContain(await ben.address());
 
-  await trouble({ device: host, networks: ['home'] });
+  await trouble(meadow, { device: host, networks: ['home'] });
   await ana.sees(/family.* is the host now. You join as a member./);
   await inStep([ana, ben, lea]);
+});
+
+test('without a common Wi-Fi: found by Bluetooth, let in, and a hotspot for the film', async ({
+  come,
+  servers,
+  meadow,
+}) => {
+  const [ana, ben] = (await Promise.all([come('admin'), come('family')])) as [Guest, Guest];
+  for (const [guest, networks] of [
+    [ana, ['cabin', 'air']],
+    [ben, ['hut', 'air']],
+  ] as const)
+    await trouble(meadow, { device: await guest.address(), networks });
+  const film = await (await ServerAccess.signIn(servers.Den)).findFilm('Night Ferry to Oslund');
+  await ana.page.goto(startAddress('phone', `/item/${film}`));
+  await trouble(meadow, { device: await ana.address(), networks: ['cabin', 'air'] });
+  await ana.host();
+  await ben.press(/^Together/);
+  await ben.sees(/Needs a quick Wi-Fi link/);
+  await ben.press(/^Join admin/);
+  await ben.sees(/Making a Wi-Fi link with admin/);
+  await ana.press('View');
+  await ana.sees('Streams it from the server · Over Bluetooth');
+  await ana.press('Accept: family');
+  await inStep([ana, ben]);
+  await ana.sees(/Devices that join the Wi-Fi “Meadow_/);
+  await expect(ana.page.getByText('Connecting…')).toHaveCount(0);
 });

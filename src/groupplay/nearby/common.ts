@@ -4,10 +4,12 @@ import { sessionDeviceKey } from '@/together/deviceKeys';
 import type { TogetherNative } from '@/together/native';
 import type { LinkOwner, NearbyLink } from '@/together/peerLinks';
 import { type PhaseEvent, transition } from '@/together/phase';
+import type { RendezvousInfo } from '@/together/rendezvousWire';
 import { saveSession } from '@/together/savedSession';
 import { setTogether, type TogetherState, togetherState } from '@/together/store';
 import type { JoinContext, RoomAdvert } from '@/together/wire';
 import type { Time } from '../time';
+import type { Air } from './air';
 
 /** The room that this device is in. */
 export type SessionRecord = {
@@ -26,6 +28,7 @@ export type SessionRecord = {
 export type Common = {
   readonly native: TogetherNative;
   readonly link: NearbyLink;
+  readonly air: Air;
   readonly time: Time;
   memberId: string;
   session: SessionRecord | null;
@@ -36,6 +39,12 @@ export interface Role extends Partial<LinkOwner> {
   /** A room on the network, this device's own too. */
   found(serviceId: string, advert: RoomAdvert): void;
   lost?(serviceId: string): void;
+  /** A room in the air. */
+  heard?(peerId: string, info: RendezvousInfo): void;
+  faded?(peerId: string): void;
+  /** Somebody in the air has found this device's room. */
+  called?(peerId: string): void;
+  networksChanged?(): void;
 }
 
 export function displayName(): string {

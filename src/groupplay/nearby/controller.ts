@@ -17,6 +17,7 @@ import { realTimers } from '@/together/timers';
 import { decodeAdvert, type RoomAdvert } from '@/together/wire';
 import { toast } from '@/ui/toast';
 import { watchSpeakerOutput } from '../speakerOutput';
+import { Air } from './air';
 import { type Common, dispatch, type Role } from './common';
 import { Hosting, type Opening } from './hosting';
 import type { Takeover } from './hostRoom';
@@ -42,7 +43,14 @@ export class NearbyController implements Nearby {
       peerDown: (peerId, why) => role()?.peerDown?.(peerId, why),
       message: (peerId, message, receivedAt) => role()?.message?.(peerId, message, receivedAt),
     });
-    this.common = { native, link, time, memberId: randomId(), session: null };
+    const air = new Air(native, time, {
+      found: (peerId, info) => role()?.heard?.(peerId, info),
+      lost: (peerId) => role()?.faded?.(peerId),
+      called: (peerId) => role()?.called?.(peerId),
+      changed: () => role()?.networksChanged?.(),
+      makeWifi: () => this.makeHotspot(),
+    });
+    this.common = { native, link, air, time, memberId: randomId(), session: null };
     native.on('onServiceFound', ({ serviceId, txt }) => {
       const advert = decodeAdvert(txt);
       if (advert) role()?.found(serviceId, advert);
@@ -51,7 +59,7 @@ export class NearbyController implements Nearby {
     native.on('onHotspot', ({ state, message }) => {
       if (state !== 'stopped' && state !== 'failed') return;
       setTogether({ hotspot: null, ...(state === 'failed' && message && { notice: message }) });
-      this.hosting?.networksChanged();
+      role()?.networksChanged?.();
     });
   }
 
@@ -68,9 +76,11 @@ export class NearbyController implements Nearby {
     return looking;
   }
 
-  async browse(): Promise<void> {
+  async browse({ ble } = { ble: true }): Promise<void> {
     await this.ending;
-    if (!this.role && !togetherState().syncplay.group) this.look();
+    if (togetherState().syncplay.group) return;
+    if (!this.role) this.look();
+    if (ble && this.role instanceof Looking) await this.common.air.scan(false);
   }
   async stopBrowsing(): Promise<void> {
     if (this.role instanceof Looking && !this.role.isAsking) await this.stopAll();
@@ -90,6 +100,7 @@ export class NearbyController implements Nearby {
 
   private letIn(invitation: Invitation): void {
     if (this.role instanceof Looking) this.role.close();
+    this.common.air.stopScan();
     this.role = new Joined(this.common, invitation, {
       ended: (message, isShown) => this.ended(message, isShown),
       promoted: (takeover) => void this.promote(takeover),
@@ -224,6 +235,7 @@ export class NearbyController implements Nearby {
     if (role instanceof Hosting || role instanceof Joined)
       await new Promise<void>((resolve) => void common.time.timers.setTimeout(resolve, LAST_WORD_MS));
     common.link.dropAll();
+    common.air.stop();
     common.native.stopAll();
   }
 
@@ -233,6 +245,7 @@ export class NearbyController implements Nearby {
     this.role = null;
     if (role instanceof Joined) role.close();
     common.link.dropAll();
+    common.air.stop();
     common.native.stopAll();
     toast(message, { icon: 'person.2.slash' });
     const { phase } = togetherState();
@@ -264,7 +277,10 @@ export class NearbyController implements Nearby {
     setTogether({ hotspot: null });
     this.hosting?.networksChanged();
   }
-  async allowBluetooth(): Promise<void> {}
+  async allowBluetooth(): Promise<void> {
+    await this.common.air.scan(true);
+    this.hosting?.offer();
+  }
   async openSettings(): Promise<void> {
     this.common.native.openSettings();
   }

@@ -54,6 +54,7 @@ export class Hosting implements Role {
   private readonly facts: HostFacts;
   private pick: string | undefined;
   private looks: TimerHandle | undefined;
+  private isOver = false;
 
   /** Throws when there is no way to open a room here. */
   static async open(common: Common, opening: Opening, demoted: Demoted): Promise<Hosting> {
@@ -170,7 +171,27 @@ export class Hosting implements Role {
     keepSession(common, 'host', displayName());
     this.publish();
     if (togetherState().findable === 'anyone') common.native.updateAdvert(advertOf(common, item));
+    this.offer();
     void this.facts.refresh();
+  }
+
+  /** By Bluetooth, for who isn't on a common network. */
+  offer(): void {
+    const { session, air } = this.common;
+    const isWanted = () => !this.isOver && togetherState().findable === 'anyone';
+    if (session && isWanted()) void air.offer(session, isWanted);
+  }
+
+  called(peerId: string): void {
+    const { session, air } = this.common;
+    if (!session) return;
+    air.meetGuest(peerId, session, {
+      asked: (name, have) => {
+        const wish = { inviteId: peerId, peerId, name, have, ble: true, device: `b:${peerId}` };
+        if (this.access.ask(wish) !== null) air.handle(peerId, { type: 'DECLINE' });
+      },
+      failed: () => this.access.forget(peerId),
+    });
   }
 
   private picked(memberId: string, name: string, pick: Pick): void {
@@ -209,7 +230,9 @@ export class Hosting implements Role {
   knock = (peerId: string, context: JoinContext) => this.access.knock(peerId, context);
 
   peerUp(peerId: string, context: JoinContext | null): void {
-    if (context) this.access.cameIn(peerId, context);
+    if (!context) return;
+    this.access.cameIn(peerId, context);
+    if (context.memberId) this.common.air.cameIn(context.memberId);
   }
   peerDown(peerId: string, _: PeerDown): void {
     this.room.roster.lost(peerId);
@@ -234,6 +257,7 @@ export class Hosting implements Role {
   /** A room that was hidden stays so. */
   hide(): void {
     this.common.native.stopAdvertising();
+    this.common.air.withdraw();
     setTogether({ findable: 'code' });
     void this.facts.refresh();
   }
@@ -271,6 +295,7 @@ export class Hosting implements Role {
 
   /** The host's own player plays on. */
   private letGo(): void {
+    this.isOver = true;
     this.lookForNewerHost(false);
     this.access.close();
     this.facts.close();
@@ -290,6 +315,7 @@ export class Hosting implements Role {
   giveUp(): void {
     this.room.dispose();
     this.letGo();
+    this.common.air.stop();
     this.common.native.unshareAll();
     this.common.native.stopServer();
     const { members, requests, joinCode, visibleTo, streamWarning } = initialTogether;

@@ -8,6 +8,7 @@ import { isFinalRefusal } from '@/together/joinGate';
 import type { JoinTarget, PeerDown } from '@/together/peerLinks';
 import { shortName } from '@/together/people';
 import type { SpeakerState } from '@/together/records';
+import type { RendezvousInfo } from '@/together/rendezvousWire';
 import { fallbackText, mutedHere, speakerNote } from '@/together/speaker';
 import { togetherState } from '@/together/store';
 import type { NearbyMessage, RoomAdvert, SharedItem, SharedQueue } from '@/together/wire';
@@ -297,6 +298,9 @@ export class Joined implements Role {
 
   found(serviceId: string, advert: RoomAdvert): void {
     this.reconnect?.found(serviceId, advert);
+  }
+  heard(peerId: string, info: RendezvousInfo): void {
+    this.reconnect?.heard(peerId, info);
   }
 
   // The end

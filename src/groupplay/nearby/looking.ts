@@ -4,9 +4,10 @@ import { LONGEST_NAME } from '@/together/joinGate';
 import type { JoinTarget, PeerDown } from '@/together/peerLinks';
 import { IDLE } from '@/together/phase';
 import type { FoundHost } from '@/together/records';
+import type { RendezvousInfo } from '@/together/rendezvousWire';
 import { setTogether, togetherState } from '@/together/store';
 import type { TimerHandle } from '@/together/timers';
-import type { RoomAdvert } from '@/together/wire';
+import { bleAdvert, type RoomAdvert } from '@/together/wire';
 import { type Common, dispatch, joinContext, type Role } from './common';
 import type { Invitation } from './joined';
 import { localRecord } from './sources';
@@ -80,6 +81,22 @@ export class Looking implements Role {
     this.ask({ target: { serviceId }, hostName: advert.hostName, advert, key, salt: session });
   }
 
+  heard(peerId: string, info: RendezvousInfo): void {
+    const { hosts } = togetherState();
+    const isSame = ({ via, advert }: FoundHost) =>
+      via === 'network' && shortSession(advert.sessionId) === info.session;
+    if (hosts.some(isSame)) return;
+    const found: FoundHost = { peerId, advert: bleAdvert(info), via: 'ble' };
+    const isKnown = hosts.some((it) => it.peerId === peerId);
+    setTogether({
+      hosts: isKnown ? hosts.map((it) => (it.peerId === peerId ? found : it)) : [...hosts, found],
+    });
+  }
+
+  faded(peerId: string): void {
+    setTogether({ hosts: togetherState().hosts.filter((it) => it.peerId !== peerId) });
+  }
+
   lost(serviceId: string): void {
     if (this.fades.has(serviceId)) return;
     const fade = () => {
@@ -109,10 +126,29 @@ export class Looking implements Role {
   // Asking
 
   join(peerId: string): void {
-    const { advert } = togetherState().hosts.find((it) => it.peerId === peerId) ?? {};
+    const { advert, via } = togetherState().hosts.find((it) => it.peerId === peerId) ?? {};
     if (!advert || this.asked) return;
+    if (via === 'ble') {
+      this.meet(peerId, advert);
+      return;
+    }
     const salt = shortSession(advert.sessionId);
     this.ask({ target: { serviceId: peerId }, hostName: advert.hostName, advert, salt });
+  }
+
+  /** Without a common network they make one first. */
+  private meet(peerId: string, { hostName }: RoomAdvert): void {
+    const { air, memberId } = this.common;
+    const hostPeerId = `ble:${peerId}`;
+    dispatch({ type: 'REQUEST', hostPeerId, hostName });
+    setTogether({ notice: null, hostName });
+    air.meetHost(peerId, memberId, {
+      connect: (addrs, port, key) => {
+        dispatch({ type: 'DISCONNECTED', peerId: hostPeerId });
+        this.joinAt(addrs, { port, hostName, key, salt: null });
+      },
+      failed: () => dispatch({ type: 'DISCONNECTED', peerId: hostPeerId }),
+    });
   }
 
   joinByCode(code: JoinPayload | ShortJoinCode): void {
@@ -127,7 +163,7 @@ export class Looking implements Role {
 
   joinAt(
     hosts: readonly string[],
-    { port, ...rest }: { port: number; hostName: string; key: string; salt: string },
+    { port, ...rest }: { port: number; hostName: string; key: string; salt: string | null },
   ): void {
     this.giveUp();
     this.rest = hosts.map((host) => ({ ...rest, target: { host, port }, advert: null }));

@@ -1,6 +1,7 @@
 import { type AfterLoss, afterHostLoss, retryDelay, shouldRetry } from '@/together/hostLoss';
 import { shortSession } from '@/together/joinCode';
 import type { JoinTarget } from '@/together/peerLinks';
+import type { RendezvousInfo } from '@/together/rendezvousWire';
 import type { TimerHandle } from '@/together/timers';
 import type { RoomAdvert } from '@/together/wire';
 import { syncLog } from '../syncLog';
@@ -30,6 +31,7 @@ export class Reconnect {
   ) {
     this.since = common.time.now();
     common.native.startBrowsing();
+    void common.air.scan(true);
     this.schedule();
   }
 
@@ -77,6 +79,20 @@ export class Reconnect {
     this.try();
   }
 
+  /** The host may have no network any more but the air. */
+  heard(peerId: string, info: RendezvousInfo): void {
+    const { session, air, memberId } = this.common;
+    if (!session || this.trying || info.session !== shortSession(session.id)) return;
+    air.meetHost(peerId, memberId, {
+      connect: ([host], port) => {
+        if (!host) return;
+        this.target = { host, port };
+        this.try();
+      },
+      failed() {},
+    });
+  }
+
   /** False when that wasn't the way that was tried. */
   failed(peerId: string): boolean {
     if (peerId !== this.trying) return false;
@@ -86,10 +102,11 @@ export class Reconnect {
 
   /** `cameIn`: the way that led back. */
   stop(cameIn?: string): void {
-    const { time, link, native } = this.common;
+    const { time, link, native, air } = this.common;
     time.timers.clearTimeout(this.timer);
     if (this.trying && this.trying !== cameIn) link.drop(this.trying);
     this.trying = null;
     native.stopBrowsing();
+    air.stopScan();
   }
 }

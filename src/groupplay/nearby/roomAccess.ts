@@ -73,15 +73,14 @@ export class RoomAccess {
     return null;
   }
 
-  /** Gives the request; the caller answers those that came over Bluetooth. */
-  respond(inviteId: string, accept: boolean, reason = REFUSAL_TEXT.declined): JoinRequest | undefined {
-    const { link } = this.common;
+  respond(inviteId: string, accept: boolean, reason = REFUSAL_TEXT.declined): void {
+    const { link, air } = this.common;
     const request = this.forget(inviteId);
-    if (!request || request.ble) return request;
-    if (!accept) link.refuse(inviteId, reason);
-    else if (this.guests() >= MAX_GUESTS) link.refuse(inviteId, REFUSAL_TEXT.full);
-    else link.accept(inviteId);
-    return request;
+    if (!request) return;
+    const isFull = this.guests() >= MAX_GUESTS;
+    if (request.ble) air.handle(inviteId, { type: accept && !isFull ? 'APPROVE' : 'DECLINE' });
+    else if (accept && !isFull) link.accept(inviteId);
+    else link.refuse(inviteId, accept ? REFUSAL_TEXT.full : reason);
   }
 
   forget(inviteId: string): JoinRequest | undefined {
