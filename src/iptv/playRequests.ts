@@ -98,6 +98,9 @@ export type ExternalStream = StreamChoice & {
   };
 };
 
+/** What a title does at the place that is saved: only a playing one will soon have another. */
+export type PlaceState = 'playing' | 'resting' | 'finished';
+
 export type ExternalSource = {
   providerId: string;
   label: string;
@@ -106,7 +109,7 @@ export type ExternalSource = {
   itemId?(title: ExternalTitle): string;
   resolve(title: ExternalTitle): Promise<ExternalStream>;
   loadText?(url: string): Promise<string>;
-  savePosition?(title: ExternalTitle, position: number, duration: number, finished: boolean): void;
+  savePosition?(title: ExternalTitle, position: number, duration: number, state: PlaceState): void;
 };
 
 export type ExternalPlayRequest = {

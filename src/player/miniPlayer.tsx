@@ -6,6 +6,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useSession } from '@/accounts/session';
 import { useLike } from '@/actions/like';
 import { useAudioStore } from '@/audio/store';
+import { ChannelLogo } from '@/livetv/channelLogo';
 import { FLOATING_MINI_HEIGHT, useMiniPlayerVisible } from '@/navigation/tabBar';
 import { haptic } from '@/platform/haptics';
 import { useShowsPause } from '@/playback/groupGates';
@@ -26,6 +27,7 @@ import { closeMiniPlayer, useBarGestures } from './miniPlayerGestures';
 import { miniLine } from './miniPlayerRules';
 
 const ART_HEIGHT = scaled(38);
+const LOGO_HEIGHT = scaled(30);
 const ART_ASPECT = 16 / 9;
 const ART_CORNER = scaled(radius.sm);
 
@@ -54,6 +56,7 @@ export function MiniPlayer() {
   const { c } = useTheme();
   const styles = useStyles(makeStyles);
   const item = usePlayerStore(({ now, picked }) => now?.item ?? picked);
+  const channel = usePlayerStore(({ now }) => now?.live?.channels[now.live.index]);
   const isAudio = usePlayerStore(playsAudio);
   const isSong = usePlayerStore(({ now }) => now?.kind === 'audio');
   const failed = usePlayerStore(({ status }) => status === 'error');
@@ -76,14 +79,18 @@ export function MiniPlayer() {
             containerStyle={styles.open}
             style={styles.title}
           >
-            <ItemImage
-              item={item}
-              variant={isAudio ? 'square' : 'landscape'}
-              width={isAudio ? ART_HEIGHT : ART_HEIGHT * ART_ASPECT}
-              aspectRatio={isAudio ? 1 : ART_ASPECT}
-              rounded={ART_CORNER}
-              hideArtTitle
-            />
+            {channel ? (
+              <ChannelLogo uri={channel.logo} name={channel.name} size={LOGO_HEIGHT} />
+            ) : (
+              <ItemImage
+                item={item}
+                variant={isAudio ? 'square' : 'landscape'}
+                width={isAudio ? ART_HEIGHT : ART_HEIGHT * ART_ASPECT}
+                aspectRatio={isAudio ? 1 : ART_ASPECT}
+                rounded={ART_CORNER}
+                hideArtTitle
+              />
+            )}
             <Animated.View style={[styles.texts, shifted]}>
               <Text numberOfLines={1} maxFontSizeMultiplier={TITLE_GROWTH} style={styles.name}>
                 {item.Name}

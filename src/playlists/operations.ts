@@ -40,7 +40,7 @@ const fail = (error: unknown) => toast(describeError(error).title, { icon: 'excl
 const openAction = (Id: string, Name: string | null | undefined): ToastAction => ({
   label: 'Open',
   onPress() {
-    const href = itemHref(tabGroupNow('(library)'), { Id, Name, Type: 'Playlist' });
+    const href = itemHref(tabGroupNow('(music)'), { Id, Name, Type: 'Playlist' });
     if (href) goTo(href);
   },
 });

@@ -6,8 +6,11 @@ import { startProvider } from '../../../tests/unit/provider';
 import { type Account, startServer } from '../../../tests/unit/server';
 import { SyncedDevice } from '../../../tests/unit/syncedDevice';
 import { iptv } from '../iptv';
+import type { ExternalTitle, PlaceState } from '../playRequests';
 import { readSecrets } from '../secrets';
 import { iptvState } from '../store';
+import { filmRequest } from '../vod/playing';
+import type { VodTitle } from '../vod/records';
 import { startIptvSync, syncSoon } from './runner';
 
 vi.mock('@/platform/files', () => import('../../../tests/unit/memoryFiles'));
@@ -91,6 +94,22 @@ test('each device has what the other changed after its next look', async () => {
   await later(3100);
   expect(await asked()).toBe('GET');
   expect((await getCustomPrefs(family.api, family.userId, ...PREFS)).theme).toBe('dark');
+
+  // A film that plays on is told of about once a minute, one that was stopped at once.
+  await den.forget();
+  const film = { id: '1', name: 'Film', categoryId: '' } as VodTitle;
+  const { items, source } = filmRequest(id, film, null, 0);
+  const reaches = (seconds: number, state: PlaceState) =>
+    source.savePosition?.(items[0] as ExternalTitle, seconds, 7200, state);
+  reaches(100, 'playing');
+  await later(3100);
+  await soon(async () => expect(await asked()).toBe('GET POST'));
+  reaches(110, 'playing');
+  await later(3100);
+  expect(await asked()).toBe('GET POST');
+  reaches(113, 'resting');
+  await later(3100);
+  await soon(async () => expect(await asked()).toBe('GET POST GET POST'));
 
   // Behind other apps timers stop: what was just changed goes at once.
   await den.forget();

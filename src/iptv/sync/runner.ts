@@ -89,9 +89,9 @@ export function startIptvSync(): void {
     if (scope !== before.scope) return;
     if (providers !== before.providers || lists !== before.lists) driver.changed('lists');
   });
-  useVodStore.subscribe(({ vodLists }, before) => {
-    if (vodLists === before.vodLists) return;
-    const isRecent = Math.abs(Date.now() - toldAt) < WATCHED_EVERY_MS;
+  useVodStore.subscribe(({ vodLists, isWatching }, before) => {
+    if (vodLists === before.vodLists && isWatching === before.isWatching) return;
+    const isRecent = isWatching && Math.abs(Date.now() - toldAt) < WATCHED_EVERY_MS;
     driver.changed('places', isRecent ? WATCHED_AFTER_MS : PUSH_AFTER_MS, () => {
       toldAt = Date.now();
     });

@@ -130,7 +130,7 @@ test('films and episodes play, and go on where they were left', async () => {
   expect((await request.source.resolve(item)).candidates).toEqual([
     { url: `${aerial.url}/movie/aerial/aerial/${film.id}.m3u8`, isHls: true },
   ]);
-  request.source.savePosition?.(item, 3000, 7200, false);
+  request.source.savePosition?.(item, 3000, 7200, 'playing');
   expect(resumeAt(vodListsOf(xtream), 'film', film.id)).toBe(3000);
 
   const episodes = playOrder(vodState().info[`${xtream}:series:${series.id}`]?.data?.seasons ?? []);
@@ -147,7 +147,7 @@ test('films and episodes play, and go on where they were left', async () => {
 
   await iptv.remove(xtream);
   expect((await request.source.resolve(item)).unsupported).toBe('This provider was removed.');
-  request.source.savePosition?.(item, 4000, 7200, false);
+  request.source.savePosition?.(item, 4000, 7200, 'playing');
   expect(vodState().vodLists[xtream]).toBeUndefined();
 });
 

@@ -6,7 +6,7 @@ import { xtreamStreamUrl } from '../xtream';
 import { extOfUrl, given } from './fields';
 import { EMPTY_VOD_LISTS, positionKey, toggleVodFavourite, withoutPosition, withPosition } from './lists';
 import type { VodEpisode, VodFavourite, VodInfo, VodLists, VodPosition, VodTitle } from './records';
-import { loadVodLists, saveVodLists, showVodLists, vodState } from './store';
+import { loadVodLists, saveVodLists, setVodState, showVodLists, vodState } from './store';
 
 // Playing films and episodes, and what is remembered of them.
 
@@ -67,7 +67,7 @@ function sourceFor(providerId: string, facts: ReadonlyMap<string, Facts>): Exter
     providerId,
     label: 'IPTV',
     resolve: async (title) => streamFor(providerId, title, factsOf(title)),
-    savePosition(title, position, duration, finished) {
+    savePosition(title, position, duration, state) {
       const { kind, id, title: name, poster, seriesId, seriesName, season, episode } = title;
       const { ext } = factsOf(title);
       const entry = {
@@ -83,7 +83,8 @@ function sourceFor(providerId: string, facts: ReadonlyMap<string, Facts>): Exter
         episode,
         ext,
       };
-      changeLists(providerId, (lists) => withPosition(lists, given(entry), Date.now(), finished));
+      changeLists(providerId, (lists) => withPosition(lists, given(entry), Date.now(), state === 'finished'));
+      setVodState({ isWatching: state === 'playing' });
     },
   };
 }

@@ -42,6 +42,8 @@ export type VodState = {
   info: ByKey<typeof EMPTY_INFO>;
   m3u: ByKey<M3uVod>;
   vodLists: ByKey<VodLists>;
+  /** A title plays, and its place in the lists changes every few seconds. */
+  isWatching: boolean;
 };
 /** The sections that hold catalogue pieces. */
 export type VodSectionName = 'categories' | 'lists' | 'all' | 'info';
@@ -53,6 +55,7 @@ const nothing = (): VodState => ({
   info: dictionary(),
   m3u: dictionary(),
   vodLists: dictionary(),
+  isWatching: false,
 });
 
 export const useVodStore = create<VodState>()(nothing);

@@ -1,6 +1,12 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { secondsToTicks, ticksToSeconds } from '@/api/ticks';
-import type { ExternalSource, ExternalStream, ExternalTitle, StreamCandidate } from '@/iptv/playRequests';
+import type {
+  ExternalSource,
+  ExternalStream,
+  ExternalTitle,
+  PlaceState,
+  StreamCandidate,
+} from '@/iptv/playRequests';
 import type { ReportTransport } from '@/playback/reports';
 import type { SubtitleOption } from '@/playback/streamPlan';
 import { speakable } from './providerStreams';
@@ -103,16 +109,16 @@ export function externalTransport(
 const WORTH_SAVING_S = 5;
 
 /** Keeps the place in a title of a provider. */
-export function placeTransport(save: (position: number, finished: boolean) => void, finished: () => boolean) {
+export function placeTransport(save: (position: number, state: PlaceState) => void, finished: () => boolean) {
   const transport: ReportTransport = {
     async start() {},
     async progress({ positionTicks, isPaused }, event) {
       const position = ticksToSeconds(positionTicks);
       const isDue = event === 'TimeUpdate' && !isPaused && position >= WORTH_SAVING_S;
-      if (isDue || event === 'Pause') save(position, false);
+      if (isDue || event === 'Pause') save(position, isPaused ? 'resting' : 'playing');
     },
     async stopped({ positionTicks }) {
-      save(ticksToSeconds(positionTicks), finished());
+      save(ticksToSeconds(positionTicks), finished() ? 'finished' : 'resting');
     },
   };
   return transport;

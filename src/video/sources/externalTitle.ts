@@ -3,6 +3,7 @@ import { describeError } from '@/accounts/errors';
 import type {
   ExternalPlayRequest,
   ExternalStream,
+  PlaceState,
   StreamCandidate,
   ExternalTitle as Title,
 } from '@/iptv/playRequests';
@@ -226,7 +227,7 @@ export class ExternalTitle implements VideoSource {
     }
     if (savePosition && !live) {
       const transport = placeTransport(
-        (position, finished) => this.save(position, finished),
+        (position, state) => this.save(position, state),
         () => this.isFinished,
       );
       this.reporters.push(new ProgressReporter(transport, snapshot));
@@ -241,12 +242,12 @@ export class ExternalTitle implements VideoSource {
       });
   }
 
-  private save(position: number, finished: boolean): void {
+  private save(position: number, state: PlaceState): void {
     const { duration } = this;
     if (!this.hasPlayed) return;
     try {
-      const at = finished ? duration || position : position;
-      this.request.source.savePosition?.(this.title, at, duration, finished);
+      const at = state === 'finished' ? duration || position : position;
+      this.request.source.savePosition?.(this.title, at, duration, state);
     } catch (failure) {
       console.warn(`[player] the position was not saved: ${describeError(failure).title}`);
     }

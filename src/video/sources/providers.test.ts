@@ -57,8 +57,9 @@ test('a channel: the next address when one fails, the next channel around the en
     headers: { 'User-Agent': 'Box' },
     metadata: { title: 'three', artist: 'Weather' },
   });
+  player().currentTime = 30;
   player().fail('404');
-  expect(uri()).toBe('http://tv/three/b');
+  expect([uri(), player().currentTime]).toEqual(['http://tv/three/b', 0]);
   player().start(50);
   expect(playerState()).toMatchObject({ status: 'ready', playing: true, duration: 0 });
   videoSession().seekTo(20);
@@ -213,12 +214,12 @@ test('an episode keeps its place with its provider, and the next one follows fro
   await vi.advanceTimersByTimeAsync(30_000);
   const saved = () => savePosition.mock.calls.map(([{ id }, ...rest]) => [id, ...rest]);
   expect(saved()).toEqual([
-    ['e1', 110, 600, false],
-    ['e1', 130, 600, false],
+    ['e1', 110, 600, 'playing'],
+    ['e1', 130, 600, 'resting'],
   ]);
   player().tell('playToEnd');
   await settle();
-  expect(saved().at(-1)).toEqual(['e1', 600, 600, true]);
+  expect(saved().at(-1)).toEqual(['e1', 600, 600, 'finished']);
   expect(playerState()).toMatchObject({
     now: { item: { Name: 'Part 2' }, next: null },
     position: 0,
