@@ -11,7 +11,7 @@ import { pastLobby, togetherState, useTogetherStore } from '@/together/store';
 import { useLooksOut } from './homeInFront';
 import { Invitation, Invitations } from './invitation';
 import { joinGroup } from './joinGroup';
-import { Person } from './sections';
+import { Person } from './person';
 
 /** The server tells nobody of a new group: somebody has to look. */
 const LOOK_EVERY_MS = 20_000;

@@ -5,7 +5,7 @@ import type { JoinRequest } from '@/together/records';
 import type { TogetherState } from '@/together/store';
 import type { Row, Section } from './content';
 import type { Facts } from './facts';
-import { memberRow } from './roomPeople';
+import { memberRow } from './members';
 
 // Who is in a room nearby, and who wants to come in.
 

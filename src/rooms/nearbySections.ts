@@ -6,9 +6,9 @@ import { Hotspot } from './codesOnDemand';
 import type { Press, Row, Section } from './content';
 import type { Facts } from './facts';
 import { hostHelp, settingsSection } from './hostSections';
+import { speakerSections } from './members';
 import { peopleSection, requestsSection } from './nearbyPeople';
 import { nowSection } from './nowSection';
-import { speakerSections } from './roomPeople';
 
 // What rooms nearby show in the sheet. All of it stays away while they aren't possible.
 

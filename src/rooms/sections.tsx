@@ -6,13 +6,13 @@ import { useWindowFrame } from '@/theme/layout';
 import { font, scaled } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
 import { radius, sizes, spacing, type } from '@/theme/tokens';
-import { Avatar } from '@/ui/avatar';
 import { Button } from '@/ui/button';
 import { Icon } from '@/ui/icon';
 import { ItemImage } from '@/ui/itemImage';
 import { SettingsSwitch } from '@/ui/settingsRows';
 import { Touchable } from '@/ui/touchable';
 import type { Press, Row, Section, SheetButton } from './content';
+import { Person } from './person';
 
 /** Draws what the sheet is told. */
 export function Sections({ sections }: { sections: readonly Section[] }) {
@@ -209,14 +209,6 @@ function RowIcon({ icon, person, art, warns }: Row) {
     </View>
   );
 }
-
-/** A group's server tells only names. */
-export const Person = ({ name, size }: { name: string; size: number }) => (
-  <Avatar
-    size={size}
-    session={{ serverId: '', serverUrl: '', userId: '', userName: name, userImageTag: null, key: null }}
-  />
-);
 
 const makeStyles = createStyles(({ c }) => ({
   // Reaches the edges of the sheet, where it scrolls out of sight.

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { initialTogether, type TogetherState } from '@/together/store';
 import type { Member } from '@/together/wire';
 import { type Facts, MAIN } from './facts';
-import { memberRow, speakerSections } from './roomPeople';
+import { memberRow, speakerSections } from './members';
 
 const facts = (st: Partial<TogetherState>, unfolded: string | null = null): Facts => ({
   st: { ...initialTogether, mode: 'nearby', ...st },
