@@ -56,6 +56,9 @@ async function openExtensionPage(visit: Visit, path: string, entry: RegExp): Pro
   await visit.page.getByRole('button', { name: entry }).first().waitFor();
 }
 
+const openEntry = async (visit: Visit, id: string) =>
+  openExtensionPage(visit, `/ext/driftwood/entry/${id}?detail=videos/${id}`, /^(Play|Resume)/);
+
 const SCREENS: Record<string, (visit: Visit) => Promise<unknown>> = {
   home: async () => {},
   libraries: ({ open }) => open('/libraries'),
@@ -105,6 +108,8 @@ const SCREENS: Record<string, (visit: Visit) => Promise<unknown>> = {
   consent: (visit) => openExtension(visit, false),
   extension: (visit) => openExtension(visit),
   extensionPage: (visit) => openExtensionPage(visit, '/ext/driftwood/watch', /^The Tide Clock/),
+  extensionFilm: (visit) => openEntry(visit, 'net-loft'),
+  extensionSeries: (visit) => openEntry(visit, 'kelp'),
   extensionSection: (visit) =>
     openExtensionPage(visit, '/ext/driftwood/watch?section=archive', /^Evening 2000/),
   extensionList: (visit) =>

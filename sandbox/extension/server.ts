@@ -187,7 +187,13 @@ export const createExtension = (address: () => string) => {
           request: { path: 'links', body: { text: '{{input.text}}' } },
         },
       ],
-      sections: [{ id: 'more', title: 'More by the sea', feed: 'feeds/new' }],
+      sections: [
+        { id: 'more', title: 'More by the sea', feed: 'feeds/new' },
+        // A series has all its evenings below it.
+        ...(video.badge
+          ? [{ id: 'all', title: 'Every evening', layout: 'grid', feed: 'feeds/archive' }]
+          : []),
+      ],
     });
   });
   site.post('/videos/:id/saved', async (c) => {

@@ -9,8 +9,7 @@ import { itemSeed } from '@/navigation/openItem';
 import { usePageParams } from '@/navigation/params';
 import { detailScreenOptions } from '@/navigation/screenOptions';
 import { OtherServerDownloadDetail } from '@/saved/otherServerDownload';
-import { isTV } from '@/theme/flags';
-import { DetailSkeleton, FadeInAfterLoad } from '@/ui/skeletons';
+import { FadeInAfterLoad } from '@/ui/skeletons';
 import { ErrorState } from '@/ui/states';
 import { AlbumDetail } from './albumView';
 import { ArtistDetail } from './artistView';
@@ -19,10 +18,8 @@ import { CollectionDetail } from './collectionView';
 import { PageProblem, PartialItem } from './page';
 import { PersonDetail } from './personView';
 import { PlaylistDetail } from './playlistView';
-import { TvDetailSkeleton } from './tvSkeleton';
+import { PageSkeleton } from './scaffold';
 import { type DetailViewProps, EpisodeDetail, MovieDetail, SeasonDetail, SeriesDetail } from './videoViews';
-
-const Skeleton = isTV ? TvDetailSkeleton : DetailSkeleton;
 
 const VIEWS: Partial<Record<string, ComponentType<DetailViewProps>>> = {
   Series: SeriesDetail,
@@ -64,7 +61,7 @@ export function ItemScreen() {
         ) : error ? (
           <ErrorState error={error} onRetry={() => void refetch()} />
         ) : (
-          <Skeleton />
+          <PageSkeleton />
         )}
       </FadeInAfterLoad>
     </>

@@ -13,6 +13,8 @@ export type PageBelow<Row> = {
   rows?: readonly Row[];
   rowKey?(row: Row, index: number): string;
   renderRow?(row: Row, index: number): ReactNode;
+  /** The last of the rows is near. */
+  onEndReached?(): void;
   footer?: ReactNode;
 };
 

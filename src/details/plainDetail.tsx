@@ -95,6 +95,7 @@ export function PlainDetail<Row>({
   rows,
   rowKey,
   renderRow,
+  onEndReached,
   footer,
   ...about
 }: PlainDetailProps & PageBelow<Row>) {
@@ -107,6 +108,7 @@ export function PlainDetail<Row>({
         rows={rows}
         rowKey={rowKey}
         renderRow={renderRow}
+        onEndReached={onEndReached}
         footer={footer}
       />
     </>

@@ -1,13 +1,18 @@
 import { use } from 'react';
 import { isTV } from '@/theme/flags';
 import { useIsDrawn } from '@/ui/drawn';
+import { DetailSkeleton } from '@/ui/skeletons';
 import { type DetailProps, PageProblem, useDetailTop } from './page';
 import { FailedBlock } from './sections';
 import { TouchPage } from './touchPage';
 import { TvDetailPage } from './tvPage';
+import { TvDetailSkeleton } from './tvSkeleton';
 
 /** A page with a title's picture, name, facts and buttons at its top. */
 export const DetailPage = isTV ? TvDetailPage : TouchPage;
+
+/** The same while it is still loading. */
+export const PageSkeleton = isTV ? TvDetailSkeleton : DetailSkeleton;
 
 /** The frame of every item's page; below the top stands what the kind of item adds. */
 export function DetailScaffold<Row>(props: DetailProps<Row>) {

@@ -42,6 +42,7 @@ export function TouchPage<Row>({
   rows = [],
   rowKey,
   renderRow,
+  onEndReached,
   footer,
   sheets,
   onRefresh: refresh,
@@ -87,6 +88,7 @@ export function TouchPage<Row>({
         }
         onScroll={onScroll}
         scrollEventThrottle={16}
+        onEndReached={onEndReached}
         windowSize={7}
         removeClippedSubviews
         style={[styles.list, { backgroundColor: c.bg }]}

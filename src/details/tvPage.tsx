@@ -21,6 +21,7 @@ export function TvDetailPage<Row>({
   rows = [],
   rowKey,
   renderRow,
+  onEndReached,
   footer,
   sheets,
 }: PageProps<Row>) {
@@ -60,6 +61,7 @@ export function TvDetailPage<Row>({
             </>
           }
           ListFooterComponent={<View style={[place, { paddingBottom: bottom }]}>{footer}</View>}
+          onEndReached={onEndReached}
           windowSize={7}
           removeClippedSubviews={false}
           showsVerticalScrollIndicator={false}

@@ -1,1 +1,1 @@
-export { NotHereYet as default } from '@/shell/notHereYet';
+export { ExtensionEntryRoute as default } from '@/extensionpages/entry/entryScreen';
