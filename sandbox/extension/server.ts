@@ -40,6 +40,8 @@ export const createExtension = (address: () => string) => {
   let tasks = new Map<string, { title: string; since: number }>();
   /** When somebody first asked for a file that is still made. */
   let ordered = new Map<string, number>();
+  /** How far each video was watched, from 0 to 1. */
+  let seen = new Map<string, number>();
   let changes: Record<string, object> = {};
   const now = () => Date.now() + clockOffset;
 
@@ -53,6 +55,7 @@ export const createExtension = (address: () => string) => {
       saved = new Set();
       tasks = new Map();
       ordered = new Map();
+      seen = new Map();
       changes = {};
     },
     advance: (ms) => {
@@ -78,8 +81,10 @@ export const createExtension = (address: () => string) => {
 
   // Lists
 
+  const progressOf = ({ id, progress = 0 }: Video) => seen.get(id) ?? progress;
   const entryOf = (video: Video) => {
-    const { id, title, by, minutes, progress, badge } = video;
+    const { id, title, by, minutes, badge } = video;
+    const progress = progressOf(video);
     return {
       id,
       title,
@@ -106,11 +111,7 @@ export const createExtension = (address: () => string) => {
   site.get('/feeds/:id', (c) => {
     switch (c.req.param('id')) {
       case 'begun':
-        return page(
-          c,
-          VIDEOS.filter(({ progress }) => progress),
-          entryOf,
-        );
+        return page(c, VIDEOS.filter(progressOf), entryOf);
       case 'archive':
         return page(c, ARCHIVE, entryOf);
       case 'talks':
@@ -154,7 +155,8 @@ export const createExtension = (address: () => string) => {
   site.get('/videos/:id', (c) => {
     const video = findVideo(c.req.param('id'));
     if (!video) return missing(c);
-    const { id, by, minutes, text, progress } = video;
+    const { id, by, minutes, text } = video;
+    const progress = progressOf(video);
     return c.json({
       title: video.title,
       eyebrow: 'Short film',
@@ -243,12 +245,12 @@ export const createExtension = (address: () => string) => {
   site.get('/streams/:id', (c) => {
     const video = findVideo(c.req.param('id'));
     if (!video) return missing(c);
-    const { id, minutes, progress = 0 } = video;
+    const { id, minutes } = video;
     const next = VIDEOS[VIDEOS.indexOf(video) + 1];
     return c.json({
       stream: { url: `files/${id}.mp4`, type: 'file' },
       duration: minutes * 60,
-      resume: progress * minutes * 60,
+      resume: progressOf(video) * minutes * 60,
       qualities: [{ id: 'small', label: 'Small', url: `files/${id}.mp4?size=small` }],
       subtitles: [{ id: 'en', label: 'English', language: 'en', url: `subtitles/${id}.vtt` }],
       segments: [
@@ -263,7 +265,12 @@ export const createExtension = (address: () => string) => {
       report: { path: 'reports', intervalSeconds: 5 },
     });
   });
-  site.post('/reports', (c) => c.body(null, 204));
+  site.post('/reports', async (c) => {
+    const { event, mediaId, position } = await c.req.json();
+    const video = findVideo(mediaId);
+    if (video) seen.set(mediaId, event === 'finished' ? 0 : position / (video.minutes * 60));
+    return c.body(null, 204);
+  });
   site.get('/subtitles/:file', (c) => {
     const video = findVideo(c.req.param('file').replace('.vtt', ''));
     if (!video) return missing(c);

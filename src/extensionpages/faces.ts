@@ -1,5 +1,5 @@
 import { router } from 'expo-router';
-import { startExtensionReports } from '@/extensions/reports';
+import { startExtensionReports } from '@/extensions/media/startReports';
 import { pageHref, pagePathname } from '@/navigation/extensionLinks';
 import { pageIconName, usePagePlacement } from '@/navigation/placement';
 import {

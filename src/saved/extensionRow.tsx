@@ -1,7 +1,7 @@
 import { confirmDestructive } from '@/actions/confirm';
 import { downloads } from '@/downloader/downloads';
 import type { DownloadRecord } from '@/downloads/records';
-import { extensionLocalPlay } from '@/extensions/port';
+import { extensionLocalPlay } from '@/extensions/media/localPlay';
 import { player } from '@/playback/player';
 import { formatBytes, joined } from '@/ui/format';
 import { toast } from '@/ui/toast';

@@ -1,5 +1,5 @@
 import { useOnlineStore } from '@/net/reachability';
-import { flushExtensionReports } from './port';
+import { flushExtensionReports } from './reportOutbox';
 
 const SEND_EVERY_MS = 120_000;
 

@@ -1,0 +1,76 @@
+import type { ExternalReport, ExternalStream } from '@/iptv/playRequests';
+import { urlOnOrigin } from '../origin';
+import { getExtension } from '../store';
+import { mediaHeaders, postToExtension } from './access';
+import type { ReportEndpoint } from './streamDescription';
+
+// How extensions hear what was watched of their films and songs.
+
+type Hook = NonNullable<ExternalStream['progress']>;
+export type ReportEvent = Parameters<Hook['send']>[0];
+
+/** Its members go out in this order. Seconds, to the tenth. */
+export type ExtensionPlaybackReport = {
+  event: ReportEvent;
+  mediaId: string;
+  position: number;
+  rate: number;
+  offline: boolean;
+  duration?: number;
+  quality?: string;
+};
+
+const tenths = (seconds: number): number => Math.round(seconds * 10) / 10;
+const isPositive = (value: number | null | undefined): value is number =>
+  typeof value === 'number' && Number.isFinite(value) && value > 0;
+
+export function buildReport(
+  event: ReportEvent,
+  mediaId: string,
+  { position, duration, rate, quality }: ExternalReport,
+  offline = false,
+): ExtensionPlaybackReport {
+  return {
+    event,
+    mediaId,
+    position: isPositive(position) ? tenths(position) : 0,
+    rate: isPositive(rate) ? rate : 1,
+    offline,
+    ...(isPositive(duration) && { duration: tenths(duration) }),
+    ...(quality && { quality }),
+  };
+}
+
+/** For a title that streams: what doesn't arrive is told by the next report. */
+export const streamReports = (
+  mediaId: string,
+  { url, intervalSeconds }: ReportEndpoint,
+  headers: Record<string, string>,
+): Hook => ({
+  intervalMs: intervalSeconds * 1000,
+  send: (event, report) => postToExtension(url, headers, buildReport(event, mediaId, report)).catch(() => {}),
+});
+
+export type PendingReport = {
+  extId: string;
+  url: string;
+  /** In ms since the epoch. */
+  at: number;
+  body: ExtensionPlaybackReport;
+};
+
+/** False when it is to be tried again. What can never arrive counts as done. */
+export async function sendReport({
+  extId,
+  url,
+  body,
+}: Pick<PendingReport, 'extId' | 'url' | 'body'>): Promise<boolean> {
+  const ext = getExtension(extId);
+  if (!ext?.enabled || !urlOnOrigin(ext.manifest.baseUrl, url)) return true;
+  try {
+    const { status } = await postToExtension(url, await mediaHeaders(ext), body);
+    return status < 500;
+  } catch {
+    return false;
+  }
+}
