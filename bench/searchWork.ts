@@ -1,6 +1,6 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { searchDownloads } from '@/downloads/lists';
 import type { DownloadRecord, DownloadRecords } from '@/downloads/records';
+import { searchDownloads } from '@/downloads/searching';
 import { groupSearchResults } from '@/search/rules';
 import type { Row } from './row';
 

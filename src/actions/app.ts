@@ -18,6 +18,7 @@ import { downloadsSupported } from '@/downloads/lookups';
 import type { DownloadStatus } from '@/downloads/status';
 import { downloadsState } from '@/downloads/store';
 import { openTabRoot } from '@/navigation/tabRoots';
+import { isNetworkError } from '@/net/reachability';
 import { keepMark } from '@/outbox/outbox';
 import { player } from '@/playback/player';
 import { playItem } from '@/playback/playItem';
@@ -124,7 +125,12 @@ export function itemActionApp({
         for (const it of await toldItems(api, userId, item))
           await setPlayed(api, userId, it.Id ?? '', played, it.Type);
       };
-      return settle(mark(), doneText, undo, reload);
+      const work = mark().catch((failure) => {
+        if (!forget || !isNetworkError(failure)) throw failure;
+        // It waits where it was kept, and goes out once the server is back.
+        keepMark(scope, Id, played, 0);
+      });
+      return settle(work, doneText, undo, reload);
     },
 
     sharePlaylist: isTV

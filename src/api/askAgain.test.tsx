@@ -11,9 +11,10 @@ import { clearQueryCache, queryClient } from './cache';
 import { useEpisodes, useLibrary, useViews } from './hooks';
 
 const saved = vi.hoisted(() => ({ children: null as BaseItemDto[] | null }));
-vi.mock('@/downloads/lookups', () => ({
+vi.mock('@/downloads/shelf', () => ({
   downloadedItem: () => null,
   downloadedChildren: () => saved.children,
+  downloadedTitles: () => [],
 }));
 
 let server: Awaited<ReturnType<typeof startServer>>;

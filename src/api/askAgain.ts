@@ -11,6 +11,8 @@ export const noteMakeshift = (queryKey: QueryKey): void => {
   makeshift.add(hashKey(queryKey));
 };
 
+export const isMakeshift = (queryKey: QueryKey): boolean => makeshift.has(hashKey(queryKey));
+
 /** A failure stays on the screen until the answer is there: nothing flickers, and no button loses the focus. */
 function ask(query: Query): void {
   makeshift.delete(query.queryHash);

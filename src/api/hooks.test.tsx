@@ -19,9 +19,10 @@ const saved = vi.hoisted(() => ({
   item: null as BaseItemDto | null,
   children: null as BaseItemDto[] | null,
 }));
-vi.mock('@/downloads/lookups', () => ({
+vi.mock('@/downloads/shelf', () => ({
   downloadedItem: () => saved.item,
   downloadedChildren: () => saved.children,
+  downloadedTitles: () => [],
 }));
 
 let server: Awaited<ReturnType<typeof startServer>>;

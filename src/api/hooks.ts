@@ -1,17 +1,9 @@
 import type { BaseItemDto, BaseItemKind, MediaType } from '@jellyfin/sdk/lib/generated-client/models';
-import {
-  keepPreviousData,
-  type QueryKey,
-  useInfiniteQuery,
-  useQueries,
-  useQuery,
-} from '@tanstack/react-query';
+import { keepPreviousData, useInfiniteQuery, useQueries, useQuery } from '@tanstack/react-query';
 import type { AccountScope } from '@/accounts/book';
 import type { ApiClient } from '@/accounts/client';
 import { type ApiAccess, useApi } from '@/accounts/session';
-import { downloadedChildren, downloadedItem } from '@/downloads/lookups';
-import { serverOrLocal } from '@/net/reachability';
-import { noteMakeshift } from './askAgain';
+import { downloadedChildren, downloadedItem, downloadedSeasons } from '@/downloads/shelf';
 import {
   type ChildrenKind,
   getChildren,
@@ -34,6 +26,7 @@ import {
   type LibraryQuery,
 } from './browse';
 import { loadAnew, queryClient, queryKeys, scopeKey } from './cache';
+import { orDevice, pageOrDevice } from './deviceCopies';
 import { distinctPages, hidesFinished, loadPage, nextPage, unfinishedPages } from './pages';
 import { getControllableSessions } from './remote';
 import { type BrowseQuery, browseItems, keepItems, search } from './search';
@@ -75,26 +68,11 @@ const latestQuery = ({ api, userId, scope }: ApiAccess, parentId: string) => ({
 
 export const useLatest = (parentId: string) => useQuery(latestQuery(useApi(), parentId));
 
-const serverOrDevice = <T>(
-  queryKey: QueryKey,
-  server: () => Promise<T>,
-  device: () => T | null,
-): Promise<T> =>
-  serverOrLocal(server, () => {
-    const copy = device();
-    if (copy !== null) noteMakeshift(queryKey);
-    return copy;
-  });
-
-const itemQuery = (api: ApiClient, userId: string, scope: AccountScope, itemId: string) => ({
-  queryKey: queryKeys.item(scope, itemId),
-  queryFn: ({ queryKey }: { queryKey: QueryKey }) =>
-    serverOrDevice(
-      queryKey,
-      () => getItem(api, userId, itemId),
-      () => downloadedItem(itemId),
-    ),
-});
+const itemQuery = (api: ApiClient, userId: string, scope: AccountScope, itemId: string) => {
+  const queryKey = queryKeys.item(scope, itemId);
+  const find = () => downloadedItem(itemId);
+  return { queryKey, ...orDevice(queryKey, userId, () => getItem(api, userId, itemId), find) };
+};
 
 /** The placeholder, usually the tile's own item, stands in while the whole one loads. */
 export function useItem(itemId?: string, placeholder?: BaseItemDto) {
@@ -102,7 +80,7 @@ export function useItem(itemId?: string, placeholder?: BaseItemDto) {
   return useQuery({
     ...itemQuery(api, userId, scope, itemId ?? ''),
     enabled: !!itemId,
-    placeholderData: placeholder?.Id === itemId ? placeholder : undefined,
+    ...(placeholder && placeholder.Id === itemId && { placeholderData: placeholder }),
   });
 }
 
@@ -111,7 +89,8 @@ export function usePrefetchItem(): (item: BaseItemDto) => void {
   const { api, userId, scope } = useApi();
   return ({ Id }) => {
     if (!Id) return;
-    void queryClient.prefetchQuery({ ...itemQuery(api, userId, scope, Id), staleTime: PREFETCH_STALE_MS });
+    const { queryKey, queryFn } = itemQuery(api, userId, scope, Id);
+    void queryClient.prefetchQuery({ queryKey, queryFn, staleTime: PREFETCH_STALE_MS });
   };
 }
 
@@ -125,41 +104,37 @@ export function useFilters(parentId: string, includeItemTypes: readonly BaseItem
   });
 }
 
-export function useSeasons(seriesId?: string) {
+export function useSeasons(seriesId = '') {
   const { api, userId, scope } = useApi();
+  const queryKey = queryKeys.seasons(scope, seriesId);
+  const find = () => downloadedSeasons(seriesId);
   return useQuery({
-    queryKey: queryKeys.seasons(scope, seriesId ?? ''),
-    queryFn: () => getSeasons(api, userId, seriesId ?? ''),
+    queryKey,
+    ...orDevice(queryKey, userId, () => getSeasons(api, userId, seriesId), find),
     enabled: !!seriesId,
   });
 }
 
-export function useEpisodes(seriesId?: string, seasonId?: string) {
+export function useEpisodes(seriesId = '', seasonId = '') {
   const { api, userId, scope } = useApi();
+  const queryKey = queryKeys.episodes(scope, seriesId, seasonId);
+  const find = () => downloadedChildren(seasonId);
   return useQuery({
-    queryKey: queryKeys.episodes(scope, seriesId ?? '', seasonId ?? ''),
-    queryFn: ({ queryKey }) =>
-      serverOrDevice(
-        queryKey,
-        () => getEpisodes(api, userId, seriesId ?? '', seasonId ?? ''),
-        () => downloadedChildren(seasonId),
-      ),
+    queryKey,
+    ...orDevice(queryKey, userId, () => getEpisodes(api, userId, seriesId, seasonId), find),
     enabled: !!seriesId && !!seasonId,
   });
 }
 
 const DOWNLOADABLE: readonly ChildrenKind[] = ['tracks', 'playlist', 'items'];
 
-export function useChildren(parentId: string | undefined, kind: ChildrenKind, enabled = true) {
+export function useChildren(parentId = '', kind: ChildrenKind, enabled = true) {
   const { api, userId, scope } = useApi();
+  const queryKey = queryKeys.children(scope, parentId, kind);
+  const find = () => (DOWNLOADABLE.includes(kind) ? downloadedChildren(parentId) : null);
   return useQuery({
-    queryKey: queryKeys.children(scope, parentId ?? '', kind),
-    queryFn: ({ queryKey }) =>
-      serverOrDevice(
-        queryKey,
-        () => getChildren(api, userId, parentId ?? '', kind),
-        () => (DOWNLOADABLE.includes(kind) ? downloadedChildren(parentId) : null),
-      ),
+    queryKey,
+    ...orDevice(queryKey, userId, () => getChildren(api, userId, parentId, kind), find),
     enabled: enabled && !!parentId,
   });
 }
@@ -258,7 +233,9 @@ export function useLibrary(query: LibraryQuery, enabled = true) {
   return useInfiniteQuery({
     queryKey: queryKeys.library(scope, query),
     queryFn: (context) =>
-      loadPage(context, (start, limit) => getLibraryPage(api, userId, query, start, limit)),
+      pageOrDevice(context, query.includeItemTypes, () =>
+        loadPage(context, (start, limit) => getLibraryPage(api, userId, query, start, limit)),
+      ),
     initialPageParam: 0,
     getNextPageParam: nextPage,
     select: hidesFinished(query) ? unfinishedPages : distinctPages,

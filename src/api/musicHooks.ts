@@ -1,9 +1,10 @@
-import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import type { BaseItemDto, BaseItemKind } from '@jellyfin/sdk/lib/generated-client/models';
 import { keepPreviousData, useInfiniteQuery, useQuery } from '@tanstack/react-query';
 import type { AccountScope } from '@/accounts/book';
 import { useApi } from '@/accounts/session';
 import { filesOfBook } from './books';
 import { loadAnew, queryKeys, scopeKey } from './cache';
+import { pageOrDevice } from './deviceCopies';
 import { getItemsByIds } from './lists';
 import {
   DEFAULT_MUSIC_OPTIONS,
@@ -23,6 +24,14 @@ const ONDEMAND_LIMIT = 20;
 const HALF_HOUR = 30 * 60_000;
 const SIX_HOURS = 6 * 60 * 60_000;
 
+/** Of what can be taken along as it stands there. */
+const TAB_TYPES: Partial<Record<MusicTabKind, BaseItemKind[]>> = {
+  albums: ['MusicAlbum'],
+  songs: ['Audio'],
+  playlists: ['Playlist'],
+  audiobooks: ['AudioBook'],
+};
+
 /** The pages hold no item twice, so their items can be joined as they are. */
 export function useMusicTab(
   libraryId: string | undefined,
@@ -34,8 +43,10 @@ export function useMusicTab(
   return useInfiniteQuery({
     queryKey: queryKeys.music(scope, libraryId ?? '', tab, options),
     queryFn: (context) =>
-      loadPage(context, (start, limit) =>
-        getMusicPage(api, userId, libraryId ?? '', tab, start, limit, options),
+      pageOrDevice(context, TAB_TYPES[tab] ?? [], () =>
+        loadPage(context, (start, limit) =>
+          getMusicPage(api, userId, libraryId ?? '', tab, start, limit, options),
+        ),
       ),
     initialPageParam: 0,
     getNextPageParam: nextPage,

@@ -24,11 +24,12 @@ const SEARCH_TYPES: readonly BaseItemKind[] = [
 
 /**
  * The server compares names as they stand: "spider man" isn't in "Spider-Man", nor "ac dc" in "AC/DC". What finds
- * nothing is asked for once more with anything in place of the blanks. Of "Øst" the server keeps the first letter, but
- * a small "ø" it takes for an "o": at the beginning of words it becomes a capital.
+ * nothing is asked for once more with anything in place of blanks and marks, the keyboard's apostrophe among them. Of
+ * "Øst" the server keeps the first letter, but a small "ø" it takes for an "o": at the beginning of words it becomes a
+ * capital.
  */
 const loosely = (text: string) =>
-  text.replace(/\s+/g, '%').replace(/(^|%)[æøœ]/g, (start) => start.toUpperCase());
+  text.replace(/[\s\p{P}]+/gu, '%').replace(/(^|%)[æøœ]/g, (start) => start.toUpperCase());
 
 async function fetchNamed(
   api: ApiClient,

@@ -8,7 +8,7 @@ import { getAudioTracks, getInstantMix } from '@/api/music';
 import { ticksToSeconds } from '@/api/ticks';
 import { logText, shortId } from '@/basics/diag';
 import { checkDownloadedFiles } from '@/downloader/downloads';
-import { downloadedChildren } from '@/downloads/lookups';
+import { downloadedChildren } from '@/downloads/shelf';
 import { serverOrLocal } from '@/net/reachability';
 import { playContext } from '@/playback/context';
 import { queueGate } from '@/playback/groupGates';

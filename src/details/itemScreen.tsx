@@ -4,7 +4,7 @@ import { type ComponentType, useState } from 'react';
 import { describeError } from '@/accounts/errors';
 import { useItem } from '@/api/hooks';
 import { useOtherServerDownload } from '@/downloads/hooks';
-import { downloadedItem } from '@/downloads/lookups';
+import { downloadedItem } from '@/downloads/shelf';
 import { itemSeed } from '@/navigation/openItem';
 import { usePageParams } from '@/navigation/params';
 import { detailScreenOptions } from '@/navigation/screenOptions';

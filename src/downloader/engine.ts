@@ -200,6 +200,9 @@ export class DownloadEngine {
     if (task.total !== null && size < task.total) return this.fail(id, task, 'The connection was lost');
     const { path } = task.request;
     if (size > 0) {
+      // A full device may keep less than it took.
+      if ((await sizeOf(partOf(path))) < size) return this.fail(id, task, 'No space left on the device');
+      if (this.tasks.get(id) !== task) return;
       this.listener.onWhole(id, size);
       await move(partOf(path), path);
     }

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import { savedCollection, savedRecord } from '../../tests/unit/downloads';
 import { addLink, emptyLinks, isCatalogSong, linkedId, parseLinks, sameSong, savedName } from './links';
-import { buildDownloadedSongs, buildServerSections, queueOf, searchDownloads } from './lists';
+import { buildDownloadedSongs, buildServerSections, queueOf } from './lists';
 import type { DownloadRecord } from './records';
+import { searchDownloads } from './searching';
 
 const song = (Id: string, IndexNumber: number, more: Partial<DownloadRecord> = {}) =>
   savedRecord(
@@ -62,11 +63,14 @@ test('each server has its shelf, the one signed in to first, the latest group on
 
 test.each([
   ['lightHOUSE ', ['far']],
-  ['tides', ['a']],
+  ['tides', ['a', 'al']],
+  ['song: A!', ['a']],
+  ['for the fl', ['list']],
   [' a ', []],
 ])('the offline search for "%s"', (query, ids) => {
   const records = byId(song('a', 1), film('far', { serverId: 'barn' }), film('half', { state: 'paused' }));
-  expect(searchDownloads(records, query).map(({ Id }) => Id)).toEqual(ids);
+  const list = savedCollection({ Id: 'list', Name: 'For the “Flight”', Type: 'Playlist' }, ['a']);
+  expect(searchDownloads(records, query, { list }).map(({ Id }) => Id)).toEqual(ids);
 });
 
 test('a catalog song is known by both of its ids, one step far', () => {

@@ -158,47 +158,6 @@ export const buildDownloadedSongs = (records: DownloadRecords, activeServer: Ser
     )
     .sort((a, b) => latestFirst(a, b) || a.sort - b.sort);
 
-/** What is found by a text: all texts in one, where a letter typed is looked up at once. */
-type SearchIndex = { text: string; items: BaseItemDto[]; ends: number[] };
-const searchIndexes = new WeakMap<DownloadRecords, SearchIndex>();
-
-function searchIndexOf(records: DownloadRecords): SearchIndex {
-  const known = searchIndexes.get(records);
-  if (known) return known;
-  const texts: string[] = [];
-  const items: BaseItemDto[] = [];
-  const ends: number[] = [];
-  let end = 0;
-  for (const record of Object.values(records)) {
-    if (record.state !== 'completed' || isExtensionRecord(record)) continue;
-    const { Name, Album, AlbumArtist, SeriesName, Artists } = record.item;
-    const text = [Name, Album, AlbumArtist, SeriesName, ...(Artists ?? []), ''].join('\n').toLowerCase();
-    end += text.length;
-    texts.push(text);
-    items.push(record.item);
-    ends.push(end);
-  }
-  const index = { text: texts.join(''), items, ends };
-  searchIndexes.set(records, index);
-  return index;
-}
-
-/** The offline search, over the downloads of every server. */
-export function searchDownloads(records: DownloadRecords, query: string): BaseItemDto[] {
-  const wanted = query.trim().toLowerCase();
-  if (wanted.length < 2) return [];
-  const { text, items, ends } = searchIndexOf(records);
-  const found: BaseItemDto[] = [];
-  let place = 0;
-  for (let at = text.indexOf(wanted); at >= 0; at = text.indexOf(wanted, ends[place - 1])) {
-    while ((ends[place] ?? at + 1) <= at) place += 1;
-    const item = items[place];
-    if (item) found.push(item);
-    place += 1;
-  }
-  return found;
-}
-
 export function buildExtensionSections(
   records: DownloadRecords,
   account: string | null | undefined,

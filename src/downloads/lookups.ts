@@ -29,24 +29,6 @@ export function finishedDownload(id: Id): DownloadRecord | null {
   return record?.state === 'completed' ? record : null;
 }
 
-export function downloadedItem(id: string): BaseItemDto | null {
-  const { records, collections } = downloadsState();
-  return (records[id] ?? collections[id])?.item ?? null;
-}
-
-/** What of a container can be played without the server. */
-export function downloadedChildren(id: Id): BaseItemDto[] | null {
-  if (!id) return null;
-  const { records, collections } = downloadsState();
-  const members =
-    collections[id]?.itemIds.map((itemId) => records[itemId]) ??
-    Object.values(records)
-      .filter(({ group }) => group.id === id)
-      .sort((a, b) => a.sort - b.sort);
-  const items = members.flatMap((record) => (record?.state === 'completed' ? [record.item] : []));
-  return items.length ? items : null;
-}
-
 /** The address of a finished download, for players. */
 export function localFileFor(id: Id): string | null {
   const record = finishedDownload(id);

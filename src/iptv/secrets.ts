@@ -6,7 +6,7 @@ import type { XtreamLogin } from './xtream';
 
 const FIELDS = ['username', 'password', 'playlistUrl', 'guideUrl', 'playlistGuideUrl'] as const;
 
-const keyOf = (id: string) => `iptv.${placeOf(id)}`;
+const keyOf = (id: string, scope?: string) => `iptv.${placeOf(id, scope)}`;
 
 export function readSecrets(id: string): ProviderSecrets {
   const secrets: ProviderSecrets = {};
@@ -24,7 +24,8 @@ export function readSecrets(id: string): ProviderSecrets {
 
 export const writeSecrets = (id: string, secrets: ProviderSecrets): void =>
   secureStore.set(keyOf(id), JSON.stringify(secrets));
-export const removeSecrets = (id: string): void => secureStore.remove(keyOf(id));
+/** `scope`: of another account than the one signed in. */
+export const removeSecrets = (id: string, scope?: string): void => secureStore.remove(keyOf(id, scope));
 
 export const xtreamLogin = (
   { kind, server }: IptvProvider,

@@ -108,9 +108,8 @@ export const scopeId = ({ serverId, userId }: AccountScope): string => `${server
  * with whom it is shared, and the view that joins all has one for everybody: theirs go by the user too. Ids come
  * from other devices, so one that is no plain name is written so that it can lead nowhere.
  */
-export function placeOf(id: string): string {
+export function placeOf(id: string, scope = iptvState().scope): string {
   const name = /^[\w-]+$/.test(id) || id === ALL_PROVIDERS ? id : `x${hashText(id)}`;
-  const { scope } = iptvState();
   const common = id.startsWith('sh_') || id === ALL_PROVIDERS;
   return common && scope ? `${name}.${scope.replace(':', '.')}` : name;
 }

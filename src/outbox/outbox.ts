@@ -45,13 +45,18 @@ export function recordPlace(event: ProgressEvent): PlayedProgressEntry | null {
  * Keeps the user's mark, in place of the place that waits, until the server has it: the app may be closed before.
  * Returns what takes that back.
  */
-export function keepMark(scope: AccountScope, itemId: string, played: boolean): () => void {
+export function keepMark(
+  scope: AccountScope,
+  itemId: string,
+  played: boolean,
+  nextTryAt = Date.now() + ON_ITS_WAY_MS,
+): () => void {
   const mark = { ...scope, itemId, played, positionTicks: 0, at: timeNow() };
   const isOfItem = (entry: PlayedProgressEntry) => keyOf(entry) === keyOf(mark);
   const entries = outboxStore.read();
   const others = entries.filter((entry) => !isOfItem(entry));
   try {
-    outboxStore.write(record(others, mark, Date.now() + ON_ITS_WAY_MS));
+    outboxStore.write(record(others, mark, nextTryAt));
   } catch {
     return () => {};
   }

@@ -8,7 +8,7 @@ import { confirmDestructive } from '@/actions/confirm';
 import { TrackRow } from '@/browse/trackRow';
 import { downloads } from '@/downloader/downloads';
 import { isContainer } from '@/downloads/items';
-import { downloadedChildren } from '@/downloads/lookups';
+import { downloadedChildren } from '@/downloads/shelf';
 import { useServerNames } from '@/home/serverNames';
 import { useTabBottomPadding } from '@/navigation/tabBar';
 import { player } from '@/playback/player';

@@ -1,8 +1,9 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { useSearch } from '@/api/hooks';
 import { useFinishedDownloads } from '@/downloads/hooks';
-import { searchDownloads } from '@/downloads/lists';
 import type { DownloadRecords } from '@/downloads/records';
+import { searchDownloads } from '@/downloads/searching';
+import { useDownloadsStore } from '@/downloads/store';
 import { inGenre } from '@/home/genres';
 import { useServerNames } from '@/home/serverNames';
 import { isNetworkError, useOffline } from '@/net/reachability';
@@ -28,8 +29,9 @@ function useSections(
   filter: SearchFilter,
 ) {
   const downloads = useFinishedDownloads();
+  const collections = useDownloadsStore((state) => state.collections);
   const local = hits ? NONE : downloads;
-  const found = hits ?? inGenre(searchDownloads(local, query), genre ?? '');
+  const found = hits ?? inGenre(searchDownloads(local, query, collections), genre ?? '');
   return { local, sections: filterSections(groupSearchResults(found), filter) };
 }
 

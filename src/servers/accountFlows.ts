@@ -8,6 +8,7 @@ import { confirmDestructive } from '@/actions/confirm';
 import { logout } from '@/api/server';
 import { removeServerDownloads } from '@/downloader/downloads';
 import { downloadsState } from '@/downloads/store';
+import { forgetLogins, syncLast } from '@/iptv/sync/runner';
 import { checkConnection } from '@/net/connection';
 import { showAlert } from '@/platform/alert';
 import { activePlayback } from '@/playback/player';
@@ -96,6 +97,7 @@ async function endOnServer(scope: AccountScope, stopped: Promise<void>): Promise
   if (!api) return;
   const sayGoodbye = async () => {
     await stopped.catch(() => {});
+    if (isActive(scope)) await syncLast().catch(() => {});
     // Nobody has looked lately where a server answers that isn't in use.
     if (store().session?.serverId !== serverId) await checkConnection(serverId);
     await logout(api).finally(() => dropApi(api));
@@ -114,6 +116,7 @@ export async function signOutUser(scope: AccountScope): Promise<void> {
   await leave(leavingKey(scope), server.id, `Signing ${userName} out…`, async () => {
     await endOnServer(scope, isActive(scope) ? stopPlayback() : Promise.resolve());
     store().removeUser(scope);
+    forgetLogins(scope);
   });
 }
 
@@ -152,6 +155,7 @@ export async function removeServerFlow(serverId: string): Promise<boolean> {
     const stopped = store().session?.serverId === id ? stopPlayback() : Promise.resolve();
     await Promise.all(users.map(({ userId }) => endOnServer({ serverId: id, userId }, stopped)));
     store().removeServer(id);
+    for (const { userId } of users) forgetLogins({ serverId: id, userId });
   });
   if (choice === 'delete') await removeServerDownloads(id);
   toast(`${name} was removed`, { icon: 'checkmark' });

@@ -106,3 +106,60 @@ test('what one server gave plays while another is signed in to, and leads back t
   await page.getByRole('button', { name: 'Switch to Den' }).click();
   await expect(page.getByText('admin on Den')).toBeVisible();
 });
+
+test('on a flight a playlist and episodes are found where they always are, go on, and keep their marks', async ({
+  page,
+  servers,
+}) => {
+  const access = await ServerAccess.signIn(servers.Den);
+  const series = await access.find('Series', 'Harbour Street');
+  const { Items: episodes } = await access.ask<{ Items: { Id: string; Name: string }[] }>(
+    `/Shows/${series}/Episodes?limit=2`,
+  );
+  const [first, second] = episodes.map(({ Id }) => Id);
+  const nextName = new RegExp(episodes[1]?.Name ?? '-');
+  await signIn(page, 'phone');
+  await take(page, access, 'Playlist', 'Sunday Morning');
+  for (const id of [first, second]) {
+    await page.goto(startAddress('phone', `/item/${id}`));
+    await page.getByRole('button', { name: 'Download', exact: true }).click();
+    await page.getByRole('button', { name: /^480p/ }).click();
+  }
+  await page.goto(startAddress('phone'));
+  await page.getByRole('tab', { name: /^Downloads/ }).click();
+  await expect(page.getByRole('button', { name: /^Harbour Street\. 2 episodes/ })).toBeVisible(SLOW);
+
+  await cutOff(servers.Den);
+  await page.goto(startAddress('phone', '/music'));
+  await page.getByRole('tab', { name: 'Playlists' }).click();
+  await page.getByRole('button', { name: /^Sunday Morning/ }).click();
+  await expect(page.getByRole('button', { name: /^Play$/ })).toBeVisible();
+  await page.goto(startAddress('phone', '/search'));
+  await page.getByRole('textbox', { name: 'Search' }).fill('harbour, street');
+  await page
+    .getByRole('button', { name: /^Harbour Street/ })
+    .first()
+    .click();
+  await page.getByRole('button', { name: /^Season 1/ }).click();
+  await expect(page.getByRole('button', { name: nextName })).toBeVisible();
+
+  await page.goto(startAddress('phone', `/item/${first}`));
+  await page.getByRole('button', { name: /^Play/ }).first().click();
+  const video = page.locator('video');
+  await expect
+    .poll(() => video.evaluate((it: HTMLVideoElement) => it.currentTime), { timeout: 30_000 })
+    .toBeGreaterThan(0);
+  // Near its end the next one that is here is offered.
+  await video.evaluate((it: HTMLVideoElement) => {
+    it.currentTime = it.duration - 20;
+  });
+  await expect(page.getByText(nextName).filter({ visible: true })).toBeVisible();
+  await page.keyboard.press('Escape');
+  await page.goto(startAddress('phone', `/item/${second}`));
+  await page.getByRole('button', { name: /^(Mark as played|Played)/ }).click();
+
+  await fetch(`${servers.Den}/sandbox/faults`, { method: 'DELETE' });
+  const isPlayed = async () =>
+    (await access.ask<{ UserData: { Played: boolean } }>(`/Items/${second}`)).UserData.Played;
+  await expect.poll(isPlayed, { timeout: 60_000 }).toBe(true);
+});

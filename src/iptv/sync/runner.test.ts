@@ -11,7 +11,7 @@ import { readSecrets } from '../secrets';
 import { iptvState } from '../store';
 import { filmRequest } from '../vod/playing';
 import type { VodTitle } from '../vod/records';
-import { startIptvSync, syncSoon } from './runner';
+import { forgetLogins, startIptvSync, syncLast, syncSoon } from './runner';
 
 vi.mock('@/platform/files', () => import('../../../tests/unit/memoryFiles'));
 
@@ -137,4 +137,24 @@ test('each device has what the other changed after its next look', async () => {
   await soon(async () => expect(await asked()).toBe('GET POST GET GET POST'));
   await syncTv();
   expect(tv.shown[0]?.favourites.slice(0, 2)).toEqual(['9', '8']);
+});
+
+test('a sign-out takes the logins along once the server has them, and the next sign-in brings them back', async () => {
+  vi.useRealTimers();
+  const id = await iptv.save(aerial.playlist());
+  const login = readSecrets(id);
+  const { session, removeUser, signIn } = useSessionStore.getState();
+  const scope = session as Account;
+  // The server can't be reached: they would be lost.
+  await den.fail({ path: 'quorvane-iptv$', drop: true, times: 1 });
+  await syncLast().catch(() => {});
+  forgetLogins(scope);
+  expect(readSecrets(id)).toEqual(login);
+  await syncLast();
+  removeUser(scope);
+  forgetLogins(scope);
+  signIn(family);
+  expect(readSecrets(id)).toEqual({});
+  syncSoon();
+  await soon(() => expect(readSecrets(id)).toMatchObject({ playlistUrl: login.playlistUrl }));
 });

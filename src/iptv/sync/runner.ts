@@ -1,3 +1,4 @@
+import type { AccountScope } from '@/accounts/book';
 import { getApi } from '@/accounts/client';
 import { type Session, useSessionStore } from '@/accounts/session';
 import { setCustomPrefs } from '@/api/prefs';
@@ -5,7 +6,8 @@ import { isOffline } from '@/net/reachability';
 import { PUSH_AFTER_MS, SyncDriver, type SyncKind } from '@/sync/driver';
 import { bindSession } from '../binding';
 import { warn } from '../errors';
-import { iptvState, scopeId, useIptvStore } from '../store';
+import { removeSecrets } from '../secrets';
+import { iptvState, loadProviders, scopeId, useIptvStore } from '../store';
 import { useVodStore } from '../vod/store';
 import { applySynced } from './apply';
 import { loadMeta, readLocal, saveMeta } from './device';
@@ -27,6 +29,19 @@ const driver = new SyncDriver((kind) => cycle(kind).catch((failure) => warn('acc
 
 /** For screens and moments at which the user may expect news from another device. */
 export const syncSoon = (): void => driver.soon();
+
+/** Before the account is signed out. */
+export const syncLast = (): Promise<void> => cycle('push');
+
+/**
+ * After a sign-out, on a device that may be given away: the server gives the logins back to whoever signs in again. What
+ * it hasn't heard of stays.
+ */
+export function forgetLogins(account: AccountScope): void {
+  const { dirty, agreedOn } = loadMeta(account);
+  if (dirty || !agreedOn) return;
+  for (const id of loadProviders(account).order) removeSecrets(id, scopeId(account));
+}
 
 // A cycle
 

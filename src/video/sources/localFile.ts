@@ -4,14 +4,9 @@ import { getItem } from '@/api/browse';
 import { secondsToTicks, ticksToSeconds } from '@/api/ticks';
 import { checkDownloadedFiles } from '@/downloader/downloads';
 import { savedPreviews } from '@/downloader/previews';
-import {
-  downloadedChildren,
-  findDownload,
-  localExtraUri,
-  localFileFor,
-  readLocalText,
-} from '@/downloads/lookups';
+import { findDownload, localExtraUri, localFileFor, readLocalText } from '@/downloads/lookups';
 import type { DownloadRecord } from '@/downloads/records';
+import { downloadedAfter, downloadedChildren } from '@/downloads/shelf';
 import { patchRecord } from '@/downloads/store';
 import { isOffline } from '@/net/reachability';
 import { outboxPosition } from '@/outbox/outbox';
@@ -72,7 +67,7 @@ export class LocalFile implements VideoSource {
 
   private async begin(still: Still): Promise<Stream> {
     const { record, request } = this;
-    const { queue = otherFiles(record), startPositionTicks } = request;
+    const { queue = whatFollows(record), startPositionTicks } = request;
     const fresh = still(await this.askServer());
     const item = fresh ? { ...record.item, ...fresh } : record.item;
     if (fresh) this.keepPlace(fresh.UserData?.PlaybackPositionTicks);
@@ -187,9 +182,11 @@ export class LocalFile implements VideoSource {
   }
 }
 
-/** Of a film in several files, which follow each other. */
-const otherFiles = ({ group, itemId }: DownloadRecord): BaseItemDto[] =>
-  (group.id === itemId && downloadedChildren(itemId)?.slice(1)) || [];
+/** The other files of a film that has several, or the later episodes. */
+const whatFollows = (record: DownloadRecord): BaseItemDto[] =>
+  record.group.id === record.itemId
+    ? (downloadedChildren(record.itemId)?.slice(1) ?? [])
+    : downloadedAfter(record);
 
 /** What the user saw last time or usually sees, as the server told it; else what the file says. */
 function usualSubtitle({ MediaSources }: BaseItemDto, { subtitles }: StreamPlan): number | undefined {

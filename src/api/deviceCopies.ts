@@ -1,0 +1,50 @@
+import type { BaseItemDto, BaseItemKind } from '@jellyfin/sdk/lib/generated-client/models';
+import type { QueryFunctionContext, QueryKey } from '@tanstack/react-query';
+import { downloadedTitles } from '@/downloads/shelf';
+import { serverOrLocal, useOnlineStore } from '@/net/reachability';
+import { withNewestPlaces } from '@/outbox/newestPlace';
+import { isMakeshift, noteMakeshift } from './askAgain';
+import type { ItemPage } from './lists';
+
+// What was taken along answers for the server while that can't be reached.
+
+const serverOrDevice = <T>(
+  queryKey: QueryKey,
+  server: () => Promise<T>,
+  device: () => T | null,
+): Promise<T> =>
+  serverOrLocal(server, () => {
+    const copy = device();
+    if (copy !== null) noteMakeshift(queryKey);
+    return copy;
+  });
+
+/** For a query of one item or several. Until it's known whether the server is there, the copy shows. */
+export function orDevice<T extends BaseItemDto | BaseItemDto[]>(
+  queryKey: QueryKey,
+  userId: string,
+  server: () => Promise<T>,
+  find: () => T | null,
+) {
+  const device = () => {
+    const copy = find();
+    if (copy === null) return null;
+    return (Array.isArray(copy) ? withNewestPlaces(userId, copy) : withNewestPlaces(userId, [copy])[0]) as T;
+  };
+  return {
+    queryFn: () => serverOrDevice(queryKey, server, device),
+    placeholderData: () => (useOnlineStore.getState().reachable ? undefined : (device() ?? undefined)),
+  };
+}
+
+/** For a page of a list. What was loaded of it before is more than what the device has. */
+export const pageOrDevice = (
+  { client, queryKey, pageParam }: QueryFunctionContext<QueryKey, number>,
+  types: readonly BaseItemKind[],
+  server: () => Promise<ItemPage>,
+): Promise<ItemPage> =>
+  serverOrDevice(queryKey, server, () => {
+    const isKnown = client.getQueryData(queryKey) !== undefined && !isMakeshift(queryKey);
+    const items = pageParam > 0 || isKnown ? [] : downloadedTitles(types);
+    return items.length ? { items, total: items.length, startIndex: 0 } : null;
+  });

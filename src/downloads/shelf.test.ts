@@ -1,0 +1,92 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { useSessionStore } from '@/accounts/session';
+import { savedCollection, savedRecord } from '../../tests/unit/downloads';
+import {
+  downloadedAfter,
+  downloadedChildren,
+  downloadedItem,
+  downloadedSeasons,
+  downloadedTitles,
+} from './shelf';
+import { useDownloadsStore } from './store';
+
+const episode = (season: number, number: number): BaseItemDto => ({
+  Id: `s${season}e${number}`,
+  Name: `Episode ${number}`,
+  Type: 'Episode',
+  SeriesId: 'tide',
+  SeriesName: 'The Tidewardens',
+  SeasonId: `season${season}`,
+  SeasonName: `Season ${season}`,
+  ParentIndexNumber: season,
+  IndexNumber: number,
+  UserData: { Key: '', ItemId: '', Played: true },
+});
+const song = (Id: string): BaseItemDto => ({
+  Id,
+  Name: Id,
+  Type: 'Audio',
+  AlbumId: `album of ${Id}`,
+  Album: 'Blue',
+});
+const LIST: BaseItemDto = { Id: 'list', Name: 'For the flight', Type: 'Playlist' };
+
+beforeEach(() => {
+  useSessionStore.getState().signIn({
+    serverUrl: 'https://den.example.org',
+    serverId: 'den',
+    serverName: 'Den',
+    serverVersion: null,
+    userId: 'sam',
+    userName: 'sam',
+    userImageTag: null,
+    token: 'secret',
+  });
+  const records = [
+    savedRecord(episode(2, 1)),
+    savedRecord(episode(1, 4)),
+    savedRecord(episode(1, 2)),
+    savedRecord(episode(1, 3), { state: 'downloading' }),
+    savedRecord(song('a')),
+    savedRecord(song('b')),
+    savedRecord({ Id: 'film', Name: 'Reef', Type: 'Movie', UserData: { Key: '', ItemId: '', Played: true } }),
+    savedRecord(
+      { Id: 'hers', Name: 'Hers', Type: 'Movie', UserData: { Key: '', ItemId: '', Played: true } },
+      { userId: 'mara' },
+    ),
+  ];
+  useDownloadsStore.setState({
+    records: Object.fromEntries(records.map((record) => [record.itemId, record])),
+    collections: { list: savedCollection(LIST, ['b', 'a', 'gone']) },
+  });
+});
+afterEach(() => useDownloadsStore.setState({ records: {}, collections: {} }));
+
+const ids = (items: BaseItemDto[] | null) => items?.map(({ Id }) => Id);
+
+test('what was taken one by one is found by its show, season and album, in order', () => {
+  expect(downloadedItem('tide')).toMatchObject({ Name: 'The Tidewardens', Type: 'Series' });
+  expect(ids(downloadedSeasons('tide'))).toEqual(['season1', 'season2']);
+  expect(downloadedItem('season1')).toMatchObject({ Name: 'Season 1', Type: 'Season', SeriesId: 'tide' });
+  expect(ids(downloadedChildren('season1'))).toEqual(['s1e2', 's1e4']);
+  expect(ids(downloadedChildren('album of a'))).toEqual(['a']);
+  expect(ids(downloadedAfter(savedRecord(episode(1, 2))))).toEqual(['s1e4', 's2e1']);
+  expect([downloadedItem('elsewhere'), downloadedChildren('elsewhere'), downloadedSeasons('film')]).toEqual([
+    null,
+    null,
+    null,
+  ]);
+});
+
+test('a playlist keeps its own order, and stands among those of its kind', () => {
+  expect(ids(downloadedChildren('list'))).toEqual(['b', 'a']);
+  expect(ids(downloadedTitles(['Playlist']))).toEqual(['list']);
+  expect(ids(downloadedTitles(['Movie', 'Series']))).toEqual(['film', 'tide']);
+});
+
+test("another user's film is theirs: it shows no marks of this one, and not in the libraries", () => {
+  expect(downloadedItem('film')?.UserData?.Played).toBe(true);
+  expect(downloadedItem('hers')?.UserData).toBeUndefined();
+  expect(ids(downloadedTitles(['Movie']))).toEqual(['film']);
+});

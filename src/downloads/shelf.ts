@@ -1,0 +1,94 @@
+import type { BaseItemDto, BaseItemKind } from '@jellyfin/sdk/lib/generated-client/models';
+import { useSessionStore } from '@/accounts/session';
+import { groupItem, onServer } from './lists';
+import { activeServer } from './lookups';
+import type { DownloadRecord } from './records';
+import { downloadsState } from './store';
+
+// What stands on this device of playlists, albums, shows and seasons: whether they were taken as a whole or one by one.
+// Every page asks here while the server can't be reached.
+
+type Id = string | null | undefined;
+
+const finished = (wanted: (record: DownloadRecord) => boolean): DownloadRecord[] =>
+  Object.values(downloadsState().records)
+    .filter((record) => record.state === 'completed' && wanted(record))
+    .sort((a, b) => a.sort - b.sort);
+
+const isOwn = ({ userId }: DownloadRecord) =>
+  !userId || userId === useSessionStore.getState().session?.userId;
+
+/** The places and marks in a saved item are those of the user who saved it. */
+const asSeenNow = (record: DownloadRecord): BaseItemDto =>
+  isOwn(record) ? record.item : { ...record.item, UserData: undefined };
+
+const seasonOf = ({ item }: DownloadRecord): BaseItemDto => ({
+  Id: item.SeasonId ?? undefined,
+  Name: item.SeasonName ?? `Season ${item.ParentIndexNumber}`,
+  Type: 'Season',
+  IndexNumber: item.ParentIndexNumber,
+  SeriesId: item.SeriesId,
+  SeriesName: item.SeriesName,
+  SeriesPrimaryImageTag: item.SeriesPrimaryImageTag,
+  ParentBackdropItemId: item.ParentBackdropItemId,
+  ParentBackdropImageTags: item.ParentBackdropImageTags,
+});
+
+/** What is known of it without the server: itself, or what its members tell of it. */
+export function downloadedItem(id: string): BaseItemDto | null {
+  const { records, collections } = downloadsState();
+  const record = records[id];
+  if (record) return asSeenNow(record);
+  if (collections[id]) return collections[id].item;
+  const [member] = finished(({ group }) => group.id === id);
+  if (member) return groupItem(member);
+  const [episode] = finished(({ item }) => item.SeasonId === id);
+  return episode ? seasonOf(episode) : null;
+}
+
+/** What of a container can be played without the server. */
+export function downloadedChildren(id: Id): BaseItemDto[] | null {
+  if (!id) return null;
+  const { records, collections } = downloadsState();
+  const members =
+    collections[id]?.itemIds.flatMap((itemId) => {
+      const record = records[itemId];
+      return record?.state === 'completed' ? record : [];
+    }) ?? finished(({ group, item }) => group.id === id || item.SeasonId === id);
+  return members.length ? members.map(asSeenNow) : null;
+}
+
+export function downloadedSeasons(seriesId: string): BaseItemDto[] | null {
+  const seasons = new Map<Id, BaseItemDto>();
+  for (const record of finished(({ item }) => item.SeriesId === seriesId && !!item.SeasonId)) {
+    const { SeasonId } = record.item;
+    if (!seasons.has(SeasonId)) seasons.set(SeasonId, seasonOf(record));
+  }
+  return seasons.size ? [...seasons.values()] : null;
+}
+
+/** The episodes behind this one that are here, too. */
+export function downloadedAfter({ item, sort }: DownloadRecord): BaseItemDto[] {
+  if (item.Type !== 'Episode' || !item.SeriesId) return [];
+  return finished((it) => it.item.SeriesId === item.SeriesId && it.sort > sort).map(asSeenNow);
+}
+
+const byName = (a: BaseItemDto, b: BaseItemDto) =>
+  (a.SortName ?? a.Name ?? '').localeCompare(b.SortName ?? b.Name ?? '');
+
+/** What this user took along of these kinds, from the server in use, by name. */
+export function downloadedTitles(types: readonly BaseItemKind[]): BaseItemDto[] {
+  const { collections } = downloadsState();
+  const server = activeServer();
+  const own = finished((it) => it.source.kind === 'jellyfin' && onServer(it, server) && isOwn(it));
+  const ids = new Set(own.map(({ itemId }) => itemId));
+  const all = [
+    ...Object.values(collections).filter(({ itemIds }) => itemIds.some((id) => ids.has(id))),
+    ...own,
+    ...own.map((record) => ({ item: groupItem(record) })),
+  ];
+  const titles = new Map<Id, BaseItemDto>();
+  for (const { item } of all)
+    if (types.some((type) => type === item.Type) && !titles.has(item.Id)) titles.set(item.Id, item);
+  return [...titles.values()].sort(byName);
+}
