@@ -13,6 +13,7 @@ import { removeServerFlow, signOutUser, switchAccount } from './accountFlows';
 import { signInTarget } from './signInTarget';
 
 const { records } = vi.hoisted(() => ({ records: {} as Record<string, object> }));
+vi.mock('@/iptv/sync/runner', () => ({ syncLast: async () => {}, forgetLogins: vi.fn() }));
 vi.mock('@/downloads/store', () => ({ downloadsState: () => ({ records }) }));
 vi.mock('@/downloader/downloads', () => ({ removeServerDownloads: vi.fn() }));
 vi.mock('@/net/connection', () => ({ checkConnection: vi.fn(async () => true) }));
