@@ -28,7 +28,6 @@ export class HostFacts {
 
   constructor(
     private readonly common: Common,
-    private readonly port: number,
     private readonly codeKey: string,
   ) {}
 
@@ -53,7 +52,7 @@ export class HostFacts {
     const payload = {
       v: JOIN_VERSION,
       addrs,
-      port: this.port,
+      port: native.port(),
       session: shortSession(session.id),
       key: this.codeKey,
       name: clip(displayName()),

@@ -13,7 +13,6 @@ import { IDLE } from '@/together/phase';
 import type { RejoinRecord } from '@/together/records';
 import { fallbackText } from '@/together/speaker';
 import { initialTogether, setTogether, type TogetherState, togetherState } from '@/together/store';
-import type { TimerHandle } from '@/together/timers';
 import type { JoinContext, NearbyMessage, Pick, RoomAdvert, SharedItem } from '@/together/wire';
 import { toast } from '@/ui/toast';
 import { requestOfPick, routeInRoom } from '../picks';
@@ -24,10 +23,8 @@ import { HostMedia } from './hostMedia';
 import { cannotPlayHere } from './hostPicks';
 import { HostRoom, type RoomMedia, type Takeover } from './hostRoom';
 import { HostShares } from './hostShares';
+import { Rivals } from './rivals';
 import { RoomAccess } from './roomAccess';
-
-/** While all members are away, one of them may have taken the room over. */
-const LOOKS_EVERY_MS = 15_000;
 
 export type Opening = {
   /** With what plays now. */
@@ -53,7 +50,6 @@ export class Hosting implements Role {
   private readonly access: RoomAccess;
   private readonly facts: HostFacts;
   private pick: string | undefined;
-  private looks: TimerHandle | undefined;
   private isOver = false;
 
   /** Throws when there is no way to open a room here. */
@@ -73,36 +69,32 @@ export class Hosting implements Role {
       itemId: null,
     };
     const shares = new HostShares(native);
-    const server = native.startServer(`qvn-${hex(random(4))}`, null);
+    const { service } = native.startServer(`qvn-${hex(random(4))}`, null);
     const hosting: { it?: Hosting } = {};
-    const media = new HostMedia(shares, server.service, time, {
+    const media = new HostMedia(shares, service, time, {
       outside: (step) => hosting.it?.room.apply(step),
       adopted: (next) => hosting.it?.adopted(next),
       suspended: () => hosting.it?.room.timeline.suspend(),
     });
     const first = opening.adopt || takeover ? await media.adopt() : null;
     setTogether({ findable, locked: false });
-    hosting.it = new Hosting(common, media, demoted, { first, takeover, codeKey, port: server.port });
+    const rivals = new Rivals(common, service, demoted);
+    hosting.it = new Hosting(common, media, rivals, { first, takeover, codeKey });
     return hosting.it;
   }
 
   private constructor(
     private readonly common: Common,
     private readonly media: HostMedia,
-    private readonly demoted: Demoted,
-    {
-      first,
-      takeover,
-      codeKey,
-      port,
-    }: { first: RoomMedia | null; takeover?: Takeover; codeKey: string; port: number },
+    private readonly rivals: Rivals,
+    { first, takeover, codeKey }: { first: RoomMedia | null; takeover?: Takeover; codeKey: string },
   ) {
     const { link, time, memberId: hostId, session } = common;
     if (!session) throw new Error('There is no room.');
     const { id: sessionId, key, epoch } = session;
     const { onlyHostControls } = togetherState();
     this.access = new RoomAccess(common, { session: key, code: codeKey }, () => this.room.roster.list.length);
-    this.facts = new HostFacts(common, port, codeKey);
+    this.facts = new HostFacts(common, codeKey);
     this.room = new HostRoom(
       { sessionId, key, epoch, hostId, onlyHostControls, media: first, takeover },
       time,
@@ -222,7 +214,7 @@ export class Hosting implements Role {
     });
     controlGate.setPlaying(timeline.hasPlayer ? timeline.wantsPlay : null);
     this.facts.warn(members, media.isStreamable ? media.mbps : undefined);
-    this.lookForNewerHost(members.length > 0 && members.every(({ away }) => away));
+    this.rivals.look(members.length > 0 && members.every(({ away }) => away));
   }
 
   // Members
@@ -274,21 +266,11 @@ export class Hosting implements Role {
     void this.facts.refresh();
   }
 
-  // Another host
-
-  private lookForNewerHost(on: boolean): void {
-    const { native, time } = this.common;
-    if (on === (this.looks !== undefined)) return;
-    time.timers.clearInterval(this.looks);
-    this.looks = on ? time.timers.setInterval(native.startBrowsing, LOOKS_EVERY_MS) : undefined;
-    if (on) native.startBrowsing();
-    else native.stopBrowsing();
-  }
-
   found(serviceId: string, advert: RoomAdvert): void {
-    const { session } = this.common;
-    if (!session || advert.sessionId !== session.id || (advert.epoch ?? 0) <= session.epoch) return;
-    if (this.looks !== undefined) this.demoted(serviceId, advert);
+    this.rivals.found(serviceId, advert);
+  }
+  lost(serviceId: string): void {
+    this.rivals.lost(serviceId);
   }
 
   // The end
@@ -296,7 +278,7 @@ export class Hosting implements Role {
   /** The host's own player plays on. */
   private letGo(): void {
     this.isOver = true;
-    this.lookForNewerHost(false);
+    this.rivals.look(false);
     this.access.close();
     this.facts.close();
     this.media.close();
