@@ -150,6 +150,7 @@ const SCREENS: Record<string, (visit: Visit) => Promise<unknown>> = {
       .click({ timeout: 2000 })
       .catch(() => {}),
   session: ({ open }) => open('/together-preview?s=group'),
+  room: ({ open }) => open('/together-preview?s=host-android'),
   song: openSong,
   lyrics: (visit) => openSong(visit, 'Lyrics'),
   queue: (visit) => openSong(visit, /^(Queue|Up next)/),

@@ -27,6 +27,13 @@ export type Row = {
   toggle?: { isOn: boolean; set?(on: boolean): void };
 };
 
+/** A picture for the camera of another device, and the same to read. */
+export type ScanCode = {
+  value: string;
+  label: string;
+  lines: readonly { name?: string; text: string; spoken?: string }[];
+};
+
 export type SheetButton = Press & {
   look: 'primary' | 'tonal' | 'text' | 'back';
   /** Shares its line with the next one. */
@@ -42,7 +49,8 @@ export type Section = {
   /** Shown large, where there is room. */
   picture?: BaseItemDto | null;
   rows?: readonly Row[];
-  /** For what isn't made of rows: a code to scan, a field to type in. */
+  code?: ScanCode;
+  /** For what isn't made of rows, such as a field to type in. */
   draw?: ComponentType;
   buttons?: readonly SheetButton[];
 };

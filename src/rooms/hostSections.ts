@@ -1,8 +1,10 @@
 import { nearby } from '@/together/controllers';
+import { wifiQr } from '@/together/joinCode';
+import type { TogetherState } from '@/together/store';
 import type { IconName } from '@/ui/icon';
-import { Hotspot, JoinCodes } from './codesOnDemand';
 import type { Row, Section } from './content';
 import type { Facts } from './facts';
+import { MakeHotspot } from './makeHotspot';
 
 // What only the host of a room sees: who can find it, how others come in, and what they may do.
 
@@ -29,7 +31,7 @@ export const hostHelp = ({ st }: Facts): Section[] => [
         },
       ]
     : []),
-  { key: 'hotspot', title: st.hotspot ? 'Hotspot' : 'No Wi-Fi?', draw: Hotspot },
+  hotspotSection(st),
   ...(st.joinCode
     ? [
         {
@@ -37,11 +39,43 @@ export const hostHelp = ({ st }: Facts): Section[] => [
           title: 'Join with a code',
           footer:
             'Scan with the Camera app on the other device, or type the code. Use it when the Wi-Fi does not let devices see each other (common in hotels and on planes). You still accept each person.',
-          draw: JoinCodes,
+          code: {
+            value: st.joinCode.link,
+            label: 'The session code. Scan it on the other device.',
+            lines: [{ text: st.joinCode.short, spoken: `Code: ${[...st.joinCode.short].join(' ')}` }],
+          },
         },
       ]
     : []),
 ];
+
+/** The network that this phone makes, or a way to make one. */
+export function hotspotSection({ hotspot, role, kind, sheet }: TogetherState): Section {
+  if (!hotspot) return { key: 'hotspot', title: 'No Wi-Fi?', draw: MakeHotspot };
+  const { ssid, password } = hotspot;
+  const page = kind === 'audio' || sheet.where === 'music' ? 'Listen together' : 'Watch together';
+  return {
+    key: 'hotspot',
+    title: 'Hotspot',
+    footer:
+      role === 'host'
+        ? `1. Scan this on the other device to join the Wi-Fi. 2. Then scan the session code or open ${page}.`
+        : `Join this Wi-Fi on the other device, then open ${page} there.`,
+    code: {
+      value: wifiQr(ssid, password),
+      label: 'The Wi-Fi code. Scan it on the other device to join the Wi-Fi.',
+      lines: [{ name: 'Wi-Fi', text: ssid }, ...(password ? [{ name: 'Password', text: password }] : [])],
+    },
+    buttons: [
+      {
+        look: 'tonal',
+        title: 'Stop the hotspot',
+        icon: 'xmark',
+        onPress: () => void nearby().stopHotspot(),
+      },
+    ],
+  };
+}
 
 export function settingsSection({ st }: Facts): Section {
   const { onlyHostControls, locked, findable, notice } = st;

@@ -2,10 +2,9 @@ import { errorText } from '@/accounts/errors';
 import { nearby } from '@/together/controllers';
 import { closeTogetherSheet, setTogether, type TogetherState } from '@/together/store';
 import { CodeInput } from './codeInput';
-import { Hotspot } from './codesOnDemand';
 import type { Press, Row, Section } from './content';
 import type { Facts } from './facts';
-import { hostHelp, settingsSection } from './hostSections';
+import { hostHelp, hotspotSection, settingsSection } from './hostSections';
 import { speakerSections } from './members';
 import { peopleSection, requestsSection } from './nearbyPeople';
 import { nowSection } from './nowSection';
@@ -151,7 +150,7 @@ export const codeSections = (facts: Facts): Section[] =>
           draw: CodeInput,
         },
         ...helpSections(facts),
-        ...(facts.st.hotspot ? [{ key: 'hotspot', title: 'Hotspot', draw: Hotspot }] : []),
+        ...(facts.st.hotspot ? [hotspotSection(facts.st)] : []),
       ]
     : [];
 

@@ -1,5 +1,4 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { Suspense } from 'react';
 import { ActivityIndicator, ScrollView, Text, View } from 'react-native';
 import { isAudioItem } from '@/api/itemTypes';
 import { useWindowFrame } from '@/theme/layout';
@@ -9,9 +8,10 @@ import { radius, sizes, spacing, type } from '@/theme/tokens';
 import { Button } from '@/ui/button';
 import { Icon } from '@/ui/icon';
 import { ItemImage } from '@/ui/itemImage';
+import { QrCode } from '@/ui/qrCode';
 import { SettingsSwitch } from '@/ui/settingsRows';
 import { Touchable } from '@/ui/touchable';
-import type { Press, Row, Section, SheetButton } from './content';
+import type { Press, Row, ScanCode, Section, SheetButton } from './content';
 import { Person } from './person';
 
 /** Draws what the sheet is told. */
@@ -23,7 +23,7 @@ export function Sections({ sections }: { sections: readonly Section[] }) {
       style={styles.page}
       contentContainerStyle={styles.sections}
     >
-      {sections.map(({ key, title, footer, picture, rows = [], draw: Own, buttons = [] }) => (
+      {sections.map(({ key, title, footer, picture, rows = [], code, draw: Own, buttons = [] }) => (
         <View key={key} style={styles.section}>
           {!!title && (
             <Text accessibilityRole="header" style={styles.header}>
@@ -41,11 +41,8 @@ export function Sections({ sections }: { sections: readonly Section[] }) {
               ))}
             </View>
           )}
-          {Own && (
-            <Suspense fallback={null}>
-              <Own />
-            </Suspense>
-          )}
+          {code && <Code {...code} />}
+          {Own && <Own />}
           {buttons.length > 0 && (
             <View style={styles.buttons}>
               {buttons
@@ -163,6 +160,27 @@ function RowEnd({ title, button, choice, toggle, mark }: Row) {
 
 const MARK = 22;
 
+const CODE_SIZE = 180;
+
+function Code({ value, label, lines }: ScanCode) {
+  const styles = useStyles(makeStyles);
+  return (
+    <View style={[styles.group, styles.code]}>
+      <View style={styles.scanned}>
+        <QrCode value={value} size={CODE_SIZE} label={label} />
+      </View>
+      {lines.map(({ name, text, spoken }) => (
+        <View key={text} style={styles.codeLine}>
+          {!!name && <Text style={styles.rowDetail}>{name}</Text>}
+          <Text selectable accessibilityLabel={spoken} style={name ? styles.rowTitle : styles.shortCode}>
+            {text}
+          </Text>
+        </View>
+      ))}
+    </View>
+  );
+}
+
 /** Lower windows need the room for what can be pressed. */
 const ROOM_FOR_PICTURE = 640;
 const COVER = 176;
@@ -224,6 +242,11 @@ const makeStyles = createStyles(({ c }) => ({
   footer: { ...font(type.footnote), color: c.text2, marginHorizontal: spacing.lg },
   picture: { alignSelf: 'center' },
   group: { backgroundColor: c.surface, borderRadius: radius.lg, overflow: 'hidden' },
+  code: { alignItems: 'center', gap: spacing.md, padding: spacing.lg },
+  // In a dark sheet the code's white edge would be a hard one.
+  scanned: { borderRadius: radius.md, overflow: 'hidden' },
+  codeLine: { alignItems: 'center' },
+  shortCode: { ...font(type.title2), fontFamily: 'monospace', color: c.text, textAlign: 'center' },
   row: { flexDirection: 'row', alignItems: 'center', gap: spacing.md, paddingLeft: spacing.lg },
   lit: { backgroundColor: c.surface2 },
   // Beside the texts, not the buttons below them.
