@@ -1,10 +1,10 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { router } from 'expo-router';
 import { memo } from 'react';
 import { View } from 'react-native';
 import { menuKeyFor } from '@/actions/itemMenu';
 import { useDownloadStatus } from '@/downloads/hooks';
 import { savedName, useSavedId } from '@/downloads/links';
+import { openOver } from '@/navigation/goTo';
 import { isTV } from '@/theme/flags';
 import { titleLines } from '@/theme/layout';
 import { radius } from '@/theme/tokens';
@@ -141,7 +141,7 @@ export const Tile = memo(function Tile({
         .filter(Boolean)
         .join(', ')}
       onPress={() => {
-        if (isTV && songMark !== 'none') router.navigate('/now-playing');
+        if (isTV && songMark !== 'none') openOver('now-playing');
         else onPress(item);
       }}
       onLongPress={onLongPress && (() => onLongPress(item))}

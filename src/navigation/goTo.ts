@@ -46,25 +46,34 @@ export function stackWith(stack: State, path: string, params: Params): Route[] |
 
 const HOME = '/(tabs)/(home)';
 
-export const goHome = (): void =>
-  useSessionStore.getState().session ? goTo(HOME) : router.replace('/sign-in');
-
 /** The app's outermost stack: the router puts a route of its own around it. */
 const outerStack = (): State | undefined =>
   navigation?.isReady() ? navigation.getRootState().routes[0]?.state : undefined;
 
-/** Leaves what lies over the tabs, if they are there. */
-function uncoverTabs(): Route | undefined {
+/** Leaves what lies over the tabs, or another page of the outermost stack, if that is there. */
+function uncover(page: '(tabs)' | 'sign-in' | OverTabs): Route | undefined {
   const outer = outerStack();
-  const at = outer?.routes.findIndex(({ name }) => name === '(tabs)') ?? -1;
+  const at = outer?.routes.findLastIndex(({ name }) => name === page) ?? -1;
   const above = outer ? outer.routes.length - 1 - at : 0;
   if (at >= 0 && above) navigation?.dispatch({ ...StackActions.pop(above), target: outer?.key });
   return outer?.routes[at];
 }
 
+export function goHome(): void {
+  if (useSessionStore.getState().session) goTo(HOME);
+  else if (!uncover('sign-in')) router.replace('/sign-in');
+}
+
 /** For the page from which something over the tabs was opened. */
 export function backToTabs(): void {
-  if (!uncoverTabs()) goHome();
+  if (!uncover('(tabs)')) goHome();
+}
+
+type OverTabs = 'player' | 'now-playing';
+
+/** Opens a page that lies over the tabs, or goes back to it. */
+export function openOver(page: OverTabs): void {
+  if (!uncover(page)) router.navigate(`/${page}`);
 }
 
 /**
@@ -72,7 +81,7 @@ export function backToTabs(): void {
  * `navigate` lays one more page over one that isn't in front. `router.push` is for what opens upon the page in front.
  */
 export function goTo(href: Href): void {
-  const tabs = uncoverTabs();
+  const tabs = uncover('(tabs)');
   if (!navigation || !tabs) {
     router.replace(href);
     return;

@@ -1,10 +1,10 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { router } from 'expo-router';
 import { errorText } from '@/accounts/errors';
 import { isAudioItem } from '@/api/itemTypes';
 import { extensionPlayRequest } from '@/extensions/media/play';
 import type { ExtensionMediaRequest } from '@/extensions/media/source';
 import type { ExternalPlayRequest, LivePlayRequest } from '@/iptv/playRequests';
+import { openOver } from '@/navigation/goTo';
 import { createGate } from '@/net/gates';
 import { toast } from '@/ui/toast';
 import { goBack } from './goBack';
@@ -58,7 +58,7 @@ export function playHere(request: PlayRequest): void {
 /** Opens the player at once, and starts the title when no music plays any more. */
 function watch(start: () => Promise<void>): void {
   hand('video', start);
-  router.navigate('/player');
+  openOver('player');
 }
 
 /** What only this device can play has no place in a group. */
@@ -118,7 +118,7 @@ export const player = {
 
 export function openFullPlayer(): void {
   if (playerState().presentation !== 'full') setPlayerState({ presentation: 'full' });
-  router.navigate(playsAudio() ? '/now-playing' : '/player');
+  openOver(playsAudio() ? 'now-playing' : 'player');
 }
 
 export async function stopVideoForAudio(): Promise<void> {

@@ -235,7 +235,7 @@ function socketModule(emit) {
 }
 
 /** The modules that React Native and its libraries ask for by name; the rest answers nothing. */
-function nativeModules({ uiMode, screen }, emit, life, questions) {
+function nativeModules({ uiMode, screen }, emit, life, questions, link) {
   const constants = {
     PlatformConstants: { uiMode, Version: 34, Release: '14', Model: 'Model', reactNativeVersion: {} },
     DeviceInfo: { Dimensions: { window: screen, screen }, isEdgeToEdge: true },
@@ -277,6 +277,7 @@ function nativeModules({ uiMode, screen }, emit, life, questions) {
         }
       },
     },
+    IntentAndroid: { getInitialURL: async () => link },
     WebSocketModule: socketModule(emit),
     RNCNetInfo: { getCurrentState: async () => ({ type: 'wifi', isInternetReachable: true, details: {} }) },
   };
@@ -285,8 +286,21 @@ function nativeModules({ uiMode, screen }, emit, life, questions) {
     isThere(name) ? anything({ getConstants: () => constants[name] ?? {}, ...own[name] }) : null;
 }
 
-function expoModules({ decoders }, keepRunning) {
-  const secrets = new Map();
+/** What outlives an app. */
+const newMemory = () => ({ stores: {}, secrets: new Map() });
+
+function storageIn({ stores }, id) {
+  stores[id] ??= new Map();
+  const values = stores[id];
+  return anything({
+    getString: (key) => values.get(key),
+    getAllKeys: () => [...values.keys()],
+    set: (key, value) => void values.set(key, value),
+    remove: (key) => values.delete(key),
+  });
+}
+
+function expoModules({ decoders }, secrets, keepRunning) {
   const own = {
     ExpoCrypto: { getRandomValues: randomFillSync },
     ExpoCryptoAES: { EncryptionKey: SharedObject, SealedData: SharedObject },
@@ -406,7 +420,8 @@ function drawingThread(life) {
 }
 
 /** Starts the app. `script`: the file that a release build for Android holds. */
-export function startApp(form, script) {
+/** `link`: what the app is started with; `memory`: that of an app before, which this one goes on with. */
+export function startApp(form, script, { link = null, memory = newMemory() } = {}) {
   const device = FORMS[form];
   const questions = [];
   VideoPlayer.all = [];
@@ -415,7 +430,7 @@ export function startApp(form, script) {
   const emit = (event, value) => life.run(() => callable.RCTDeviceEventEmitter().emit(event, value));
   const keeper = viewKeeper(device.screen, life);
   const quiet = anything();
-  const expo = expoModules(device, (keepsRunning) => {
+  const expo = expoModules(device, memory.secrets, (keepsRunning) => {
     life.change({ keepsRunning });
     if (keepsRunning) callable.AppRegistry().startHeadlessTask(1, 'QuorvaneKeepRunning', {});
   });
@@ -428,8 +443,7 @@ export function startApp(form, script) {
     btoa,
     performance: { now: () => performance.now() },
     console: quiet,
-    // Its storage then keeps to memory.
-    process: { env: { JEST_WORKER_ID: '1' } },
+    process: { env: {} },
     RN$Bridgeless: true,
     RN$registerCallableModule: (name, module) => {
       callable[name] = module;
@@ -439,10 +453,13 @@ export function startApp(form, script) {
       return true;
     },
     nativeModuleProxy: {},
-    __turboModuleProxy: nativeModules(device, emit, life, questions),
+    __turboModuleProxy: nativeModules(device, emit, life, questions, link),
     __workletsModuleProxy: drawingThread(life),
     __reanimatedModuleProxy: anything(),
-    NitroModulesProxy: anything({ version: nitroVersion() }),
+    NitroModulesProxy: anything({
+      version: nitroVersion(),
+      createHybridObject: () => anything({ createMMKV: ({ id }) => storageIn(memory, id) }),
+    }),
     nativeFabricUIManager: keeper.manager,
     expo: {
       EventEmitter,
@@ -473,6 +490,7 @@ export function startApp(form, script) {
   };
   return {
     crashes: life.crashes,
+    memory,
     modulesRun: () => context.modulesRun,
     /** What the players were given, and whether they play it. */
     players: () => VideoPlayer.all.filter(({ source }) => source),

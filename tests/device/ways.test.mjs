@@ -74,3 +74,18 @@ test('on a TV the menu goes back to Settings', async () => {
   await until(() => expect(app.pages()).not.toContain('server/[id]'));
   expect(app.pages().filter((page) => page !== 'search')).toEqual(before);
 });
+
+test('a link to Live TV starts the app there', async () => {
+  const { memory } = await startSignedIn('phone');
+  const app = startApp('phone', process.env.ANDROID_SCRIPT, { memory, link: 'quorvane://live-tv' });
+  await until(() => expect(app.pages()).toEqual(['(tabs)', 'index', 'live-tv/index']));
+});
+
+test('signed out, "Go to Home" leads back to the sign-in page', async () => {
+  const app = startApp('phone', process.env.ANDROID_SCRIPT);
+  await inFront(app, 'index');
+  app.open('nowhere');
+  await inFront(app, '+not-found');
+  app.press('Go to Home');
+  await until(() => expect(app.pages()).toEqual(['sign-in', 'index']));
+});

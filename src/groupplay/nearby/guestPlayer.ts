@@ -1,7 +1,7 @@
-import { router } from 'expo-router';
 import { useSessionStore } from '@/accounts/session';
 import { secondsToTicks } from '@/api/ticks';
 import { bringAudioSession } from '@/audio/onDemand';
+import { openOver } from '@/navigation/goTo';
 import { setNoAccountOpen } from '@/navigation/offlineMode';
 import { createGate } from '@/net/gates';
 import { type ControlAction, controlGate } from '@/playback/groupGates';
@@ -127,7 +127,7 @@ export class GuestPlayer {
     if (source === 'stream') {
       const session = await bringVideoSession();
       hand('video', () => session.playShared({ item: title, url: stream ?? '', startSeconds }));
-      router.navigate('/player');
+      openOver('player');
     } else playHere({ item: title, startPositionTicks: secondsToTicks(startSeconds), autoplay: false });
     return whenPlayerReady(READY_WITHIN_MS, { after: now, timers: this.time.timers });
   }
@@ -155,7 +155,7 @@ export class GuestPlayer {
     const { now } = playerState();
     this.openPlayer(source);
     music.load();
-    router.navigate('/now-playing');
+    openOver('now-playing');
     const isReady = await whenPlayerReady(READY_WITHIN_MS, { after: now, timers: this.time.timers });
     if (!isCurrent()) return;
     if (isReady) this.bind(bindAudioPort(session, this.outside, { timers: this.time.timers }), source);

@@ -1,10 +1,10 @@
-import { router } from 'expo-router';
 import { itemsByIds } from '@/api/syncPlay';
 import type { AudioControls } from '@/audio/controls';
 import { isLongFormList } from '@/audio/longForm';
 import type { AudioQueue } from '@/audio/queue';
 import { type SlimItem, slimItem } from '@/audio/slimItem';
 import { audioState } from '@/audio/store';
+import { openOver } from '@/navigation/goTo';
 import { queueGate } from '@/playback/groupGates';
 import { hand } from '@/playback/player';
 import type { SyncPlayQueueTarget } from '@/together/serverGroups';
@@ -65,7 +65,7 @@ export class GroupMusic {
     const items = queue.entries.map((entry) => entry.item);
     const shared = { queue, longForm: isLongFormList(items, null), addressOf: () => null, reports: true };
     hand('audio', () => this.session.loadShared(shared, { seconds, autoplay: false }));
-    router.navigate('/now-playing');
+    openOver('now-playing');
   }
 
   /** To another entry of the list that is loaded; false when it isn't that list. */
