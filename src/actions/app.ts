@@ -19,7 +19,7 @@ import type { DownloadStatus } from '@/downloads/status';
 import { downloadsState } from '@/downloads/store';
 import { openTabRoot } from '@/navigation/tabRoots';
 import { isNetworkError } from '@/net/reachability';
-import { keepMark } from '@/outbox/outbox';
+import { keepMark, sendSoon } from '@/outbox/outbox';
 import { player } from '@/playback/player';
 import { playItem } from '@/playback/playItem';
 import { remove as deletePlaylist } from '@/playlists/operations';
@@ -126,9 +126,8 @@ export function itemActionApp({
           await setPlayed(api, userId, it.Id ?? '', played, it.Type);
       };
       const work = mark().catch((failure) => {
-        if (!forget || !isNetworkError(failure)) throw failure;
         // It waits where it was kept, and goes out once the server is back.
-        keepMark(scope, Id, played, 0);
+        if (!forget || !isNetworkError(failure) || !sendSoon(scope, Id)) throw failure;
       });
       return settle(work, doneText, undo, reload);
     },

@@ -7,6 +7,7 @@ import { getItem } from '@/api/browse';
 import { clearQueryCache, queryClient, queryKeys } from '@/api/cache';
 import { fetchItems } from '@/api/lists';
 import { createPlaylist } from '@/api/playlists';
+import { flushWholeOutbox } from '@/api/sendOutbox';
 import { keepPlace, outboxStore } from '@/outbox/outbox';
 import { showAlert } from '@/platform/alert';
 import { player } from '@/playback/player';
@@ -119,6 +120,15 @@ test('a mark outlives the app until the server has it; one that is refused gives
   expect(waiting()).toEqual([[false, 500]]);
   await actionsOf(film).run('played');
   expect(waiting()).toEqual([]);
+});
+
+test('of two marks the later one counts, also when the first was lost on its way', async () => {
+  const [film = {}] = films;
+  await server.fail({ path: '/UserPlayedItems/', drop: true, times: 1, delayMs: 50 });
+  const marked = { ...film, UserData: { Key: '', Played: true } };
+  await Promise.all([actionsOf(film).run('played'), actionsOf(marked).run('unplayed')]);
+  await flushWholeOutbox();
+  expect((await getItem(me.api, me.userId, film.Id ?? '')).UserData?.Played).toBe(false);
 });
 
 test('a book that shares its folder with another is marked as a whole, and alone', async () => {

@@ -45,18 +45,13 @@ export function recordPlace(event: ProgressEvent): PlayedProgressEntry | null {
  * Keeps the user's mark, in place of the place that waits, until the server has it: the app may be closed before.
  * Returns what takes that back.
  */
-export function keepMark(
-  scope: AccountScope,
-  itemId: string,
-  played: boolean,
-  nextTryAt = Date.now() + ON_ITS_WAY_MS,
-): () => void {
+export function keepMark(scope: AccountScope, itemId: string, played: boolean): () => void {
   const mark = { ...scope, itemId, played, positionTicks: 0, at: timeNow() };
   const isOfItem = (entry: PlayedProgressEntry) => keyOf(entry) === keyOf(mark);
   const entries = outboxStore.read();
   const others = entries.filter((entry) => !isOfItem(entry));
   try {
-    outboxStore.write(record(others, mark, nextTryAt));
+    outboxStore.write(record(others, mark, Date.now() + ON_ITS_WAY_MS));
   } catch {
     return () => {};
   }
@@ -65,6 +60,14 @@ export function keepMark(
     if (now.some((entry) => isOfItem(entry) && entry.at === mark.at))
       outboxStore.write([...now.filter((entry) => !isOfItem(entry)), ...entries.filter(isOfItem)]);
   };
+}
+
+/** What waits for the item, maybe a newer mark than the one that was lost, needn't wait longer. False when nothing does. */
+export function sendSoon(scope: AccountScope, itemId: string): boolean {
+  const entries = outboxStore.read();
+  const waiting = entries.find((entry) => keyOf(entry) === keyOf({ ...scope, itemId }));
+  if (waiting) outboxStore.write(entries.map((it) => (it === waiting ? { ...it, nextTryAt: 0 } : it)));
+  return waiting !== undefined;
 }
 
 /** The server has heard how things stood at that time, of the item or of the whole series or album. */
