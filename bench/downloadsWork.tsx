@@ -1,8 +1,8 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import type { ReactNode } from 'react';
 import { storage } from '@/accounts/stores';
+import { groupFor, sortFor } from '@/downloader/items';
 import { useDownloadLists, useDownloadStatus } from '@/downloads/hooks';
-import { groupFor, sortFor } from '@/downloads/items';
 import type { DownloadRecord } from '@/downloads/records';
 import { currentText, legacyText } from '@/downloads/snapshots';
 import { downloadsState, persist, putRecords, replaceDownloads, showProgress } from '@/downloads/store';

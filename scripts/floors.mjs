@@ -2,7 +2,8 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, normalize, sep } from 'node:path';
 import { root } from './lib/setup.mjs';
 
-// The map in CONTRIBUTING.md lists the floors. Imports between folders go down it or sideways, and begin with `@/`.
+// The map in CONTRIBUTING.md lists the floors. Imports between folders go down it or sideways, never in a circle, and
+// begin with `@/`.
 // Nobody but `accounts` reads the accounts' keys: all others hand them to its gatekeeper.
 
 const readsKeys = (text) => text.replace(/^import type [^;]*;/gm, '').includes("'@/accounts/keys'");
@@ -15,6 +16,8 @@ for (const row of readFileSync(join(root, 'CONTRIBUTING.md'), 'utf8').matchAll(/
 }
 
 const faults = new Set();
+/** For each folder the others that it needs, and a file that does. */
+const needs = new Map([...floors.keys()].map((folder) => [folder, new Map()]));
 for (const file of readdirSync(join(root, 'src'), { recursive: true })) {
   const [folder, inside] = file.split(sep);
   if (!inside || !/\.tsx?$/.test(file)) continue;
@@ -26,10 +29,20 @@ for (const file of readdirSync(join(root, 'src'), { recursive: true })) {
     const [, other] = /^@\/(\w+)\//.exec(path) ?? [];
     if (other && floors.get(other) < floors.get(folder))
       faults.add(`src/${file} imports ${path}: ${other} stands above ${folder}.`);
+    if (other && other !== folder && !/\.test\.tsx?$/.test(file)) needs.get(folder)?.set(other, file);
     const target = path.startsWith('.') && normalize(join(dirname(file), path)).split(sep);
     if (target && target[0] !== folder && target[0] !== '..')
       faults.add(`src/${file} imports ${path}: between folders imports begin with @/.`);
   }
 }
+
+const leads = (from, to, passed = new Set()) =>
+  from === to ||
+  (!passed.has(from) && [...(needs.get(from)?.keys() ?? [])].some((it) => leads(it, to, passed.add(from))));
+for (const [folder, others] of needs)
+  for (const [other, file] of others)
+    if (leads(other, folder))
+      faults.add(`src/${file} needs ${other}, which leads back to ${folder}: imports go in a circle.`);
+
 for (const fault of faults) console.error(fault);
 process.exitCode = faults.size ? 1 : 0;

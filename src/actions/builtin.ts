@@ -1,4 +1,4 @@
-import { isDownloadable } from '@/downloads/items';
+import { isDownloadable } from '@/downloader/items';
 import { savedName } from '@/downloads/links';
 import { canAddToPlaylist } from '@/playlists/rules';
 import { type ItemAction, type ItemActionContext, itemActions } from '@/registry/itemActions';

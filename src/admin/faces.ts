@@ -1,9 +1,9 @@
 import { useApi } from '@/accounts/session';
+import { useIsAdministrator } from '@/api/rights';
 import { profileRows, settingsSections } from '@/registry/faces';
 import { isTV } from '@/theme/flags';
 import { openAdmin } from './navigation';
 import { AdminSettingsGroup } from './settingsGroup';
-import { useIsAdministrator } from './useIsAdministrator';
 
 function useAdminRow() {
   const { serverId } = useApi().scope;

@@ -1,5 +1,7 @@
+import { useQuery } from '@tanstack/react-query';
 import type { AccountScope } from '@/accounts/book';
 import type { ApiClient } from '@/accounts/client';
+import { useApi } from '@/accounts/session';
 import { queryClient, queryKeys } from './cache';
 import { getCurrentUser } from './server';
 
@@ -24,4 +26,11 @@ export async function accountRights(api: ApiClient, scope: AccountScope): Promis
     convertVideo: policy?.EnableVideoPlaybackTranscoding !== false,
     convertAudio: policy?.EnableAudioPlaybackTranscoding !== false,
   };
+}
+
+/** No, while nobody knows. */
+export function useIsAdministrator(): boolean {
+  const { api, scope } = useApi();
+  const { data } = useQuery({ queryKey: queryKeys.me(scope), queryFn: () => getCurrentUser(api) });
+  return data?.Policy?.IsAdministrator === true;
 }

@@ -8,7 +8,6 @@ import { SwipeRow } from '@/browse/swipeRow';
 import { TrackRow } from '@/browse/trackRow';
 import { isMusicPlaylist, playEntries } from '@/playback/playItem';
 import { shuffled } from '@/playback/shuffled';
-import { PlaylistEditor } from '@/playlists/editor';
 import { removeItems } from '@/playlists/operations';
 import { useCanEditPlaylist } from '@/playlists/rights';
 import { entryKeys, isEmptyPlaylist } from '@/playlists/rules';
@@ -21,6 +20,7 @@ import { counted, formatDuration } from '@/ui/format';
 import { LoadingState } from '@/ui/skeletons';
 import { ErrorState } from '@/ui/states';
 import type { HeroAction } from './heroLayout';
+import { PlaylistEditor } from './playlistEditor';
 import { DetailScaffold } from './scaffold';
 import type { DetailViewProps } from './videoViews';
 

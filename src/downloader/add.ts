@@ -4,7 +4,6 @@ import { getDownloadChildren } from '@/api/downloads';
 import { isBookByFile, isBookOfParts } from '@/api/itemTypes';
 import { getAdditionalParts } from '@/api/playback';
 import { accountRights } from '@/api/rights';
-import { groupFor, isContainer, mediaKindOf, sortFor } from '@/downloads/items';
 import { collectionFolder, folderOf } from '@/downloads/paths';
 import {
   DOWNLOAD_SCHEMA_VERSION,
@@ -19,6 +18,7 @@ import { counted } from '@/ui/format';
 import { toast } from '@/ui/toast';
 import { contextFor, type DownloadContext, ownerOf } from './accounts';
 import { saveCollectionArt } from './collectionArt';
+import { groupFor, isContainer, mediaKindOf, sortFor } from './items';
 import { slimForDownload } from './slimItem';
 
 const ONLY_ORIGINALS = 'Your account can only download originals. Choose "Original" in the settings.';

@@ -3,13 +3,13 @@ import type { ApiClient } from '@/accounts/client';
 import { describeError, unreadableError } from '@/accounts/errors';
 import { getLyrics, mayHaveLyrics } from '@/api/music';
 import { getText } from '@/api/playback';
-import { mediaKindOf } from '@/downloads/items';
 import type { DownloadRecord, SavedImages, SavedSubtitle } from '@/downloads/records';
 import { isOffline } from '@/net/reachability';
 import { sizeOf, writeBytes, writeText } from '@/platform/files';
 import { trickplaySheetUrl } from '@/playback/trickplay';
 import { type ImageVariant, resolveImage } from '@/ui/imageRules';
 import type { DownloadContext } from './accounts';
+import { mediaKindOf } from './items';
 import { subtitleFiles } from './plans';
 import { previewSheets } from './previews';
 

@@ -2,7 +2,6 @@ import type { BaseItemDto, MediaSourceInfo } from '@jellyfin/sdk/lib/generated-c
 import { getItem } from '@/api/browse';
 import { getPlaybackInfo } from '@/api/playback';
 import { accountRights } from '@/api/rights';
-import { sortFor } from '@/downloads/items';
 import { linkCatalogSong } from '@/downloads/links';
 import { folderOf } from '@/downloads/paths';
 import type { DownloadGroup, DownloadRecord } from '@/downloads/records';
@@ -13,6 +12,7 @@ import { newPlaySessionId } from '@/playback/songStream';
 import { pickSource, playbackInfoBody } from '@/playback/streamPlan';
 import { MAX_BITRATE } from '@/settings/playback';
 import type { DownloadContext } from './accounts';
+import { sortFor } from './items';
 import { audioPlan, type DownloadPlan, videoPlan } from './plans';
 import { slimForDownload } from './slimItem';
 

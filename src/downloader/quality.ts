@@ -1,7 +1,7 @@
 import type { BaseItemDto, MediaSourceInfo } from '@jellyfin/sdk/lib/generated-client/models';
 import { ticksToSeconds } from '@/api/ticks';
-import { isContainer, mediaKindOf } from '@/downloads/items';
 import { formatBytes } from '@/ui/format';
+import { isContainer, mediaKindOf } from './items';
 
 /** The greatest height that a download may have; 0 stands for the file as it is. */
 export const DOWNLOAD_QUALITY_OPTIONS = [

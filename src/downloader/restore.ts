@@ -1,12 +1,12 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { findServer } from '@/accounts/book';
 import { useSessionStore } from '@/accounts/session';
-import { groupFor, mediaKindOf, sortFor } from '@/downloads/items';
 import { folderOf, ROOT } from '@/downloads/paths';
 import { readRecord } from '@/downloads/readRecord';
 import { DOWNLOAD_SCHEMA_VERSION, type DownloadRecord } from '@/downloads/records';
 import { downloadsState, putRecords } from '@/downloads/store';
 import { namesIn, readText, sizeOf } from '@/platform/files';
+import { groupFor, mediaKindOf, sortFor } from './items';
 import { savedSubtitles } from './plans';
 
 // A dead battery can cost the device the list of downloads. Beside each file lies what there is to know of it.

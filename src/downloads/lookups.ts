@@ -1,9 +1,7 @@
-import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { useSessionStore } from '@/accounts/session';
 import { isTV } from '@/platform/device';
 import { fileAddress, filesSupported, readText } from '@/platform/files';
 import { transfers } from '@/platform/transfers';
-import { isDownloadable } from './items';
 import { savedId } from './links';
 import { onServer } from './lists';
 import type { DownloadCollection, DownloadRecord } from './records';
@@ -12,9 +10,6 @@ import { downloadsState } from './store';
 // What pictures, lists and players ask of the downloads. Nothing here knows how they got onto the device.
 
 export const downloadsSupported: boolean = !isTV && filesSupported() && transfers !== null;
-
-export const canDownload = (item: BaseItemDto | null | undefined): boolean =>
-  !!item && downloadsSupported && isDownloadable(item);
 
 type Id = string | null | undefined;
 

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useApi } from '@/accounts/session';
-import { CHECK_FRESH_MS, useIsAdministrator } from '@/admin/useIsAdministrator';
 import { scopeKey } from '@/api/cache';
+import { useIsAdministrator } from '@/api/rights';
 import { desktop } from '@/platform/desktop';
 import { profileRows, serverSections, services, signInWays } from '@/registry/faces';
 import { InviteEntry } from './inviteEntry';
@@ -23,7 +23,6 @@ function useInviteRow() {
       const entries = inviteEntries(records, serverId, await getUsers(api), Date.now());
       return entries.filter(({ state }) => state === 'pending').length;
     },
-    staleTime: CHECK_FRESH_MS,
     enabled: isAdministrator,
   });
   if (!isAdministrator) return null;

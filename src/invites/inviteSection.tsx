@@ -1,5 +1,5 @@
 import { useSession } from '@/accounts/session';
-import { useIsAdministrator } from '@/admin/useIsAdministrator';
+import { useIsAdministrator } from '@/api/rights';
 import { Group, SettingsRow } from '@/ui/settingsRows';
 import { openInvite } from './open';
 

@@ -2,7 +2,7 @@ import { router, useNavigation } from 'expo-router';
 import { useRef, useState } from 'react';
 import { Text, type TextInput, View } from 'react-native';
 import { confirmDestructive } from '@/actions/confirm';
-import { useIsAdministrator } from '@/admin/useIsAdministrator';
+import { useIsAdministrator } from '@/api/rights';
 import { iptvErrorText } from '@/iptv/errors';
 import type { IptvProviderForm } from '@/iptv/form';
 import { useProviders } from '@/iptv/hooks';

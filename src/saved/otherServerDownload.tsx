@@ -7,7 +7,7 @@ import { useAccounts } from '@/accounts/session';
 import { confirmDestructive } from '@/actions/confirm';
 import { TrackRow } from '@/browse/trackRow';
 import { downloads } from '@/downloader/downloads';
-import { isContainer } from '@/downloads/items';
+import { isContainer } from '@/downloader/items';
 import { downloadedChildren } from '@/downloads/shelf';
 import { useServerNames } from '@/home/serverNames';
 import { useTabBottomPadding } from '@/navigation/tabBar';

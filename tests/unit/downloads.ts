@@ -1,5 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { groupFor, mediaKindOf, sortFor } from '@/downloads/items';
+import { groupFor, mediaKindOf, sortFor } from '@/downloader/items';
 import type { DownloadCollection, DownloadRecord } from '@/downloads/records';
 
 /** A finished download. */

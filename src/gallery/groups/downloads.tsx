@@ -1,6 +1,6 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { View } from 'react-native';
-import { groupFor, mediaKindOf } from '@/downloads/items';
+import { groupFor, mediaKindOf } from '@/downloader/items';
 import { buildExtensionSections, buildServerSections } from '@/downloads/lists';
 import {
   DOWNLOAD_SCHEMA_VERSION,

@@ -2,6 +2,7 @@ import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { type ReactNode, type RefCallback, useRef } from 'react';
 import { Text, View } from 'react-native';
 import { DownloadGlyph } from '@/browse/marks';
+import { moveItem, removeItems } from '@/playlists/operations';
 import { isTV } from '@/theme/flags';
 import { titleLines, useLayout } from '@/theme/layout';
 import { font, heightWithText, scaled, scriptStyle } from '@/theme/text';
@@ -14,7 +15,6 @@ import { ItemImage } from '@/ui/itemImage';
 import { ReorderList } from '@/ui/reorderList';
 import { Touchable } from '@/ui/touchable';
 import { TV_ROW_BUTTON, TvIconButton } from '@/ui/tvButtons';
-import { moveItem, removeItems } from './operations';
 
 type PlaylistEditorProps = {
   playlistId: string;

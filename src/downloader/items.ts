@@ -1,6 +1,7 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { isBookOfParts, SHOW_TYPES, SONG_TYPES, VIDEO_TYPES } from '@/api/itemTypes';
-import type { DownloadGroup, DownloadRecord } from './records';
+import { downloadsSupported } from '@/downloads/lookups';
+import type { DownloadGroup, DownloadRecord } from '@/downloads/records';
 
 // Which items can be downloaded, and where they stand among the others.
 
@@ -18,6 +19,9 @@ export const isContainer = (item: BaseItemDto): boolean =>
 /** Could it be downloaded, where downloads are supported? */
 export const isDownloadable = (item: BaseItemDto): boolean =>
   !!item.Id && (isContainer(item) || mediaKindOf(item) !== null);
+
+export const canDownload = (item: BaseItemDto | null | undefined): boolean =>
+  !!item && downloadsSupported && isDownloadable(item);
 
 export function groupFor(item: BaseItemDto): DownloadGroup {
   const { Id, Name, Type, SeriesId, SeriesName, AlbumId, Album } = item;
