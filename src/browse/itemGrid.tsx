@@ -4,7 +4,6 @@ import { ActivityIndicator, View } from 'react-native';
 import { openItemMenu } from '@/actions/itemMenu';
 import { usePrefetchItem } from '@/api/hooks';
 import { useOpenItem } from '@/navigation/openItem';
-import { useTabBottomPadding } from '@/navigation/tabBar';
 import { RefreshControl } from '@/platform/refreshControl';
 import { isTV } from '@/theme/flags';
 import { useTheme } from '@/theme/theme';
@@ -15,6 +14,7 @@ import { TvPageTitle } from '@/ui/tvPageFrame';
 import { tvFocusRest } from './billboard';
 import { GridList, useGrid } from './gridList';
 import { Tile, type TileShape, tileHeight } from './mediaTile';
+import { useTabBottomPadding } from './tabBar';
 
 export type ItemGridProps = {
   items: readonly BaseItemDto[];

@@ -1,6 +1,5 @@
 import type { ReactElement } from 'react';
 import { View } from 'react-native';
-import { useTabBottomPadding } from '@/navigation/tabBar';
 import { RefreshControl } from '@/platform/refreshControl';
 import { isTV } from '@/theme/flags';
 import type { TileShape } from '@/theme/layout';
@@ -10,6 +9,7 @@ import { usePullRefresh } from '@/ui/refresh';
 import { GridList, useGrid } from './gridList';
 import { tileAspect, tileHeight } from './mediaTile';
 import { PlainTile, type PlainTileData } from './plainTile';
+import { useTabBottomPadding } from './tabBar';
 
 export type PlainGridProps<Data extends PlainTileData> = {
   items: readonly Data[];

@@ -1,6 +1,5 @@
 import { type ReactElement, useState } from 'react';
 import { ActivityIndicator, type ScrollViewProps, View } from 'react-native';
-import { useTabBottomPadding } from '@/navigation/tabBar';
 import { RefreshControl } from '@/platform/refreshControl';
 import { isTV } from '@/theme/flags';
 import { useLayout } from '@/theme/layout';
@@ -10,6 +9,7 @@ import { sizes } from '@/theme/tokens';
 import { u } from '@/theme/tv';
 import { usePullRefresh } from '@/ui/refresh';
 import { GridList } from './gridList';
+import { useTabBottomPadding } from './tabBar';
 
 export type RowListProps<Item> = {
   items: readonly Item[];

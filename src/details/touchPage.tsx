@@ -13,8 +13,8 @@ import Animated, {
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { scheduleOnRN } from 'react-native-worklets';
 import { openItemMenu } from '@/actions/itemMenu';
+import { useTabBottomPadding } from '@/browse/tabBar';
 import { useHeaderEnd } from '@/navigation/screenOptions';
-import { useTabBottomPadding } from '@/navigation/tabBar';
 import { RefreshControl } from '@/platform/refreshControl';
 import { useLayout } from '@/theme/layout';
 import { scaled } from '@/theme/text';

@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react';
 import { FlatList, type ScrollView, StyleSheet, View } from 'react-native';
 import { menuKeyFor, openItemMenu } from '@/actions/itemMenu';
-import { useTabBottomPadding } from '@/navigation/tabBar';
+import { useTabBottomPadding } from '@/browse/tabBar';
 import { useLayout } from '@/theme/layout';
 import { spacing } from '@/theme/tokens';
 import { isTvModern } from '@/theme/tvLook';

@@ -1,11 +1,11 @@
 import { router, Stack } from 'expo-router';
 import { useEffect } from 'react';
 import { View } from 'react-native';
+import { useTabBottomPadding } from '@/browse/tabBar';
 import { SEARCH_ENTRY } from '@/iptv/browseColumn';
 import { useFavouriteKeys, useLiveView, useMinute } from '@/iptv/hooks';
 import { syncSoon } from '@/iptv/sync/runner';
 import { useRootScreenOptions } from '@/navigation/screenOptions';
-import { useTabBottomPadding } from '@/navigation/tabBar';
 import { isTV } from '@/theme/flags';
 import { useLayout } from '@/theme/layout';
 import { scaled } from '@/theme/text';

@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { useApi } from '@/accounts/session';
 import { queryClient, queryKeys, scopeKey } from '@/api/cache';
 import { useLatest } from '@/api/hooks';
-import { useTabBottomPadding } from '@/navigation/tabBar';
+import { useTabBottomPadding } from '@/browse/tabBar';
 import { RefreshControl } from '@/platform/refreshControl';
 import { useEntries } from '@/registry/faces';
 import { musicHomeSections } from '@/registry/musicHomeSections';

@@ -1,11 +1,6 @@
 import { Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import {
-  FLOATING_MINI_HEIGHT,
-  ROOM_BAR_HEIGHT,
-  TAB_BAR_HEIGHT,
-  useMiniPlayerVisible,
-} from '@/navigation/tabBar';
+import { FLOATING_MINI_HEIGHT, ROOM_BAR_HEIGHT, TAB_BAR_HEIGHT, useMiniPlayerVisible } from '@/browse/tabBar';
 import { useLayout } from '@/theme/layout';
 import { font, TITLE_GROWTH } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';

@@ -10,11 +10,11 @@ import {
 } from 'react-native';
 import { LayoutAnimationConfig } from 'react-native-reanimated';
 import { useSession } from '@/accounts/session';
+import { useTabBottomPadding } from '@/browse/tabBar';
 import { useDownloadLists } from '@/downloads/hooks';
 import { downloadsSupported } from '@/downloads/lookups';
 import { OfflineBanner } from '@/navigation/offlineBanner';
 import { useRootScreenOptions } from '@/navigation/screenOptions';
-import { useTabBottomPadding } from '@/navigation/tabBar';
 import { openTabRoot, useTabRootPlace } from '@/navigation/tabRoots';
 import { useLayout } from '@/theme/layout';
 import { font } from '@/theme/text';

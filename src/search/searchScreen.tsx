@@ -1,9 +1,9 @@
 import { Stack, useFocusEffect } from 'expo-router';
 import { useEffect, useRef, useState } from 'react';
 import { StyleSheet } from 'react-native';
+import { useTabBottomPadding } from '@/browse/tabBar';
 import { OfflineBanner } from '@/navigation/offlineBanner';
 import { useRootScreenOptions } from '@/navigation/screenOptions';
-import { useTabBottomPadding } from '@/navigation/tabBar';
 import { useTabRootPlace } from '@/navigation/tabRoots';
 import { searchResults, useEntries } from '@/registry/faces';
 import { isTV } from '@/theme/flags';

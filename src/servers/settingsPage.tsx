@@ -1,7 +1,7 @@
 import { Stack } from 'expo-router';
 import type { ReactNode, Ref } from 'react';
 import { type ScrollView, Text, View } from 'react-native';
-import { useTabBottomPadding } from '@/navigation/tabBar';
+import { useTabBottomPadding } from '@/browse/tabBar';
 import { isTV } from '@/theme/flags';
 import { font } from '@/theme/text';
 import { useStyles, useTheme } from '@/theme/theme';

@@ -1,5 +1,5 @@
 import { StyleSheet, View } from 'react-native';
-import { TAB_BAR_HEIGHT } from '@/navigation/tabBar';
+import { TAB_BAR_HEIGHT } from '@/browse/tabBar';
 import { FloatingMiniPlayer } from '@/player/miniPlayer';
 import { tabBars, useEntries } from '@/registry/faces';
 import { TabBar } from './tabBar';

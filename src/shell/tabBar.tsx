@@ -1,6 +1,6 @@
 import { NativeTabs } from 'expo-router/unstable-native-tabs';
 import { PixelRatio } from 'react-native';
-import { TAB_LABEL_GROWTH } from '@/navigation/tabBar';
+import { TAB_LABEL_GROWTH } from '@/browse/tabBar';
 import type { PhoneTab } from '@/registry/faces';
 import { useTheme } from '@/theme/theme';
 import { type } from '@/theme/tokens';

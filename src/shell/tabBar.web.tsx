@@ -3,7 +3,7 @@ import type { ComponentProps } from 'react';
 import { StyleSheet, Text, View, type ViewStyle } from 'react-native';
 import Animated from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { TAB_BAR_HEIGHT, TAB_LABEL_GROWTH } from '@/navigation/tabBar';
+import { TAB_BAR_HEIGHT, TAB_LABEL_GROWTH } from '@/browse/tabBar';
 import { Pressable } from '@/platform/tv';
 import type { PhoneTab } from '@/registry/faces';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';

@@ -2,7 +2,7 @@ import { usePathname } from 'expo-router';
 import { StyleSheet, View } from 'react-native';
 import Animated, { FadeInDown, FadeOut, ReduceMotion } from 'react-native-reanimated';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { TAB_BAR_HEIGHT, useTabBarOverlap } from '@/navigation/tabBar';
+import { TAB_BAR_HEIGHT, useTabBarOverlap } from '@/browse/tabBar';
 import { usePlayerStore } from '@/playback/store';
 import { isTV } from '@/theme/flags';
 import { useLayout } from '@/theme/layout';

@@ -2,7 +2,7 @@ import { Stack } from 'expo-router';
 import type { ReactNode } from 'react';
 import { View } from 'react-native';
 import { queryClient } from '@/api/cache';
-import { useTabBottomPadding } from '@/navigation/tabBar';
+import { useTabBottomPadding } from '@/browse/tabBar';
 import { RefreshControl } from '@/platform/refreshControl';
 import { ClassicTvTitle } from '@/servers/settingsPage';
 import { isTV } from '@/theme/flags';

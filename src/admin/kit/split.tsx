@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { useTabBottomPadding } from '@/navigation/tabBar';
+import { useTabBottomPadding } from '@/browse/tabBar';
 import { isTV } from '@/theme/flags';
 import { useStyles, useTheme } from '@/theme/theme';
 import { sizes, spacing } from '@/theme/tokens';

@@ -1,8 +1,8 @@
 import { type ReactNode, useEffect, useState, useSyncExternalStore } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { describeError } from '@/accounts/errors';
+import { useTabBottomPadding } from '@/browse/tabBar';
 import { usePageParams } from '@/navigation/params';
-import { useTabBottomPadding } from '@/navigation/tabBar';
 import { isTV } from '@/theme/flags';
 import { useLayout } from '@/theme/layout';
 import { useStyles } from '@/theme/theme';

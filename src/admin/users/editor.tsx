@@ -2,8 +2,8 @@ import type { UserDto, UserPolicy } from '@jellyfin/sdk/lib/generated-client/mod
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
+import { useTabBottomPadding } from '@/browse/tabBar';
 import { usePageParams } from '@/navigation/params';
-import { useTabBottomPadding } from '@/navigation/tabBar';
 import { useLayout } from '@/theme/layout';
 import { useStyles, useTheme } from '@/theme/theme';
 import { sizes } from '@/theme/tokens';

@@ -1,8 +1,8 @@
 import type { ReactElement } from 'react';
 import { Text, View } from 'react-native';
 import { GridList } from '@/browse/gridList';
+import { useTabBottomPadding } from '@/browse/tabBar';
 import type { VodCategory } from '@/iptv/vod/records';
-import { useTabBottomPadding } from '@/navigation/tabBar';
 import { isTV } from '@/theme/flags';
 import { useLayout } from '@/theme/layout';
 import { font, scaled } from '@/theme/text';
