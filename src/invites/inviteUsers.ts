@@ -1,10 +1,12 @@
 import type { BaseItemDtoQueryResult, UserDto, UserPolicy } from '@jellyfin/sdk/lib/generated-client/models';
 import { type ApiClient, pathId } from '@/accounts/client';
 import {
+  addRecord,
   expiredUsers,
   hasExpiredWork,
   type InviteOptions,
   markExpired,
+  newRecord,
   pruneRecords,
   readRecords,
 } from './sentInvites';
@@ -13,6 +15,9 @@ import {
 
 /** Hidden and disabled ones, too. */
 export const getUsers = (api: ApiClient): Promise<UserDto[]> => api.get('/Users');
+
+export const getUser = (api: ApiClient, userId: string): Promise<UserDto> =>
+  api.get(`/Users/${pathId(userId)}`);
 
 export async function getLibraries(api: ApiClient): Promise<{ id: string; name: string }[]> {
   const { Items } = await api.get<BaseItemDtoQueryResult>('/Library/MediaFolders', { isHidden: false });
@@ -48,9 +53,10 @@ export function buildInvitePolicy(
 export const deleteUser = (api: ApiClient, userId: string): Promise<void> =>
   api.change('delete', `/Users/${pathId(userId)}`);
 
-/** An account that didn't get its limits doesn't stay. */
+/** An account that didn't get its limits doesn't stay. If it can't be deleted now, that counts as an invite which is over. */
 export async function createInvitedUser(
   api: ApiClient,
+  serverId: string,
   Name: string,
   Password: string,
   options: InviteOptions,
@@ -60,7 +66,8 @@ export async function createInvitedUser(
   try {
     await api.change('post', `/Users/${pathId(Id)}/Policy`, undefined, buildInvitePolicy(Policy, options));
   } catch (failure) {
-    await deleteUser(api, Id).catch(() => {});
+    const isOver = newRecord({ serverId, userId: Id, userName: Name }, 0);
+    await deleteUser(api, Id).catch(() => addRecord(isOver));
     throw failure;
   }
   return Id;

@@ -11,7 +11,13 @@ import {
   safeManifestUrl,
 } from './inviteLink';
 import { inviteMessage } from './inviteTexts';
-import { createInvitedUser, setPasswordAsAdmin } from './inviteUsers';
+import {
+  cleanExpiredInvites,
+  createInvitedUser,
+  deleteUser,
+  getUser,
+  setPasswordAsAdmin,
+} from './inviteUsers';
 import {
   addRecord,
   DEFAULT_OPTIONS,
@@ -19,6 +25,7 @@ import {
   newRecord,
   removeRecord,
   type SentInvite,
+  wasNeverThere,
 } from './sentInvites';
 
 /** What the card of a new invite shows and shares. Its link holds the password, which stands nowhere else. */
@@ -86,22 +93,37 @@ export async function sendInvite(
     'This app version cannot make a safe password. Update the app, or invite from the web app.',
   );
   const invite = prepare(sender, userName, password);
-  return sent(invite, await createInvitedUser(api, userName, password, options), options);
+  const { serverId } = sender;
+  // The name may be that of somebody who never came.
+  await cleanExpiredInvites(api, serverId);
+  return sent(invite, await createInvitedUser(api, serverId, userName, password, options), options);
+}
+
+/** Since the list was read they may have joined: the account with all that was watched is theirs, and so is the password. */
+async function checkUnused(api: ApiClient, { userId, userName }: SentInvite): Promise<void> {
+  if (!wasNeverThere(await getUser(api, userId))) throw new NotSent(`${userName} has joined already.`);
+}
+
+/** Deletes the account. */
+export async function revokeInvite(api: ApiClient, invite: SentInvite): Promise<void> {
+  if (!invite.expired) {
+    await checkUnused(api, invite);
+    await deleteUser(api, invite.userId);
+  }
+  removeRecord(invite.serverId, invite.userId);
 }
 
 /** The link that was sent before stops working. */
-export async function sendAgain(
-  api: ApiClient,
-  { serverId, userId, userName, options = DEFAULT_OPTIONS, expired }: SentInvite,
-  sender: Sender,
-): Promise<SentLink> {
+export async function sendAgain(api: ApiClient, before: SentInvite, sender: Sender): Promise<SentLink> {
+  const { serverId, userId, userName, options = DEFAULT_OPTIONS, expired } = before;
   const password = passwordNow('This app version cannot make a safe password.');
   const invite = prepare(sender, userName, password);
   if (!expired) {
+    await checkUnused(api, before);
     await setPasswordAsAdmin(api, userId, password);
     return sent(invite, userId, options);
   }
-  const newId = await createInvitedUser(api, userName, password, options);
+  const newId = await createInvitedUser(api, serverId, userName, password, options);
   removeRecord(serverId, userId);
   return sent(invite, newId, options);
 }

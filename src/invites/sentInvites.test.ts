@@ -4,7 +4,7 @@ import { startServer } from '../../tests/unit/server';
 import { makeOneTimePassword, usernameFor } from './credentials';
 import { decodeInvite, INVITE_LIFETIME_MS, payloadFromText } from './inviteLink';
 import { cleanExpiredInvites, getUsers } from './inviteUsers';
-import { fittingInvite, NotSent, type Sender, sendAgain, sendInvite } from './sending';
+import { fittingInvite, NotSent, revokeInvite, type Sender, sendAgain, sendInvite } from './sending';
 import {
   addRecord,
   DEFAULT_OPTIONS,
@@ -66,6 +66,16 @@ test('the invited person gets in with the newest link only, hidden and with what
   expect(inviteEntries(readRecords(), den.id, await getUsers(api), Date.now())).toEqual([]);
 });
 
+test('who has joined since the list was read keeps account and password', async () => {
+  const { api } = await den.account('admin');
+  const { userName, password } = inviteIn((await sendInvite(api, 'Ida', sender(), DEFAULT_OPTIONS)).message);
+  const [record = expect.unreachable('No record')] = readRecords();
+  expect((await signIn(userName, password)).status).toBe(200);
+  await expect(sendAgain(api, record, sender())).rejects.toThrow('Ida has joined already.');
+  await expect(revokeInvite(api, record)).rejects.toThrow('Ida has joined already.');
+  expect((await signIn(userName, password)).status).toBe(200);
+});
+
 test('a link that could not be opened makes no account, and neither does one without its limits', async () => {
   const { api } = await den.account('admin');
   const before = await getUsers(api);
@@ -82,6 +92,13 @@ test('a link that could not be opened makes no account, and neither does one wit
   await expect(sendInvite(api, 'Nora', sender(), DEFAULT_OPTIONS)).rejects.toThrow();
   expect(await getUsers(api)).toHaveLength(before.length);
   expect(readRecords()).toEqual([]);
+
+  await den.fail({ path: '/Policy', drop: true, times: 1 });
+  await den.fail({ method: 'DELETE', path: '/Users/', drop: true, times: 1 });
+  await expect(sendInvite(api, 'Nora', sender(), DEFAULT_OPTIONS)).rejects.toThrow();
+  // The line is back, and so is the name.
+  await sendInvite(api, 'Nora', sender(), DEFAULT_OPTIONS);
+  expect(await getUsers(api)).toHaveLength(before.length + 1);
 });
 
 test('an invite takes along what fits', () => {

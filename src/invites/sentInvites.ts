@@ -76,7 +76,8 @@ export function expiryOf({ expiresAt, createdAt }: SentInvite): number {
 type Users = readonly UserDto[];
 
 const findUser = (users: Users, { userId }: SentInvite) => users.find(({ Id }) => Id === userId);
-const wasNeverThere = ({ LastLoginDate, LastActivityDate }: UserDto) => !LastLoginDate && !LastActivityDate;
+export const wasNeverThere = ({ LastLoginDate, LastActivityDate }: UserDto) =>
+  !LastLoginDate && !LastActivityDate;
 
 /** Null once it was used, or is over and forgotten. */
 function stateOf(record: SentInvite, users: Users, now: number): SentInviteEntry['state'] | null {

@@ -1,15 +1,15 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { useRef, useState } from 'react';
 import type { SavedServer } from '@/accounts/book';
-import { describeError } from '@/accounts/errors';
+import { errorText } from '@/accounts/errors';
 import { useApi } from '@/accounts/session';
 import { confirmDestructive } from '@/actions/confirm';
 import { scopeKey } from '@/api/cache';
 import { toast } from '@/ui/toast';
-import { cleanExpiredInvites, deleteUser, getUsers } from './inviteUsers';
-import { type SentLink, sendAgain, sendAgainErrorText } from './sending';
+import { cleanExpiredInvites, getUsers } from './inviteUsers';
+import { revokeInvite, type SentLink, sendAgain, sendAgainErrorText } from './sending';
 import { shareInvite } from './sentCard';
-import { inviteEntries, pruneRecords, readRecords, removeRecord, type SentInviteEntry } from './sentInvites';
+import { inviteEntries, pruneRecords, readRecords, type SentInviteEntry } from './sentInvites';
 import type { NewInvite } from './useNewInvite';
 
 /** One change at a time: a second press would make the link useless that was just shared. */
@@ -60,10 +60,11 @@ export function useSentInvites(server: SavedServer, invite: NewInvite) {
           show(await sendAgain(api, record, invite.sender));
         } catch (failure) {
           toast(sendAgainErrorText(failure, record.userName), { icon: 'exclamationmark.triangle' });
+          refresh();
         }
       }),
     async revoke({ record, state }: SentInviteEntry) {
-      const { userId, userName, expired } = record;
+      const { userId, userName } = record;
       const isPending = state === 'pending';
       const text = `This deletes the user ${userName} from ${server.name}. The invite link stops working.`;
       if (
@@ -73,14 +74,13 @@ export function useSentInvites(server: SavedServer, invite: NewInvite) {
         return;
       await change(userId, async () => {
         try {
-          if (!expired) await deleteUser(api, userId);
-          removeRecord(server.id, userId);
+          await revokeInvite(api, record);
           if (sent?.userName === userName) setSent(null);
-          refresh();
           if (isPending) toast(`The invite for ${userName} is revoked.`, { icon: 'checkmark' });
         } catch (failure) {
-          toast(describeError(failure).title, { icon: 'exclamationmark.triangle' });
+          toast(errorText(failure), { icon: 'exclamationmark.triangle' });
         }
+        refresh();
       });
     },
   };
