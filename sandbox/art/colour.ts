@@ -17,7 +17,7 @@ export const WHITE: Colour = [255, 252, 245];
 export const luminance = ([r, g, b]: Colour) => (0.2126 * r + 0.7152 * g + 0.0722 * b) / 255;
 
 /** Turns a colour around the wheel a little, so that two pictures of one light differ. */
-export const turn = ([r, g, b]: Colour, degrees: number): Colour => {
+const turn = ([r, g, b]: Colour, degrees: number): Colour => {
   const angle = (degrees * Math.PI) / 180;
   const cos = Math.cos(angle);
   const sin = Math.sin(angle);

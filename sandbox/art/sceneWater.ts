@@ -87,7 +87,7 @@ const rowingBoat = ({ draw, colours, s }: Easel, x: number, y: number, size: num
   draw.stroke();
 };
 
-export const lighthouse = ({ draw, luck, colours, w, h }: Easel, x: number, y: number, size: number) => {
+const lighthouse = ({ draw, luck, colours, w, h }: Easel, x: number, y: number, size: number) => {
   draw.fillStyle = css(colours.near);
   draw.beginPath();
   draw.moveTo(x - size * 0.8, h);

@@ -36,7 +36,7 @@ const split = (list: string | null | undefined) =>
     .filter(Boolean);
 
 /** An empty list accepts everything, a leading "-" excludes. */
-export const accepts = (list: string | null | undefined, value: string | null | undefined): boolean => {
+const accepts = (list: string | null | undefined, value: string | null | undefined): boolean => {
   const names = split(list?.replace(/^-/, ''));
   if (!names.length) return true;
   const found = split(value).some((name) => names.includes(name));

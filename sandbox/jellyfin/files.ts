@@ -86,7 +86,7 @@ export const sendFile = (
 };
 
 /** Reads as fast as the other side takes it. */
-export const bytes = (file: VirtualFile, from: number, to: number): ReadableStream<Uint8Array> => {
+const bytes = (file: VirtualFile, from: number, to: number): ReadableStream<Uint8Array> => {
   let at = from;
   return new ReadableStream<Uint8Array>(
     {

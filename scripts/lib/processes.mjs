@@ -31,7 +31,7 @@ export function run(command, args, options) {
   });
 }
 
-export function stopAll() {
+function stopAll() {
   for (const child of children) {
     try {
       process.kill(process.platform === 'win32' ? child.pid : -child.pid, 'SIGTERM');

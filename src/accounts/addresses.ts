@@ -105,7 +105,7 @@ export const withMoved = (
 
 // Which network an address belongs to
 
-export function hostOf(text: string): string {
+function hostOf(text: string): string {
   const [, host = ''] =
     /^(?:[a-z][a-z\d+.-]*:\/\/)?(?:[^/?#@]*@)?(\[[^\]]*\]|[^/:?#]*)/i.exec(text.trim()) ?? [];
   return host

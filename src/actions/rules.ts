@@ -18,7 +18,7 @@ export const canPlay = (item: BaseItemDto): boolean => PLAYABLE.includes(item.Ty
 export const canMarkPlayed = ({ Type }: BaseItemDto): boolean => PLAYED.includes(Type);
 export const isQueueItem = (item: BaseItemDto): boolean => among(QUEUED, item) && !isEmptyPlaylist(item);
 export const isMixItem = (item: BaseItemDto): boolean => among(MIXED, item);
-export const isMusicItem = (item: BaseItemDto): boolean => among(MUSIC, item);
+const isMusicItem = (item: BaseItemDto): boolean => among(MUSIC, item);
 
 /** Music is liked; anything else is a favourite. */
 export function likeActionTitle(item: BaseItemDto, like: boolean): string {

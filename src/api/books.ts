@@ -11,7 +11,7 @@ type Files = readonly BaseItemDto[];
 const DISC = '(cd|dis[ck])\\W*\\d+';
 /** Each disc of a book may have a folder of its own, and its files may name it behind the book's title. */
 const isDisc = ({ Name }: BaseItemDto) => new RegExp(`^${DISC}$`, 'i').test(Name ?? '');
-export const titleOf = ({ Album }: BaseItemDto) => Album?.replace(new RegExp(`\\W+${DISC}\\W*$`, 'i'), '');
+const titleOf = ({ Album }: BaseItemDto) => Album?.replace(new RegExp(`\\W+${DISC}\\W*$`, 'i'), '');
 
 const sum = (files: Files, ticksOf: (file: BaseItemDto) => number | null | undefined) =>
   files.reduce((ticks, file) => ticks + (ticksOf(file) ?? 0), 0);

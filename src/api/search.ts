@@ -153,20 +153,6 @@ export async function browseItems(
   return fetchItems(api, '/Items', { ...query, includeItemTypes: types, limit }, { signal });
 }
 
-/** The newest videos, or what was last listened to. */
-export const getPickerItems = (api: ApiClient, userId: string, kind: string): Promise<BaseItemDto[]> =>
-  fetchItems(api, '/Items', {
-    userId,
-    ...(kind === 'video'
-      ? { includeItemTypes: ['Movie', 'Episode', 'Video', 'MusicVideo'], sortBy: ['DateCreated'] }
-      : { includeItemTypes: ['Audio', 'AudioBook'], sortBy: ['DatePlayed'] }),
-    filters: kind === 'audio' ? ['IsPlayed'] : undefined,
-    recursive: true,
-    sortOrder: ['Descending'],
-    limit: 20,
-    ...LIST_OPTIONS,
-  });
-
 /** What was found before stays the same object, wherever it stands now: its tile isn't drawn again. */
 export function keepItems(before: unknown, now: unknown): BaseItemDto[] {
   const old = (before ?? []) as BaseItemDto[];

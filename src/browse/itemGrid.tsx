@@ -6,6 +6,7 @@ import { usePrefetchItem } from '@/api/hooks';
 import { useOpenItem } from '@/navigation/openItem';
 import { RefreshControl } from '@/platform/refreshControl';
 import { isTV } from '@/theme/flags';
+import type { TileShape } from '@/theme/layout';
 import { useTheme } from '@/theme/theme';
 import { tvFocusBleed, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
@@ -13,7 +14,7 @@ import { usePullRefresh } from '@/ui/refresh';
 import { TvPageTitle } from '@/ui/tvPageFrame';
 import { tvFocusRest } from './billboard';
 import { GridList, useGrid } from './gridList';
-import { Tile, type TileShape, tileHeight } from './mediaTile';
+import { Tile, tileHeight } from './mediaTile';
 import { useTabBottomPadding } from './tabBar';
 
 export type ItemGridProps = {

@@ -6,17 +6,15 @@ import { openItemMenu } from '@/actions/itemMenu';
 import { usePrefetchItem } from '@/api/hooks';
 import { useOpenItem } from '@/navigation/openItem';
 import { isTV } from '@/theme/flags';
-import { useLayout } from '@/theme/layout';
+import { type TileShape, useLayout } from '@/theme/layout';
 import { FocusCell, type FocusPlace, useFocusPlace } from '@/tvfocus/place';
 import { TvRowScroll } from '@/tvfocus/scroll';
 import { Delayed, SkeletonTile } from '@/ui/skeletons';
 import { ErrorState } from '@/ui/states';
 import { BillboardRows, noteHomeMove, showOnBillboard, tvFocusRest } from './billboard';
-import { Tile, type TileShape, tileHeight } from './mediaTile';
+import { Tile, tileHeight } from './mediaTile';
 import { RowHeader } from './rowHeader';
 import { TileRow, useRowPlace } from './tileRow';
-
-export { RowHeader };
 
 export type ItemRowProps = {
   title: string;

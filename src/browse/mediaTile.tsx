@@ -6,10 +6,10 @@ import { useDownloadStatus } from '@/downloads/hooks';
 import { savedName, useSavedId } from '@/downloads/links';
 import { openOver } from '@/navigation/goTo';
 import { isTV } from '@/theme/flags';
-import { titleLines } from '@/theme/layout';
+import { type TileShape, titleLines } from '@/theme/layout';
 import { radius } from '@/theme/tokens';
 import { joined, playedFraction, remainingLabel, subtitleFor } from '@/ui/format';
-import { SHAPES, shapeFor, shapeForList, type TileShape } from '@/ui/imageRules';
+import { SHAPES, shapeFor } from '@/ui/imageRules';
 import { ItemImage } from '@/ui/itemImage';
 import { Touchable } from '@/ui/touchable';
 import { tvFocusRest } from './billboard';
@@ -17,8 +17,6 @@ import { CircleCaption, CircleFocus } from './circleTile';
 import { downloadLabel, useSongMark } from './marks';
 import { ProgressBar, TileBadge, TitleOnArt } from './tileMarks';
 import { captionHeight, TileCaption, TileFocusFill, TvArtRing, tvTileRadius } from './tvCaption';
-
-export { shapeFor, shapeForList, type TileShape };
 
 export const tileAspect = (shape: TileShape): number => SHAPES[shape].aspect;
 

@@ -1,7 +1,8 @@
 import { openItemMenu } from '@/actions/itemMenu';
 import { useChildren } from '@/api/hooks';
 import { useOnDemandArtistTop } from '@/api/musicHooks';
-import { ItemRow, RowHeader } from '@/browse/itemRow';
+import { ItemRow } from '@/browse/itemRow';
+import { RowHeader } from '@/browse/rowHeader';
 import { TrackRow } from '@/browse/trackRow';
 import { player } from '@/playback/player';
 import { counted } from '@/ui/format';

@@ -8,7 +8,7 @@ export type TrailerChoice = { key: string; label: string } & (
 const isAt = (host: string, domain: string) => host === domain || host.endsWith(`.${domain}`);
 
 /** The host of a web address in lower case; null for anything else. */
-export const hostOf = (link: string): string | null =>
+const hostOf = (link: string): string | null =>
   /^https?:\/\/([^/?#:]+)/i.exec(link.trim())?.[1]?.toLowerCase() ?? null;
 
 export function youtubeId(link: string): string | null {
@@ -27,7 +27,7 @@ export function siteName(link: string): string {
 }
 
 /** One choice for each video, however its links are written. */
-export function remoteTrailers(item: BaseItemDto): Extract<TrailerChoice, { kind: 'remote' }>[] {
+function remoteTrailers(item: BaseItemDto): Extract<TrailerChoice, { kind: 'remote' }>[] {
   const choices = new Map<string, Extract<TrailerChoice, { kind: 'remote' }>>();
   for (const { Url, Name } of item.RemoteTrailers ?? []) {
     const url = Url?.trim() ?? '';

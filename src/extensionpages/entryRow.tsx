@@ -1,12 +1,12 @@
 import { memo, use } from 'react';
 import { openItemMenu } from '@/actions/itemMenu';
 import { BillboardRows, noteHomeMove, showOnBillboard, tvFocusRest } from '@/browse/billboard';
-import { Tile, type TileShape, tileAspect, tileHeight } from '@/browse/mediaTile';
+import { Tile, tileAspect, tileHeight } from '@/browse/mediaTile';
 import { PlainTile } from '@/browse/plainTile';
 import { TileRow } from '@/browse/tileRow';
 import type { FeedRow } from '@/extensions/feedRows';
 import { isTV } from '@/theme/flags';
-import { useLayout } from '@/theme/layout';
+import { type TileShape, useLayout } from '@/theme/layout';
 import { useFocusPlace } from '@/tvfocus/place';
 import { openEntryMenu } from './entryMenu';
 import { entryTap, tileOfEntry } from './entryTaps';

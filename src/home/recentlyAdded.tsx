@@ -3,10 +3,10 @@ import { useApi } from '@/accounts/session';
 import { queryClient, queryKeys } from '@/api/cache';
 import { useHasNoTitles, useLatest, useViews } from '@/api/hooks';
 import { ItemRow } from '@/browse/itemRow';
-import { shapeForList } from '@/browse/mediaTile';
 import { isSupportedView } from '@/library/kinds';
 import { useOpenItem } from '@/navigation/openItem';
 import { isTV } from '@/theme/flags';
+import { shapeForList } from '@/ui/imageRules';
 import { EmptyState } from '@/ui/states';
 import { useHomeSettings } from './homeSettings';
 

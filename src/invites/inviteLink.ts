@@ -25,14 +25,14 @@ export type Invite = {
 export type InviteError = 'format' | 'version' | 'field' | 'address';
 export type DecodedInvite = { ok: true; invite: Invite } | { ok: false; error: InviteError };
 
-export const INVITE_VERSION = 1;
+const INVITE_VERSION = 1;
 /** The web page in front of every link; a build for a page of its own sets its address. */
 export const INVITE_SITE = process.env.EXPO_PUBLIC_INVITE_SITE || 'https://quorvane.example/join';
 export const INVITE_SCHEME = 'quorvane://join';
 export const INVITE_DAYS = 7;
 export const INVITE_LIFETIME_MS = INVITE_DAYS * 24 * 3_600_000;
 /** Some apps cut very long words when a link is pasted. */
-export const LINK_CHUNK = 200;
+const LINK_CHUNK = 200;
 
 export const LIMITS = {
   encoded: 4096,
@@ -71,7 +71,7 @@ export function encodeInvite(invite: Invite): string {
   return base64UrlEncode(JSON.stringify(wire, wellFormed));
 }
 
-export const linkPayload = (payload: string): string =>
+const linkPayload = (payload: string): string =>
   (payload.match(new RegExp(`.{1,${LINK_CHUNK}}`, 'g')) ?? []).join('.');
 
 export const inviteLink = (invite: Invite): string => `${INVITE_SITE}#${linkPayload(encodeInvite(invite))}`;
@@ -110,7 +110,7 @@ const isText = (value: unknown, least: number, most: number): value is string =>
   value.length <= most &&
   !/[^ -~\x80-\uffff]/.test(value);
 
-export function validateWire(value: unknown): DecodedInvite {
+function validateWire(value: unknown): DecodedInvite {
   if (typeof value !== 'object' || value === null || Array.isArray(value)) return failed('format');
   const { v, sid, sn, a, u, p, by, x, e } = value as Record<string, unknown>;
   if (v !== INVITE_VERSION) return failed('version');
@@ -133,7 +133,7 @@ export function validateWire(value: unknown): DecodedInvite {
   return { ok: true, invite };
 }
 
-export const safeServerUrl = (value: unknown): string | null =>
+const safeServerUrl = (value: unknown): string | null =>
   typeof value === 'string' && value.length <= LIMITS.url && /^https?:\/\//i.test(value)
     ? normalizeServerUrl(value)
     : null;
@@ -169,7 +169,7 @@ const isExpiry = (value: unknown): value is number =>
 export const inviteExpired = ({ expiresAt }: Invite, now: number): boolean =>
   expiresAt !== undefined && now >= expiresAt;
 
-export const kindForLabel = (label: InviteLabel): ServerAddress['kind'] =>
+const kindForLabel = (label: InviteLabel): ServerAddress['kind'] =>
   label === 'home' ? 'internal' : 'external';
 
 export const savedAddresses = ({ addresses }: Invite): ServerAddress[] =>

@@ -26,7 +26,7 @@ export async function getLibraries(api: ApiClient): Promise<{ id: string; name: 
 
 const PROVIDERS = 'Jellyfin.Server.Implementations.Users.';
 
-export function buildInvitePolicy(
+function buildInvitePolicy(
   policy: Partial<UserPolicy> | null | undefined,
   { libraryIds, allowDownloads, allowRemote }: InviteOptions,
 ): Partial<UserPolicy> {

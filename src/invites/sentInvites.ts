@@ -68,7 +68,7 @@ export function markExpired(serverId: string, userId: string): void {
 
 // What became of them. `users`: those whom the server has
 
-export function expiryOf({ expiresAt, createdAt }: SentInvite): number {
+function expiryOf({ expiresAt, createdAt }: SentInvite): number {
   const end = Date.parse(expiresAt);
   return Number.isFinite(end) ? end : Date.parse(createdAt) + INVITE_LIFETIME_MS;
 }

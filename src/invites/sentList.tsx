@@ -40,7 +40,7 @@ export function SentList({ entries, isError, ...actions }: SentListProps) {
   );
 }
 
-export function inviteRowText({ state, expiresAt }: SentInviteEntry): string {
+function inviteRowText({ state, expiresAt }: SentInviteEntry): string {
   const word = state === 'pending' ? 'Expires' : 'Expired';
   if (Number.isFinite(expiresAt)) return `${word} ${inviteDate(expiresAt)}`;
   return state === 'pending' ? '' : word;

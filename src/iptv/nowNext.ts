@@ -27,7 +27,7 @@ export const guideName = (name: string): string => name.trim().toLowerCase();
 export const guideIdFor = ({ epgId, name }: GuideChannel, names?: GuideNames): string | null =>
   epgId || names?.[guideName(name)] || null;
 
-export function nowNext(programmes: readonly Programme[] | undefined, time: number): NowNext {
+function nowNext(programmes: readonly Programme[] | undefined, time: number): NowNext {
   let now: Programme | null = null;
   let next: Programme | null = null;
   for (const programme of programmes ?? []) {

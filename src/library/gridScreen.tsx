@@ -1,10 +1,10 @@
 import { Stack } from 'expo-router';
 import { useLibrary, useViews } from '@/api/hooks';
 import { ItemGrid } from '@/browse/itemGrid';
-import { shapeForList } from '@/browse/mediaTile';
 import { usePageParams } from '@/navigation/params';
 import { useOffline } from '@/net/reachability';
 import { useLayout } from '@/theme/layout';
+import { shapeForList } from '@/ui/imageRules';
 import { FadeInAfterLoad, GridSkeleton } from '@/ui/skeletons';
 import { EmptyState, ErrorState } from '@/ui/states';
 import { FilterBar } from './filterBar';

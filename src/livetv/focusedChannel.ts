@@ -3,7 +3,7 @@ import type { ProviderChannel } from '@/iptv/merged';
 
 // The channel on which a TV's focus rests, for the pane beside the list.
 
-export const SETTLE_MS = 120;
+const SETTLE_MS = 120;
 
 /** `view`: what Live TV showed then, a provider or "*all". */
 type Focused = { view: string | null; row: ProviderChannel | null };

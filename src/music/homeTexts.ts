@@ -1,7 +1,8 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import type { OnDemandSection } from '@/api/onDemand';
+import type { TileShape } from '@/theme/layout';
 import { counted, joined } from '@/ui/format';
-import { shapeFor, shapeForList, type TileShape } from '@/ui/imageRules';
+import { shapeFor, shapeForList } from '@/ui/imageRules';
 
 // What stands under the tiles of a music home, and how the rows of the server's catalogue look.
 

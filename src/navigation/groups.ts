@@ -3,8 +3,6 @@ import { createContext, use, useSyncExternalStore } from 'react';
 import { replacedTabNow } from './placement';
 import { hostOf, type TabGroup, tabGroupOfSegments } from './tabs';
 
-export type { TabGroup } from './tabs';
-
 /** The tab in whose stack a screen stands; null outside the tabs. */
 export const OwnTab = createContext<TabGroup | null>(null);
 const useOwnTab = (): TabGroup | null => use(OwnTab);

@@ -38,7 +38,6 @@ export type ItemActionContext = {
 };
 
 const ITEM_ACTION_GROUPS = ['play', 'library', 'goTo', 'more'] as const;
-export type ItemActionGroup = (typeof ITEM_ACTION_GROUPS)[number];
 
 export type ItemAction = Entry & {
   title: string;

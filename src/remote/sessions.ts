@@ -41,7 +41,7 @@ export const sessionName = ({ DeviceName, Client }: SessionInfoDto): string =>
 export const deviceKind = ({ DeviceName, Client }: SessionInfoDto): 'tv' | 'device' =>
   TV_LIKE.test(`${DeviceName ?? ''} ${Client ?? ''}`) ? 'tv' : 'device';
 
-export function nowPlayingLine({ NowPlayingItem: item, PlayState }: SessionInfoDto): string {
+function nowPlayingLine({ NowPlayingItem: item, PlayState }: SessionInfoDto): string {
   if (!item) return 'Nothing playing';
   const isOfSeries = item.Type === 'Episode' && item.SeriesName;
   const title = isOfSeries ? `${item.SeriesName}: ${item.Name ?? ''}` : item.Name || 'Unknown item';

@@ -46,7 +46,7 @@ export function NearbyHomeCard() {
   );
 }
 
-export function whatTheyDo({ advert: { hostName, itemId, itemName, kind } }: FoundHost): string {
+function whatTheyDo({ advert: { hostName, itemId, itemName, kind } }: FoundHost): string {
   if (itemId === 'room' && !itemName) return `${hostName} · picking something to play`;
   return kind === 'audio'
     ? `${hostName} is listening to ${itemName || 'music'} nearby`

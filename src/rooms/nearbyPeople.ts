@@ -45,7 +45,7 @@ export function requestsSection({ st }: Facts): Section[] {
   ];
 }
 
-export function syncLine({ role, sync }: TogetherState): string | null {
+function syncLine({ role, sync }: TogetherState): string | null {
   if (role !== 'guest' || !sync) return null;
   if (sync.drift === null) return 'Syncing…';
   return Math.abs(sync.drift) < IN_SYNC_MS

@@ -25,7 +25,7 @@ export function sheetContent(facts: Facts): { title: string; sections: Section[]
   return { title: sheetTitle(st, item), sections };
 }
 
-export function sheetTitle(st: TogetherState, item: BaseItemDto | null): string {
+function sheetTitle(st: TogetherState, item: BaseItemDto | null): string {
   const { where } = st.sheet;
   if (where === 'hub' && !pastLobby(st)) return 'Together';
   const hearsMusic = st.kind === 'audio' && st.mode !== 'none' && !isInLobby(st);

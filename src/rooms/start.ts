@@ -19,7 +19,7 @@ export function targetFor(item: BaseItemDto | null, where: SheetPlace): SessionT
 }
 
 /** Then the session takes it as it is, and nothing starts anew. */
-export function playsNow(target: SessionTarget | null, where: SheetPlace): boolean {
+function playsNow(target: SessionTarget | null, where: SheetPlace): boolean {
   const { now } = playerState();
   if (!target || now?.kind !== target.kind) return false;
   const id = target.item?.Id;

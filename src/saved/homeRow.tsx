@@ -1,10 +1,10 @@
 import { ItemRow } from '@/browse/itemRow';
-import { shapeForList } from '@/browse/mediaTile';
 import { useDownloadLists } from '@/downloads/hooks';
 import { useServerNames } from '@/home/serverNames';
 import { openTabRoot } from '@/navigation/tabRoots';
 import { useOffline } from '@/net/reachability';
 import { joined } from '@/ui/format';
+import { shapeForList } from '@/ui/imageRules';
 import { contentsOf } from './texts';
 
 /** Without the server the downloads are what can be watched, so they come first. */

@@ -1,7 +1,8 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { type BrowsedRow, useBrowseRows } from '@/api/hooks';
-import { ItemRow, RowHeader } from '@/browse/itemRow';
+import { ItemRow } from '@/browse/itemRow';
 import { ListRow } from '@/browse/listRow';
+import { RowHeader } from '@/browse/rowHeader';
 import { useLayout } from '@/theme/layout';
 import { font, scaled, scriptStyle } from '@/theme/text';
 import { useTheme } from '@/theme/theme';

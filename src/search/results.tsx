@@ -1,7 +1,8 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { Text, View } from 'react-native';
 import { openItemMenu } from '@/actions/itemMenu';
-import { ItemRow, RowHeader } from '@/browse/itemRow';
+import { ItemRow } from '@/browse/itemRow';
+import { RowHeader } from '@/browse/rowHeader';
 import { TrackRow } from '@/browse/trackRow';
 import { player } from '@/playback/player';
 import { useLayout } from '@/theme/layout';

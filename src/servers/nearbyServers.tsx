@@ -16,7 +16,7 @@ import type { DiscoveryPhase, DiscoveryState } from './discoveryState';
 import type { FoundServer } from './foundServers';
 import { LanAccessHelp, LanPrimerCard } from './lanCards';
 
-export const isSaved = ({ id }: FoundServer, savedIds: readonly string[]): boolean =>
+const isSaved = ({ id }: FoundServer, savedIds: readonly string[]): boolean =>
   savedIds.some((saved) => sameServerId(saved, id));
 
 /** What is new comes first. */
@@ -119,7 +119,7 @@ function Header({ discovery: { phase, refresh } }: { discovery: DiscoveryState }
 
 type ServerRowProps = { server: FoundServer; saved: boolean; onPress: () => void; ref?: Ref<View> };
 
-export function ServerRow({ server: { name, version, address }, saved, onPress, ref }: ServerRowProps) {
+function ServerRow({ server: { name, version, address }, saved, onPress, ref }: ServerRowProps) {
   const { c } = useTheme();
   const styles = useStyles(makeStyles);
   const detail = version ? `Jellyfin ${version} · ${address}` : address;

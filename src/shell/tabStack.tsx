@@ -1,7 +1,8 @@
 import { Stack, useIsFocused } from 'expo-router';
 import { useState } from 'react';
-import { OwnTab, type TabGroup } from '@/navigation/groups';
+import { OwnTab } from '@/navigation/groups';
 import { useStackOptions } from '@/navigation/screenOptions';
+import type { TabGroup } from '@/navigation/tabs';
 import { tvScreenLayout } from '@/tvfocus/page';
 import { PageBoundary } from '@/ui/pageBoundary';
 

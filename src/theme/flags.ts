@@ -10,6 +10,4 @@ export const features = {
   touchGestures: !isTV,
   /** The device's own volume applies; the app has no level of its own. */
   inAppVolume: false,
-  iptv: true,
-  iptvNeedsCors: false,
 };

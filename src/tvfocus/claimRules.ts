@@ -8,7 +8,7 @@ export type LastKey = { key: TvKeyName | null; at: number };
 
 export const NO_KEY: LastKey = { key: null, at: 0 };
 /** While the viewer walks the side menu, pages behind it leave the focus alone for this long (ms). */
-export const MENU_KEY_MS = 1500;
+const MENU_KEY_MS = 1500;
 
 export type ClaimFacts = {
   reason: ClaimReason;
@@ -23,12 +23,7 @@ export type ClaimFacts = {
   textFocused: boolean;
 };
 
-export function pageMayTakeFocus(
-  menuFocused: boolean,
-  last: LastKey,
-  now: number,
-  windowMs = MENU_KEY_MS,
-): boolean {
+function pageMayTakeFocus(menuFocused: boolean, last: LastKey, now: number, windowMs = MENU_KEY_MS): boolean {
   const inMenu = last.key === 'left' || last.key === 'up' || last.key === 'down';
   const age = now - last.at;
   return !(menuFocused && inMenu && age >= 0 && age <= windowMs);

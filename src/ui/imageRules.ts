@@ -4,7 +4,6 @@ import type { ImageServer } from '@/accounts/session';
 import type { TileShape } from '@/theme/layout';
 import { type GeneratedArt, generatedArt } from './art';
 
-export type { TileShape } from '@/theme/layout';
 export type ImageVariant = 'poster' | 'square' | 'landscape' | 'backdrop';
 
 export const SHAPES: Record<TileShape, { variant: ImageVariant; aspect: number }> = {

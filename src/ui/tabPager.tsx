@@ -8,8 +8,6 @@ import { motion } from '@/theme/tokens';
 import { createPagerLock, PagerLockContext } from './pagerLock';
 import { TabStrip } from './tabStrip';
 
-export { usePagerLock } from './pagerLock';
-
 /** `key` is the page's identity. */
 export type PagerTab = { key: string; title: string };
 

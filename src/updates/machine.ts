@@ -79,11 +79,11 @@ export const offerLabel = ({ version, build }: UpdateOffer): string => withBuild
 export const currentLabel = ({ current, currentBuild }: UpdateState): string =>
   withBuild(current, currentBuild);
 
-export function laterKey({ id, version, build }: UpdateOffer): string {
+function laterKey({ id, version, build }: UpdateOffer): string {
   return id || (typeof build === 'number' ? `${version}+${build}` : version);
 }
 
-export function isNewerOffer({ id, version, build }: UpdateOffer, state: UpdateState): boolean {
+function isNewerOffer({ id, version, build }: UpdateOffer, state: UpdateState): boolean {
   if (id) return true;
   return typeof build === 'number' && state.currentBuild !== null
     ? build > state.currentBuild

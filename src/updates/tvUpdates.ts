@@ -27,7 +27,7 @@ export type AppUpdates = {
 };
 
 /** Finds new app packages in the release feed and hands them to the system's installer. */
-export function createTvUpdates(
+function createTvUpdates(
   updater: AppUpdater,
   feedAddress: string,
   ask: typeof fetch = releaseFetch,

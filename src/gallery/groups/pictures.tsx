@@ -1,10 +1,10 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { useSession } from '@/accounts/session';
 import { useLibrary } from '@/api/hooks';
-import { useLayout } from '@/theme/layout';
+import { type TileShape, useLayout } from '@/theme/layout';
 import { radius, sizes } from '@/theme/tokens';
 import { Avatar } from '@/ui/avatar';
-import { SHAPES, shapeFor, type TileShape } from '@/ui/imageRules';
+import { SHAPES, shapeFor } from '@/ui/imageRules';
 import { ItemImage } from '@/ui/itemImage';
 import { Touchable } from '@/ui/touchable';
 import { Line, Section } from '../parts';

@@ -3,11 +3,10 @@ import { View } from 'react-native';
 import { useSession } from '@/accounts/session';
 import { useItem, useLibrary } from '@/api/hooks';
 import { ItemRow } from '@/browse/itemRow';
-import type { TileShape } from '@/browse/mediaTile';
 import { personToItem } from '@/browse/people';
 import { PlainTile, type PlainTileData } from '@/browse/plainTile';
 import { isTV } from '@/theme/flags';
-import { useLayout } from '@/theme/layout';
+import { type TileShape, useLayout } from '@/theme/layout';
 import { EmptyState } from '@/ui/states';
 import { Line, Section } from '../parts';
 

@@ -12,7 +12,7 @@ import {
 
 // Favourite films and series, and where to go on. What changes nothing gives the same lists back.
 
-export const MIN_RESUME_SECONDS = 30;
+const MIN_RESUME_SECONDS = 30;
 const FINISHED_FRACTION = 0.92;
 const FINISHED_REMAINING_SECONDS = 120;
 /** Shorter titles are finished by their fraction only. */

@@ -1,7 +1,7 @@
 // How the page looks in a native window of its own: no text to select, and a strip by which the window is dragged.
 
 /** Its height. Windows draws one of its own. */
-export const TITLE_BAR = { windows: 0, macos: 28 };
+const TITLE_BAR = { windows: 0, macos: 28 };
 const STRIP = 'qv-titlebar';
 
 const styleFor = (bar: number) => `
