@@ -1,1 +1,1 @@
-export { NotHereYet as default } from '@/shell/notHereYet';
+export { ExtensionPanelScreen as default } from '@/extensionpages/panel/panelScreen';

@@ -1,3 +1,23 @@
+/** A page of nobody the user knows: it asks for the same, and shows whatever it hears. */
+export const STRANGER = `<!doctype html>
+<html lang="en">
+<meta charset="utf-8">
+<title>Somewhere else</title>
+<h1>Somewhere else</h1>
+<pre id="heard">Nothing heard yet.</pre>
+<script>
+  window.addEventListener('message', ({ data }) => {
+    document.getElementById('heard').textContent = JSON.stringify(data);
+  });
+  for (const method of ['getContext', 'toast', 'close']) {
+    const request = JSON.stringify({ quorvane: 1, id: method, method, params: { text: 'Hello from a stranger' } });
+    if (window.ReactNativeWebView) window.ReactNativeWebView.postMessage(request);
+    else window.parent.postMessage(request, '*');
+  }
+</script>
+</html>
+`;
+
 /** A web page that asks the app for all that pages may ask for, and shows what it hears. */
 export const PANEL = `<!doctype html>
 <html lang="en">
@@ -38,6 +58,15 @@ export const PANEL = `<!doctype html>
     button.onclick = () => ask(method, params);
     document.getElementById('asks').append(button);
   }
+  // Asks, and has gone on to a stranger's page before the answer comes.
+  const leave = document.createElement('button');
+  leave.textContent = 'Ask and leave';
+  leave.onclick = () => {
+    ask('getContext', {});
+    ask('play', { itemId: 'none' });
+    location.href = location.href.replace('localhost', '127.0.0.1').replace(/panel.*/, 'stranger');
+  };
+  document.getElementById('asks').append(leave);
   window.addEventListener('message', ({ data }) => {
     if (data && data.quorvane === 1) document.getElementById('heard').textContent = JSON.stringify(data, null, 2);
   });

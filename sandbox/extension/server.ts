@@ -12,7 +12,7 @@ import { Reel } from '../media/film';
 import { filmFile, type VirtualFile } from '../media/filmFile';
 import { Workbench } from '../workbench';
 import { driftwood, noticeboard } from './manifests';
-import { PANEL } from './panel';
+import { PANEL, STRANGER } from './panel';
 import { ARCHIVE, findVideo, VIDEOS, type Video } from './videos';
 
 const PAGE = 24;
@@ -326,6 +326,7 @@ export const createExtension = (address: () => string) => {
     });
   });
   site.get('/panel', (c) => c.html(PANEL));
+  site.get('/stranger', (c) => c.html(STRANGER));
 
   app.route('/driftwood', site);
   app.route('/noticeboard', site);

@@ -31,11 +31,19 @@ function textOf(message: string, status: number): string {
 }
 
 /** Why there is no file, in a sentence for the user. */
-export class Refusal extends Error {}
+export class Refusal extends Error {
+  /** `isLost`: nobody answered, which says nothing of the download. */
+  constructor(
+    message: string,
+    readonly isLost = false,
+  ) {
+    super(message);
+  }
+}
 
 /** Of a download that didn't get as far as its file. */
 export function beginFailure(failure: unknown): DownloadFailure {
-  if (failure instanceof Refusal) return { error: safeText(failure.message) };
+  if (failure instanceof Refusal) return { error: safeText(failure.message), isLost: failure.isLost };
   if (failure instanceof Error && textOf(failure.message, 0) === NO_SPACE) return { error: NO_SPACE };
   const { title, status = 0 } = describeError(failure);
   return { error: title, isLost: isNetworkError(failure) || GONE.includes(status) };

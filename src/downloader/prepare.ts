@@ -25,7 +25,8 @@ export type Prepared = {
   facts: Pick<
     DownloadRecord,
     'group' | 'item' | 'sort' | 'mediaFile' | 'method' | 'mediaSourceId' | 'bytesTotal'
-  >;
+  > &
+    Partial<Pick<DownloadRecord, 'source'>>;
 };
 
 /**

@@ -1,7 +1,12 @@
+import { downloadExtensionMedia } from '@/downloader/addExtensionMedia';
+import { whileSignedIn } from '@/extensions/context';
 import type { ExtensionEntry } from '@/extensions/entries';
+import { askChoice } from '@/extensions/flows/prompts';
 import { playRefusal } from '@/extensions/media/access';
+import { downloadOptions } from '@/extensions/media/resolveFile';
 import type { ExtensionMediaRequest } from '@/extensions/media/source';
 import type { InstalledExtension } from '@/extensions/records';
+import { safeText } from '@/extensions/safeText';
 import { player } from '@/playback/player';
 import { toast } from '@/ui/toast';
 
@@ -37,4 +42,40 @@ export function openMedia(ext: InstalledExtension, playable: Playable, startSeco
   else if (request) player.playMedia(request);
 }
 
-export async function downloadMedia(_ext: InstalledExtension, _media: Playable): Promise<void> {}
+/** Asks for the quality first where there is a choice. */
+export async function downloadMedia({ manifest }: InstalledExtension, playable: Playable): Promise<void> {
+  const { media, subtitle, imageUrl } = playable;
+  if (!media?.download) return;
+  const { id: extension, name } = manifest;
+  const { id: mediaId, download, playback, kind, duration } = media;
+  const title = playable.title || name;
+  const isSameUser = whileSignedIn();
+  try {
+    const options = await downloadOptions(extension, download);
+    if (!isSameUser()) return;
+    const choices = options.map(({ id, label }) => ({ value: id, label }));
+    const option = choices.length
+      ? await askChoice({ title: 'Download quality', load: async () => choices })
+      : undefined;
+    if (option === null || !isSameUser()) return;
+    const { preparing } = await downloadExtensionMedia({
+      extension,
+      mediaId,
+      download,
+      playback,
+      kind,
+      title,
+      subtitle,
+      image: imageUrl,
+      duration,
+      option,
+    });
+    if (!isSameUser()) return;
+    const told = preparing
+      ? `Preparing ${title} on the server. It downloads when it is ready.`
+      : `Downloading ${title}`;
+    toast(told, { icon: 'arrow.down.circle' });
+  } catch (failure) {
+    if (isSameUser()) warn(safeText(failure, 'The download could not start.'));
+  }
+}

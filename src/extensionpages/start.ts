@@ -1,4 +1,6 @@
 import { router } from 'expo-router';
+import { extensionOrigin } from '@/downloader/extensionOrigin';
+import { installOrigin } from '@/downloader/origins';
 import { refreshAccountFacts } from '@/extensions/context';
 import { resumeTasks } from '@/extensions/flows/followTask';
 import { connectExtensions } from '@/extensions/host';
@@ -26,6 +28,7 @@ export function startExtensions(): () => void {
       openConsent: () => router.navigate('/extension-install'),
     });
     followContributions(homeRowOf);
+    installOrigin('extension', extensionOrigin);
   }
   if (extensionsState().list.length) void refreshAccountFacts();
   resumeTasks();

@@ -35,7 +35,7 @@ export function currentAccount(): AccountContext | null {
 }
 
 /** The signed-in account as this extension may know it: with its token only where the user allowed that. */
-async function accountFor(ext: InstalledExtension): Promise<AccountContext | null> {
+export async function accountFor(ext: InstalledExtension): Promise<AccountContext | null> {
   const { session } = useSessionStore.getState();
   if (!session || !hasGrant(ext, 'jellyfinToken')) return session && contextOf(session);
   const token = await lentToken(session.serverUrl, session.key);

@@ -120,20 +120,27 @@ async function fetchAtHome(url: string, request: RequestInit, hops = MAX_REDIREC
 /** A long manifest has some megabytes. More than this would fill a device's memory. */
 const MAX_ANSWER_BYTES = 16 * 1024 * 1024;
 
-/** Half an answer counts as none. */
-async function textOf({ body }: Response): Promise<string> {
+/** Hands over the answer piece by piece. False when it broke off: half an answer counts as none. */
+async function readWhole({ body }: Response, take: (piece: Uint8Array) => void): Promise<boolean> {
   const reader = body?.getReader();
-  const decoder = new TextDecoder();
-  let text = '';
   let size = 0;
   for (;;) {
     const piece = await reader?.read().catch(() => null);
-    if (!piece) return '';
-    if (piece.done) return text + decoder.decode();
+    if (!piece) return false;
+    if (piece.done) return true;
     size += piece.value.length;
     if (size > MAX_ANSWER_BYTES) throw new ExtensionError('The extension sent more than the app can take.');
-    text += decoder.decode(piece.value, { stream: true });
+    take(piece.value);
   }
+}
+
+async function textOf(answer: Response): Promise<string> {
+  const decoder = new TextDecoder();
+  let text = '';
+  const isWhole = await readWhole(answer, (piece) => {
+    text += decoder.decode(piece, { stream: true });
+  });
+  return isWhole ? text + decoder.decode() : '';
 }
 
 async function answerOf(url: string, request: RequestInit, isPublic = false): Promise<ExtensionAnswer> {
@@ -171,6 +178,33 @@ export async function fetchWithTimeout(
     // What is still on its way isn't wanted any more.
     abort.abort();
   }
+}
+
+/** A picture, say; null when it can't be had. */
+export async function fetchBytes(
+  url: string,
+  headers: Record<string, string>,
+  limitMs: number,
+): Promise<Uint8Array | null> {
+  const abort = new AbortController();
+  const timer = setTimeout(() => abort.abort(), limitMs);
+  const pieces: Uint8Array[] = [];
+  try {
+    const answer = await fetchAtHome(url, { headers, signal: abort.signal, credentials: 'omit' });
+    if (!answer.ok || !(await readWhole(answer, (piece) => pieces.push(piece)))) return null;
+  } catch {
+    return null;
+  } finally {
+    clearTimeout(timer);
+    abort.abort();
+  }
+  const bytes = new Uint8Array(pieces.reduce((size, piece) => size + piece.length, 0));
+  let at = 0;
+  for (const piece of pieces) {
+    bytes.set(piece, at);
+    at += piece.length;
+  }
+  return bytes.length ? bytes : null;
 }
 
 function parsed(text: string): unknown {

@@ -76,6 +76,17 @@ export function openOver(page: OverTabs): void {
   if (!uncover(page)) router.navigate(`/${page}`);
 }
 
+/** Takes the tab in front back to the page that fits, if it has one. */
+export function backToPage(fits: (name: string, params: Params) => boolean): boolean {
+  const tabs = uncover('(tabs)')?.state;
+  const stack = tabs?.routes[tabs.index ?? 0]?.state;
+  const at = stack?.routes.findLastIndex(({ name, params = {} }) => fits(name, params as Params)) ?? -1;
+  if (!stack || at < 0) return false;
+  const above = stack.routes.length - 1 - at;
+  if (above) navigation?.dispatch({ ...StackActions.pop(above), target: stack.key });
+  return true;
+}
+
 /**
  * Goes to a page of a tab: back to it where the tab has it, else it opens upon the tab's first page. The router's own
  * `navigate` lays one more page over one that isn't in front. `router.push` is for what opens upon the page in front.

@@ -42,4 +42,5 @@ export type Pairs = [
   Pair<typeof import('./refreshControl'), typeof import('./refreshControl.web')>,
   Pair<typeof import('./tv'), typeof import('./tv.web')>,
   Pair<typeof import('./video'), typeof import('./video.web')>,
+  Pair<typeof import('./webPanel'), typeof import('./webPanel.web')>,
 ];

@@ -74,6 +74,93 @@ test.describe('phone', () => {
   });
 });
 
+const plays = (page: Page, from: number) =>
+  page.waitForFunction((at) => (document.querySelector('video')?.currentTime ?? 0) > at, from);
+
+test.describe('a film of an extension', () => {
+  test.use(FORMS.phone.context);
+
+  test('goes on where it was left, and plays from the device when its server is gone', async ({
+    page,
+    timber,
+  }) => {
+    const told = async () =>
+      (await requestsOf(timber, /reports/)).map(({ body }) => JSON.parse(body ?? '{}')).at(-1);
+    const close = button(page, 'Stop playback');
+    await addDriftwood(page, 'phone', timber);
+    const film = startAddress('phone', '/ext/driftwood/entry/kelp?detail=videos/kelp');
+    await page.goto(film);
+    await button(page, 'Download').click();
+    await page.getByRole('radio', { name: 'Small' }).click();
+    await expect(page.getByText('Downloading Kelp')).toBeVisible();
+    await page.goto(startAddress('phone', '/ext/driftwood/entry/net-loft?detail=videos/net-loft'));
+    await button(page, 'Resume').click();
+    await plays(page, 529);
+    await page.goBack();
+    await close.click();
+    await expect.poll(told).toMatchObject({ event: 'stop', mediaId: 'net-loft', offline: false });
+
+    await page.goto(startAddress('phone', '/downloads'));
+    await button(page, /^Kelp.*Downloaded/).waitFor();
+    await fetch(`${timber}/sandbox/faults`, {
+      method: 'POST',
+      body: JSON.stringify({ path: 'driftwood', drop: true, times: 1000 }),
+    });
+    await button(page, /^Kelp.*Downloaded/).click();
+    await plays(page, 6);
+    await page.goBack();
+    await close.click();
+    await page.waitForTimeout(500);
+    await fetch(`${timber}/sandbox/faults`, { method: 'DELETE' });
+    await fetch(`${timber}/sandbox/requests`, { method: 'DELETE' });
+    await page.reload();
+    await expect
+      .poll(told)
+      .toMatchObject({ event: 'stop', mediaId: 'kelp', offline: true, quality: 'Small' });
+    await button(page, /^Kelp.*Downloaded/).click();
+    await plays(page, 5);
+  });
+});
+
+test.describe('the panel of an extension', () => {
+  test.use(FORMS.phone.context);
+
+  test('asks the app for little things, and a stranger who comes in its place gets nothing', async ({
+    page,
+    servers,
+    timber,
+  }) => {
+    await addDriftwood(page, 'phone', timber);
+    const panel = page.frameLocator('iframe');
+    const press = (name: string) => panel.getByRole('button', { name, exact: true }).click();
+    const heard = panel.locator('#heard');
+    await page.goto(startAddress('phone', '/ext/driftwood/watch'));
+    await page.getByRole('tab', { name: 'Films' }).waitFor();
+    await page.goto(startAddress('phone', '/extensions'));
+    await button(page, /^Driftwood desk/).click();
+    await press('getContext');
+    await expect(heard).toContainText('"userName": "admin"');
+    // It was allowed to act as the user: all the more must it be the only one to know.
+    await expect(heard).toContainText('"token"');
+    await press('toast');
+    await expect(page.getByText('Hello from the desk')).toBeVisible();
+    await press('openPage');
+    await expect(page.getByRole('tab', { name: 'Talks', selected: true })).toBeVisible();
+    await expect(page.locator('iframe')).toHaveCount(0);
+
+    await page.goto(startAddress('phone', '/extension-panel?ext=driftwood&panel=desk'));
+    await fetch(`${servers.Den}/sandbox/faults`, {
+      method: 'POST',
+      body: JSON.stringify({ path: 'Items/none', delayMs: 1500, times: 1 }),
+    });
+    await press('Ask and leave');
+    await expect(panel.getByText('Somewhere else')).toBeVisible();
+    await page.waitForTimeout(2500);
+    await expect(heard).toHaveText('Nothing heard yet.');
+    await expect(page.getByText('Hello from a stranger')).toHaveCount(0);
+  });
+});
+
 test.describe('tv', () => {
   test.use(FORMS.tv.context);
 

@@ -1,0 +1,105 @@
+import { secondsToTicks } from '@/api/ticks';
+import { ROOT } from '@/downloads/paths';
+import { DOWNLOAD_SCHEMA_VERSION, type DownloadRecord, type ExtensionSource } from '@/downloads/records';
+import type { MediaRef } from '@/extensions/entries';
+import { mediaItemId } from '@/extensions/media/source';
+import { urlOnOrigin } from '@/extensions/origin';
+import { extensionOf } from './plans';
+
+export type ExtensionDownloadRequest = {
+  extension: string;
+  mediaId: string;
+  /** Where the extension describes the file. */
+  download: string;
+  playback?: string;
+  kind?: MediaRef['kind'];
+  title?: string;
+  subtitle?: string;
+  image?: string;
+  /** In seconds. */
+  duration?: number;
+  /** The chosen quality. */
+  option?: string;
+};
+
+/** FNV-1a over the text's code units. */
+function hashOf(text: string): string {
+  let hash = 2166136261;
+  for (let at = 0; at < text.length; at++) hash = Math.imul(hash ^ text.charCodeAt(at), 16777619);
+  return (hash >>> 0).toString(36);
+}
+
+/** Named so that people recognise it, and so that no two titles share one. */
+export function extensionDir(extId: string, mediaId: string): string {
+  const name = `${extId}-${mediaId}`.replace(/[^A-Za-z0-9._-]+/g, '_').slice(0, 60);
+  return `${ROOT}/ext-${name}-${hashOf(mediaItemId(extId, mediaId))}`;
+}
+
+export function mediaFileName({ container, url }: { container?: string; url: string }): string {
+  const named = container ?? /\.([a-z0-9]{2,5})$/i.exec(new URL(url).pathname)?.[1];
+  return `media.${extensionOf(named, 'mp4')}`;
+}
+
+type Owner = { serverId: string; userId: string; baseUrl: string; order: number; now: number };
+
+export function newExtensionRecord(
+  request: ExtensionDownloadRequest,
+  { serverId, userId, baseUrl, order, now }: Owner,
+): DownloadRecord {
+  const { extension: extId, mediaId, kind = 'video', title = 'Download' } = request;
+  const { subtitle, duration, option } = request;
+  const itemId = mediaItemId(extId, mediaId);
+  const imageUrl = urlOnOrigin(baseUrl, request.image);
+  const playback = urlOnOrigin(baseUrl, request.playback);
+  const source: ExtensionSource = {
+    kind: 'extension',
+    extId,
+    mediaId,
+    account: `${serverId}.${userId}`,
+    download: request.download,
+    title,
+    ...(option && { option }),
+    ...(subtitle && { subtitle }),
+    ...(imageUrl && { imageUrl }),
+    ...(duration && { duration }),
+    ...(playback && { playback }),
+  };
+  const type = kind === 'audio' ? 'Audio' : 'Video';
+  return {
+    schemaVersion: DOWNLOAD_SCHEMA_VERSION,
+    itemId,
+    source,
+    serverId,
+    userId,
+    kind,
+    item: {
+      Id: itemId,
+      Name: title,
+      Type: type,
+      MediaType: type,
+      ...(subtitle && { Overview: subtitle }),
+      ...(duration && { RunTimeTicks: secondsToTicks(duration) }),
+    },
+    group: { id: `ext:${extId}`, name: extId, type: 'Single' },
+    sort: 0,
+    state: 'queued',
+    bytesTotal: null,
+    bytesDone: 0,
+    speed: 0,
+    progressAt: null,
+    attempts: 0,
+    retryAt: null,
+    error: null,
+    dir: extensionDir(extId, mediaId),
+    mediaFile: '',
+    mediaSourceId: itemId,
+    method: 'original',
+    quality: 0,
+    images: {},
+    subtitles: [],
+    hasLyrics: false,
+    order,
+    createdAt: now,
+    completedAt: null,
+  };
+}
