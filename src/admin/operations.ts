@@ -16,6 +16,7 @@ import type {
 import { type ApiClient, pathId, type Query } from '@/accounts/client';
 import { describeError, offlineError, unreadableError } from '@/accounts/errors';
 import { requestHeader } from '@/accounts/gatekeeper';
+import { ACTIVE_WITHIN_S, remotePlaystate } from '@/api/remote';
 import { isObject } from '@/basics/guards';
 import { fetchStored } from '@/platform/fetchPieces';
 import { deletePrivatePlaylists } from './users/privatePlaylists';
@@ -25,8 +26,6 @@ import { deletePrivatePlaylists } from './users/privatePlaylists';
 export type AdminApi = ReturnType<typeof sdkAdminApi>;
 
 const ACTIVITY_PAGE_SIZE = 50;
-/** Sessions that did nothing for longer aren't listed. */
-const ACTIVE_WITHIN_S = 960;
 /** How long a message stands on the other screen. */
 const MESSAGE_MS = 15_000;
 
@@ -62,7 +61,7 @@ export function sdkAdminApi(api: ApiClient, ownId: string) {
   };
   const libraries = () => list<VirtualFolderInfo>('/Library/VirtualFolders');
   const playstate = (sessionId: string, command: PlaystateCommand) =>
-    api.change('post', `/Sessions/${pathId(sessionId)}/Playing/${command}`);
+    remotePlaystate(api, sessionId, command);
 
   return {
     async systemInfo(): Promise<SystemInfo> {

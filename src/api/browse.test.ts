@@ -17,7 +17,7 @@ import {
   getViews,
   type LibraryQuery,
 } from './browse';
-import { getItemsByIds } from './lists';
+import { getItemsByIds, orderByIds } from './lists';
 import {
   addToPlaylist,
   createPlaylist,
@@ -128,6 +128,11 @@ test('a playlist takes more songs at once than an address has room for, and give
   expect((await getItemsByIds(api, userId, songs)).map(({ Id }) => Id)).toEqual(songs);
   await removeFromPlaylist(api, id, entries);
   expect(await getPlaylistEntries(api, userId, id)).toEqual([]);
+});
+
+test('items stand as they were asked for, whatever the server makes of it', () => {
+  const ordered = orderByIds([{ Id: 'b-1' }, { Id: 'a1' }], ['A1', 'gone', 'b1', 'a-1']);
+  expect(ordered.map(({ Id }) => Id)).toEqual(['a1', 'b-1', 'a1']);
 });
 
 test('each “because you watched” has films like that one', async () => {

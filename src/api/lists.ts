@@ -1,4 +1,5 @@
 import type { BaseItemDto, ItemFields } from '@jellyfin/sdk/lib/generated-client/models';
+import { normalizeId } from '@/accounts/addresses';
 import type { ApiClient, Query, RequestOptions } from '@/accounts/client';
 import { unreadableError } from '@/accounts/errors';
 import { withNewestPlaces } from '@/outbox/newestPlace';
@@ -88,4 +89,10 @@ export async function getItemsByIds(
   const query = { userId, ...LIST_OPTIONS, fields };
   const requests = idBatches(ids).map((batch) => fetchItems(api, '/Items', { ...query, ids: batch }));
   return (await Promise.all(requests)).flat();
+}
+
+/** The server answers in an order of its own, and names an item once that was asked for twice. */
+export function orderByIds(items: readonly BaseItemDto[], ids: readonly string[]): BaseItemDto[] {
+  const byId = new Map(items.flatMap((item) => (item.Id ? [[normalizeId(item.Id), item] as const] : [])));
+  return ids.flatMap((id) => byId.get(normalizeId(id)) ?? []);
 }

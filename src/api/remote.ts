@@ -8,8 +8,8 @@ import { type ApiClient, pathId } from '@/accounts/client';
 import { unreadableError } from '@/accounts/errors';
 import { type SocketMessage, subscribeSocket } from './socket';
 
-/** A session that was active within this time can still be controlled. */
-const ACTIVE_WITHIN_S = 960;
+/** A session that did nothing for longer is gone: it isn't listed, and can't be controlled. */
+export const ACTIVE_WITHIN_S = 960;
 /** They stand in the address, and a second request would replace what a player was told first. */
 const MOST_SENT = 150;
 const sessionPath = (sessionId: string) => `/Sessions/${pathId(sessionId)}`;

@@ -8,7 +8,7 @@ const present = (facts: (string | null | undefined | false | 0)[]) => facts.filt
 const isEpisode = ({ Type }: BaseItemDto) => Type === 'Episode';
 const score = ({ CommunityRating: rating }: BaseItemDto) => rating && `★ ${rating.toFixed(1)}`;
 const length = (item: BaseItemDto) => item.Type !== 'Series' && formatDuration(item.RunTimeTicks);
-const episodeLine = (item: BaseItemDto) => joined(episodeLabel(item), item.Name);
+export const episodeLine = (item: BaseItemDto): string => joined(episodeLabel(item), item.Name);
 
 export type BillboardFacts = { rating: string | null; facts: string[] };
 

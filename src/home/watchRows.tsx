@@ -4,12 +4,11 @@ import { ItemRow } from '@/browse/itemRow';
 import { useOpenItem } from '@/navigation/openItem';
 import { player } from '@/playback/player';
 import { isTV } from '@/theme/flags';
-import { episodeLabel, joined, remainingLabel } from '@/ui/format';
+import { remainingLabel } from '@/ui/format';
+import { episodeLine } from './billboardFacts';
 import { useHomeSettings } from './homeSettings';
 
 // What the user is in the middle of.
-
-const episodeLine = (item: BaseItemDto) => joined(episodeLabel(item), item.Name);
 
 /** Undefined leaves the tile its own line. */
 const episodeSubtitle = (item: BaseItemDto): string | undefined =>

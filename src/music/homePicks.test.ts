@@ -1,6 +1,6 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { expect, test } from 'vitest';
-import { mixSeeds, orderByIds, rediscoverAlbumIds, topMusicGenres } from './homePicks';
+import { mixSeeds, rediscoverAlbumIds, topMusicGenres } from './homePicks';
 
 const NOW = Date.UTC(2026, 5, 1);
 const DAY = 86_400_000;
@@ -45,9 +45,7 @@ test('an album comes back once none of its songs was heard for sixty days, the m
   expect(rediscoverAlbumIds(pool, NOW)).toEqual(['loved', 'older', 'old']);
 });
 
-test('items stand in the order of their ids; genres by size, where the server tells it', () => {
-  const [a, b] = [{ Id: 'a' }, { Id: 'b' }];
-  expect(orderByIds([a, b], ['b', 'gone', 'a'])).toEqual([b, a]);
+test('genres stand by size, where the server tells it', () => {
   const genres = [
     { Id: '1', Name: 'Zydeco', ChildCount: 5 },
     { Id: '2', Name: 'Jazz', SongCount: 0, ChildCount: 30 },

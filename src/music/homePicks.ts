@@ -74,12 +74,6 @@ export function rediscoverAlbumIds(
     .map(({ id }) => id);
 }
 
-/** The server answers in an order of its own. */
-export function orderByIds(items: Items, ids: readonly string[]): BaseItemDto[] {
-  const byId = new Map((items ?? []).map((item) => [item.Id ?? '', item]));
-  return ids.flatMap((id) => byId.get(id) ?? []);
-}
-
 const songsIn = ({ SongCount, ChildCount }: BaseItemDto) => SongCount ?? ChildCount ?? 0;
 
 /** The largest first. */

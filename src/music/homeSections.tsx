@@ -1,5 +1,6 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { useLatest } from '@/api/hooks';
+import { orderByIds } from '@/api/lists';
 import type { MusicShelf, PlayedOrder } from '@/api/music';
 import { useMusicItemsByIds, useMusicShelf, useOnDemandHome, usePlayedSongs } from '@/api/musicHooks';
 import type { OnDemandSection } from '@/api/onDemand';
@@ -10,7 +11,7 @@ import { musicGenreHref, useOpenItem } from '@/navigation/openItem';
 import { useOffline } from '@/net/reachability';
 import { player } from '@/playback/player';
 import { type MusicHomeSectionEntry, musicHomeSections } from '@/registry/musicHomeSections';
-import { mixSeeds, orderByIds, PLAY_POOL_SIZE, rediscoverAlbumIds, topMusicGenres } from './homePicks';
+import { mixSeeds, PLAY_POOL_SIZE, rediscoverAlbumIds, topMusicGenres } from './homePicks';
 import { useMusicHomeRow } from './homeRow';
 import {
   albumSubtitle,
@@ -72,7 +73,7 @@ function Mixes({ libraryId }: SectionProps) {
   const pool = useMusicShelf(libraryId, 'playPool', PLAY_POOL_SIZE, online);
   const ids = mixSeeds(pool.data).map(({ id }) => id);
   const seeds = useMusicItemsByIds(libraryId, 'mixes', ids, online);
-  const items = online ? orderByIds(seeds.data, ids) : [];
+  const items = online ? orderByIds(seeds.data ?? [], ids) : [];
   const row = useMusicHomeRow(items.length > 0 || pool.isLoading || seeds.isLoading);
   return (
     <ItemRow
@@ -92,7 +93,7 @@ function Rediscover({ libraryId }: SectionProps) {
   const pool = useMusicShelf(libraryId, 'playPool', PLAY_POOL_SIZE, online);
   const ids = rediscoverAlbumIds(pool.data, today);
   const albums = useMusicItemsByIds(libraryId, 'rediscover', ids, online);
-  const items = online ? orderByIds(albums.data, ids) : [];
+  const items = online ? orderByIds(albums.data ?? [], ids) : [];
   const row = useMusicHomeRow(items.length > 0);
   return <ItemRow {...row} title="Rediscover" items={items} shape="square" tileSubtitle={albumSubtitle} />;
 }

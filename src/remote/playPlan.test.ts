@@ -1,7 +1,7 @@
 import type { BaseItemDto, BaseItemKind } from '@jellyfin/sdk/lib/generated-client/models';
 import { expect, test } from 'vitest';
 import type { PlayOrder } from './messages';
-import { orderByIds, playPlan } from './playPlan';
+import { playPlan } from './playPlan';
 
 const items = (Type: BaseItemKind, ...ids: string[]): BaseItemDto[] => ids.map((Id) => ({ Id, Type }));
 const songs = items('Audio', 'a', 'b', 'c');
@@ -12,11 +12,6 @@ const order = (command: PlayOrder['command'], start: string): PlayOrder => ({
   itemIds: [start],
   startIndex: 0,
   startPositionTicks: 50,
-});
-
-test('items stand as they were asked for, whatever the server makes of it', () => {
-  const found = items('Audio', 'b-1', 'a1');
-  expect(orderByIds(found, ['A1', 'gone', 'b1', 'a-1']).map(({ Id }) => Id)).toEqual(['a1', 'b-1', 'a1']);
 });
 
 test.each<[string, PlayOrder, BaseItemDto[], 'audio' | 'video' | null, object]>([

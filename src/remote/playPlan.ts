@@ -40,12 +40,6 @@ const hasId =
   ({ Id }: BaseItemDto) =>
     !!Id && normalizeId(Id) === normalizeId(id ?? '');
 
-/** The server answers in an order of its own, and names an item once that was asked for twice. */
-export function orderByIds(items: Items, ids: readonly string[]): Items {
-  const byId = new Map(items.flatMap((item) => (item.Id ? [[normalizeId(item.Id), item] as const] : [])));
-  return ids.flatMap((id) => byId.get(normalizeId(id)) ?? []);
-}
-
 /** `playing`: what plays now, or null. */
 export function playPlan(order: PlayOrder, items: Items, playing: 'audio' | 'video' | null): PlayPlan {
   const { command, itemIds, startIndex } = order;

@@ -1,12 +1,12 @@
 import type { ApiClient } from '@/accounts/client';
 import { describeError } from '@/accounts/errors';
-import { getItemsByIds } from '@/api/lists';
+import { getItemsByIds, orderByIds } from '@/api/lists';
 import { diag } from '@/basics/diag';
 import { createGate } from '@/net/gates';
 import { player, queueHere } from '@/playback/player';
 import { playerState } from '@/playback/store';
 import type { PlayOrder } from '@/remote/messages';
-import { orderByIds, type PlayPlan, playPlan } from '@/remote/playPlan';
+import { type PlayPlan, playPlan } from '@/remote/playPlan';
 import { closeSheets } from '@/ui/sheet';
 import { toast } from '@/ui/toast';
 
