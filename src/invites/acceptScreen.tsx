@@ -1,5 +1,6 @@
 import { router, Stack } from 'expo-router';
 import { useEffect, useRef, useState } from 'react';
+import { goHome } from '@/navigation/goTo';
 import { createGate } from '@/net/gates';
 import { FormPage } from '@/signin/formPage';
 import { ConfirmStep, FailedStep, PasteStep, UnreachableStep } from './acceptSteps';
@@ -10,7 +11,7 @@ import { clearPendingInvite, loadPendingInvite, takeIncomingInvite, useIncomingI
 
 function leave(): void {
   if (router.canGoBack()) router.back();
-  else router.replace('/');
+  else goHome();
 }
 
 /** One join at a time; a newer invite ends it. */

@@ -1,7 +1,7 @@
-import { router, useLocalSearchParams } from 'expo-router';
+import { useLocalSearchParams } from 'expo-router';
 import { useEffect } from 'react';
 import { View } from 'react-native';
-import { useSessionStore } from '@/accounts/session';
+import { backToTabs } from '@/navigation/goTo';
 import { useTheme } from '@/theme/theme';
 import { nearby } from '@/together/controllers';
 import { openTogetherSheet } from '@/together/store';
@@ -18,7 +18,7 @@ function linkOf(params: Params): string | null {
 }
 
 async function follow(link: string | null): Promise<void> {
-  router.replace(useSessionStore.getState().session ? '/' : '/sign-in');
+  backToTabs();
   if (!link) return;
   if (nearbySupported && (await nearby().joinWithCode(link))) openTogetherSheet('join');
   else toast('This code is not correct.');
