@@ -70,11 +70,18 @@ test('the first entries of a long playlist come before all of them', async () =>
     MediaType: 'Audio',
   });
   await server.forget();
-  const long = renderHook(() => useFirstEntries({ Id, ChildCount: 2000 }, true), { wrapper });
-  await waitFor(() => expect(long.result.current.map((item) => item.Id)).toEqual(Ids.slice(0, 30)));
+  const openLong = () => openSaved(() => useFirstEntries({ Id, ChildCount: 2000 }, true));
+  const isThere = ({ result }: ReturnType<typeof openLong>) =>
+    waitFor(() => expect(result.current.map((item) => item.Id)).toEqual(Ids.slice(0, 30)));
+  const long = openLong();
+  await isThere(long);
   renderHook(() => useFirstEntries({ Id, ChildCount: 50 }, true), { wrapper });
   renderHook(() => useFirstEntries({ Id, ChildCount: 2000 }, false), { wrapper });
   expect(await server.requests(/Playlists/)).toHaveLength(1);
+
+  // The next start has them, too.
+  await endApp(long);
+  await isThere(openLong());
 });
 
 test('a long list that is loaded anew asks the server once, not page by page', async () => {
@@ -148,7 +155,7 @@ test('offline, a downloaded film opens without a request and its album’s songs
 });
 
 /** As the root of the app mounts it. */
-function openLibrary() {
+function openSaved<Result>(look: () => Result) {
   const { session } = useSessionStore.getState();
   const scope = session && { serverId: session.serverId, userId: session.userId };
   const persistOptions = {
@@ -160,7 +167,7 @@ function openLibrary() {
         state.data !== undefined && inScope(queryKey, scope),
     },
   };
-  return renderHook(() => useLibrary(films), {
+  return renderHook(look, {
     wrapper: ({ children }: { children: ReactNode }) => (
       <PersistQueryClientProvider client={queryClient} persistOptions={persistOptions}>
         {children}
@@ -169,16 +176,23 @@ function openLibrary() {
   });
 }
 
+/** Once it has saved what it shows. The server goes, too. */
+async function endApp({ unmount }: { unmount(): void }): Promise<void> {
+  const save = vi.spyOn(cacheStorage, 'set').mockClear();
+  await waitFor(() => expect(save).toHaveBeenCalled());
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  unmount();
+  queryClient.clear();
+  await server.fail({ path: '.', drop: true });
+}
+
+const openLibrary = () => openSaved(() => useLibrary(films));
+
 test('a library opens from the saved cache with the server stopped, and only for its user', async () => {
-  const save = vi.spyOn(cacheStorage, 'set');
   const first = openLibrary();
   await waitFor(() => expect(first.result.current.data?.pages[0]?.items.length).toBeGreaterThan(20));
   const before = first.result.current.data;
-  await waitFor(() => expect(save).toHaveBeenCalled());
-  await new Promise((resolve) => setTimeout(resolve, 50));
-  first.unmount();
-  queryClient.clear();
-  await server.fail({ path: '.', drop: true });
+  await endApp(first);
 
   const again = openLibrary();
   await waitFor(() => expect(again.result.current.data).toEqual(before));

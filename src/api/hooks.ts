@@ -143,14 +143,17 @@ const LONG_PLAYLIST = 200;
 /** More than a page shows. */
 const FIRST_ENTRIES = 30;
 
-/** The first entries of a long playlist. A server takes its time for all of them: these show meanwhile. */
+/**
+ * The first entries of a long playlist. A server takes its time for all of them: these show meanwhile, and are saved for the
+ * next start, which the whole list is too long for.
+ */
 export function useFirstEntries({ Id = '', ChildCount }: BaseItemDto, isWanted: boolean): BaseItemDto[] {
   const { api, userId, scope } = useApi();
   const { data } = useQuery({
-    queryKey: queryKeys.children(scope, Id, 'firstEntries'),
+    // A change of the playlist makes them old, too.
+    queryKey: [...queryKeys.children(scope, Id, 'playlist'), 'first'],
     queryFn: () => getEntries(api, userId, Id, FIRST_ENTRIES),
     enabled: isWanted && (ChildCount ?? 0) > LONG_PLAYLIST,
-    gcTime: 0,
     retry: false,
   });
   return (isWanted && data) || [];

@@ -1,6 +1,7 @@
 import { useIsFocused } from 'expo-router';
 import { useState } from 'react';
 import { Text, View } from 'react-native';
+import { errorText } from '@/accounts/errors';
 import { openItemMenu } from '@/actions/itemMenu';
 import { useChildren, useFirstEntries } from '@/api/hooks';
 import { canQueue, useQueueSwipe } from '@/browse/queueSwipe';
@@ -19,6 +20,7 @@ import { useTvBack } from '@/tvfocus/remote';
 import { counted, formatDuration } from '@/ui/format';
 import { LoadingState } from '@/ui/skeletons';
 import { ErrorState } from '@/ui/states';
+import { toast } from '@/ui/toast';
 import type { HeroAction } from './heroLayout';
 import { PlaylistEditor } from './playlistEditor';
 import { DetailScaffold } from './scaffold';
@@ -33,7 +35,7 @@ export function PlaylistDetail({ item, onRefresh }: DetailViewProps) {
   useTvBack(editing && isOnTop, () => setEditing(false));
   const swipes = useQueueSwipe();
   const styles = useStyles(makeStyles);
-  const first = useFirstEntries(item, isPending);
+  const first = useFirstEntries(item, !data);
   const entries = data ?? first;
   // The entries are newer than the count that came with the playlist.
   const playlist = data ? { ...item, ChildCount: data.length } : item;
@@ -43,8 +45,10 @@ export function PlaylistDetail({ item, onRefresh }: DetailViewProps) {
   const canEdit = useCanEditPlaylist(item);
   /** A press that comes before the entries waits for them. */
   const play = async ({ at = 0, isShuffled = false } = {}) => {
-    const all = data ?? (await refetch({ cancelRefetch: false })).data ?? [];
-    playEntries(item, isShuffled ? shuffled(all) : all, at);
+    const answer = data ? { data, error } : await refetch({ cancelRefetch: false });
+    const { data: all } = answer;
+    if (all) playEntries(item, isShuffled ? shuffled(all) : all, at);
+    else toast(errorText(answer.error), { icon: 'exclamationmark.triangle' });
   };
 
   const reorder: HeroAction = {
