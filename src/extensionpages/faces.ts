@@ -7,6 +7,7 @@ import {
   libraryTiles,
   phoneTabs,
   profileRows,
+  searchResults,
   services,
   settingsSections,
   tvMenu,
@@ -15,6 +16,7 @@ import { homeSections } from '@/registry/homeSections';
 import { EntryMenuHost } from './entryMenu';
 import { usePageTiles } from './libraryTiles';
 import { ExtensionPromptHost } from './promptHost';
+import { ExtensionSearchResults } from './searchResults';
 import { ExtensionsSection } from './settingsSection';
 import { startExtensions } from './start';
 import { ExtensionTasksSection } from './tasksSection';
@@ -47,6 +49,7 @@ homeSections.register({ id: 'ext.tasks', order: 3, component: ExtensionTasksSect
 phoneTabs.register({ id: 'extension', order: 40, useShown: usePageTab });
 tvMenu.register({ id: 'extension', order: 60, useShown: useMenuPages });
 libraryTiles.register({ id: 'extension', order: 20, useShown: usePageTiles });
+searchResults.register({ id: 'extensions', order: 20, component: ExtensionSearchResults });
 settingsSections.register({ id: 'extensions', order: 100, component: ExtensionsSection });
 profileRows.register({
   id: 'extensions',
