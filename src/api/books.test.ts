@@ -2,10 +2,12 @@ import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type Account, startServer } from '../../tests/unit/server';
 import { wholeBooks } from './books';
-import { getChildren, getItem, getLatest, getResume, getViews } from './browse';
+import { getChildren, getItem, getViews } from './browse';
+import { getLatest, getResume } from './home';
 import { fetchItems } from './lists';
-import { getAudioTracks, getMusicPage } from './music';
+import { getMusicPage } from './music';
 import { search } from './search';
+import { getAudioTracks } from './songs';
 import { setPlayed } from './userData';
 
 let server: Awaited<ReturnType<typeof startServer>>;

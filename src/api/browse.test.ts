@@ -7,16 +7,8 @@ import type {
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { describeError } from '@/accounts/errors';
 import { type Account, startServer } from '../../tests/unit/server';
-import {
-  getFilters,
-  getItem,
-  getLibraryPage,
-  getMovieRecommendations,
-  getNextUp,
-  getVideoGenres,
-  getViews,
-  type LibraryQuery,
-} from './browse';
+import { getFilters, getItem, getLibraryPage, getViews, type LibraryQuery } from './browse';
+import { getMovieRecommendations, getNextUp, getVideoGenres } from './home';
 import { getItemsByIds, orderByIds } from './lists';
 import {
   addToPlaylist,

@@ -1,7 +1,7 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { type ApiClient, pathId, type Query } from '@/accounts/client';
 import { fetchItems, ITEM_FIELDS, LIST_OPTIONS, LONG_LIST } from './lists';
-import { getAudioTracks } from './music';
+import { getAudioTracks } from './songs';
 
 const DETAILS = { ...LIST_OPTIONS, fields: [...ITEM_FIELDS, 'MediaSources', 'Chapters', 'Overview'] };
 

@@ -11,8 +11,10 @@ import { films, wrapper } from '../../tests/unit/queries';
 import { type Account, startServer } from '../../tests/unit/server';
 import type { LibraryQuery } from './browse';
 import { CACHE_BUSTER, CACHE_MAX_AGE, clearQueryCache, inScope, persisterFor, queryClient } from './cache';
-import { useBrowseRows, useChildren, useFirstEntries, useHasNoTitles, useItem, useLibrary } from './hooks';
+import { useHasNoTitles } from './homeHooks';
+import { useChildren, useFirstEntries, useItem, useLibrary } from './hooks';
 import { nextPage } from './pages';
+import { useBrowseRows } from './searchHooks';
 import { setPlayed } from './userData';
 
 const saved = vi.hoisted(() => ({

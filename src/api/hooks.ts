@@ -1,8 +1,8 @@
-import type { BaseItemDto, BaseItemKind, MediaType } from '@jellyfin/sdk/lib/generated-client/models';
-import { keepPreviousData, useInfiniteQuery, useQueries, useQuery } from '@tanstack/react-query';
+import type { BaseItemDto, BaseItemKind } from '@jellyfin/sdk/lib/generated-client/models';
+import { keepPreviousData, useInfiniteQuery, useQuery } from '@tanstack/react-query';
 import type { AccountScope } from '@/accounts/book';
 import type { ApiClient } from '@/accounts/client';
-import { type ApiAccess, useApi } from '@/accounts/session';
+import { useApi } from '@/accounts/session';
 import { downloadedChildren, downloadedItem, downloadedSeasons } from '@/downloads/shelf';
 import {
   type ChildrenKind,
@@ -10,31 +10,20 @@ import {
   getEntries,
   getEpisodes,
   getFilters,
-  getGenreVideos,
   getItem,
-  getLatest,
   getLibraryPage,
   getLocalTrailers,
-  getMovieRecommendations,
-  getNextUp,
-  getResume,
   getSeasons,
-  getShortMoviePool,
   getSimilar,
-  getVideoGenres,
   getViews,
   type LibraryQuery,
 } from './browse';
 import { loadAnew, queryClient, queryKeys, scopeKey } from './cache';
 import { orDevice, pageOrDevice } from './deviceCopies';
 import { distinctPages, hidesFinished, loadPage, nextPage, unfinishedPages } from './pages';
-import { getControllableSessions } from './remote';
-import { type BrowseQuery, browseItems, keepItems, search } from './search';
-
-const PREFETCH_STALE_MS = 60_000;
 
 const MINUTE = 60_000;
-const HOUR = 60 * MINUTE;
+const PREFETCH_STALE_MS = MINUTE;
 
 export function useViews() {
   const { api, userId, scope } = useApi();
@@ -44,29 +33,6 @@ export function useViews() {
     staleTime: 5 * MINUTE,
   });
 }
-
-export function useResume(mediaType: MediaType) {
-  const { api, userId, scope } = useApi();
-  return useQuery({
-    queryKey: queryKeys.resume(scope, mediaType),
-    queryFn: () => getResume(api, userId, mediaType),
-  });
-}
-
-export function useNextUp(seriesId?: string) {
-  const { api, userId, scope } = useApi();
-  return useQuery({
-    queryKey: queryKeys.nextUp(scope, seriesId),
-    queryFn: () => getNextUp(api, userId, seriesId),
-  });
-}
-
-const latestQuery = ({ api, userId, scope }: ApiAccess, parentId: string) => ({
-  queryKey: queryKeys.latest(scope, parentId),
-  queryFn: () => getLatest(api, userId, parentId),
-});
-
-export const useLatest = (parentId: string) => useQuery(latestQuery(useApi(), parentId));
 
 const itemQuery = (api: ApiClient, userId: string, scope: AccountScope, itemId: string) => {
   const queryKey = queryKeys.item(scope, itemId);
@@ -177,47 +143,6 @@ export function useLocalTrailers(itemId?: string, enabled = true) {
   });
 }
 
-export function useMovieRecommendations(enabled = true) {
-  const { api, userId, scope } = useApi();
-  return useQuery({
-    queryKey: queryKeys.recommendations(scope),
-    queryFn: () => getMovieRecommendations(api, userId),
-    staleTime: 12 * HOUR,
-    enabled,
-  });
-}
-
-export function useShortMoviePool(limit: number, enabled = true) {
-  const { api, userId, scope } = useApi();
-  return useQuery({
-    queryKey: queryKeys.shortMovies(scope),
-    queryFn: () => getShortMoviePool(api, userId, limit),
-    staleTime: HOUR,
-    enabled,
-  });
-}
-
-export function useVideoGenres(enabled = true) {
-  const { api, userId, scope } = useApi();
-  return useQuery({
-    queryKey: queryKeys.videoGenres(scope),
-    queryFn: () => getVideoGenres(api, userId),
-    staleTime: 24 * HOUR,
-    enabled,
-  });
-}
-
-/** The day is part of the key: a new day asks anew. */
-export function useGenreOfDayItems(day: string, genreId: string | undefined, limit: number, enabled = true) {
-  const { api, userId, scope } = useApi();
-  return useQuery({
-    queryKey: queryKeys.genreOfDay(scope, day, genreId ?? ''),
-    queryFn: () => getGenreVideos(api, userId, genreId ?? '', limit),
-    staleTime: 6 * HOUR,
-    enabled: enabled && !!genreId,
-  });
-}
-
 const isShuffled = ({ sortBy }: LibraryQuery) => sortBy === 'Random';
 
 /** For a library that was sorted by chance, also when it was before. */
@@ -246,83 +171,5 @@ export function useLibrary(query: LibraryQuery, enabled = true) {
     enabled,
     // Loaded again it would be shuffled anew.
     ...(isShuffled(query) && { staleTime: 'static' as const }),
-  });
-}
-
-const asItIs = (items: BaseItemDto[]) => items;
-
-export function useSearch(text: string, genre?: string) {
-  const { api, userId, scope } = useApi();
-  const term = text.trim();
-  return useQuery({
-    queryKey: queryKeys.search(scope, term, genre),
-    queryFn: ({ signal }) => search(api, userId, term, signal, genre),
-    staleTime: 5 * MINUTE,
-    placeholderData: keepPreviousData,
-    // With a select, what is shared is found also between the answers to two texts.
-    select: asItIs,
-    structuralSharing: keepItems,
-    enabled: term.length >= 2 || !!genre,
-  });
-}
-
-export type BrowseRow = { key: string; title: string; query: BrowseQuery };
-export type BrowsedRow = { key: string; title: string; items: BaseItemDto[] };
-
-async function loadRows(
-  { api, userId }: ApiAccess,
-  rows: readonly BrowseRow[],
-  signal: AbortSignal,
-): Promise<BrowsedRow[]> {
-  const answers = await Promise.allSettled(rows.map(({ query }) => browseItems(api, userId, query, signal)));
-  const [first] = answers;
-  if (first?.status === 'rejected' && answers.every(({ status }) => status === 'rejected'))
-    throw first.reason;
-  return rows.flatMap(({ key, title }, i) => {
-    const answer = answers[i];
-    return answer?.status === 'fulfilled' && answer.value.length ? { key, title, items: answer.value } : [];
-  });
-}
-
-export function useBrowseRows(key: string, rows: readonly BrowseRow[], enabled = true) {
-  const access = useApi();
-  return useQuery({
-    queryKey: queryKeys.searchBrowse(access.scope, key),
-    queryFn: ({ signal }) => loadRows(access, rows, signal),
-    staleTime: 10 * MINUTE,
-    enabled,
-  });
-}
-
-const ANY_TITLE: BrowseRow = {
-  key: 'any',
-  title: '',
-  query: {
-    types: ['Movie', 'Series', 'Video', 'MusicVideo', 'Audio', 'AudioBook', 'Book', 'Photo'],
-    sortBy: ['SortName'],
-    sortOrder: ['Ascending'],
-    limit: 1,
-  },
-};
-
-/** Whether it's known that the server has none; these are the libraries whose latest titles are shown. */
-export function useHasNoTitles(parentIds: readonly string[]): boolean {
-  const access = useApi();
-  const hasNoLatest = useQueries({
-    queries: parentIds.map((parentId) => latestQuery(access, parentId)),
-    combine: (answers) => answers.every(({ data }) => data?.length === 0),
-  });
-  // What was watched doesn't count as new any more.
-  const { data } = useBrowseRows('any', [ANY_TITLE], hasNoLatest);
-  return hasNoLatest && data?.length === 0;
-}
-
-export function useRemoteSessions(pollMs: number | false) {
-  const { api, userId, scope } = useApi();
-  return useQuery({
-    queryKey: queryKeys.remoteSessions(scope),
-    queryFn: () => getControllableSessions(api, userId),
-    staleTime: 0,
-    refetchInterval: pollMs,
   });
 }

@@ -4,8 +4,9 @@ import { type Account, startServer } from '../../tests/unit/server';
 import { getLaterBookParts } from './books';
 import { getChildren, getItem } from './browse';
 import { fetchItems } from './lists';
-import { getAudioTracks, getInstantMix, getLyrics, getMusicPage, getMusicShelf, musicSort } from './music';
+import { getMusicPage, getMusicShelf, musicSort } from './music';
 import { getOnDemandHome, parseOnDemandHome, parseOnDemandRadio } from './onDemand';
+import { getAudioTracks, getInstantMix, getLyrics } from './songs';
 import { setFavorite } from './userData';
 
 let server: Awaited<ReturnType<typeof startServer>>;

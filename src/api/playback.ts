@@ -8,7 +8,7 @@ import type {
   PlaybackStopInfo,
 } from '@jellyfin/sdk/lib/generated-client/models';
 import { type ApiClient, pathId } from '@/accounts/client';
-import { getNextUp } from './browse';
+import { getNextUp } from './home';
 import { fetchItems, LIST_OPTIONS } from './lists';
 import { checkUserData } from './userData';
 

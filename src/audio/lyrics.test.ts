@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { mayHaveLyrics } from '@/api/music';
+import { mayHaveLyrics } from '@/api/songs';
 import { activeLine, fromLyricDto } from './lyrics';
 
 const S = 1e7;

@@ -4,7 +4,7 @@ import { useSessionStore } from '@/accounts/session';
 import { getLaterBookParts } from '@/api/books';
 import { getItem } from '@/api/browse';
 import { isBookOfParts, isSong } from '@/api/itemTypes';
-import { getAudioTracks, getInstantMix } from '@/api/music';
+import { getAudioTracks, getInstantMix } from '@/api/songs';
 import { ticksToSeconds } from '@/api/ticks';
 import { logText, shortId } from '@/basics/diag';
 import { checkDownloadedFiles } from '@/downloader/downloads';

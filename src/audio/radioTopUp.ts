@@ -1,8 +1,8 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { useSessionStore } from '@/accounts/session';
 import { getItem } from '@/api/browse';
-import { getAudioTracks, getInstantMix } from '@/api/music';
 import { getOnDemandRadio } from '@/api/onDemand';
+import { getAudioTracks, getInstantMix } from '@/api/songs';
 import { diag, shortId } from '@/basics/diag';
 import { isCatalogSong } from '@/downloads/links';
 import { isOffline } from '@/net/reachability';

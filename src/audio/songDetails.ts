@@ -1,7 +1,7 @@
 import type { BaseItemDto, LyricDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { useSessionStore } from '@/accounts/session';
 import { getItem } from '@/api/browse';
-import { getLyrics, mayHaveLyrics } from '@/api/music';
+import { getLyrics, mayHaveLyrics } from '@/api/songs';
 import { ticksToSeconds } from '@/api/ticks';
 import {
   findDownload,

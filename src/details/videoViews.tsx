@@ -1,6 +1,7 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { openItemMenu } from '@/actions/itemMenu';
-import { useEpisodes, useNextUp, useSeasons } from '@/api/hooks';
+import { useNextUp } from '@/api/homeHooks';
+import { useEpisodes, useSeasons } from '@/api/hooks';
 import { EpisodeRow } from '@/browse/episodeRow';
 import { ItemRow } from '@/browse/itemRow';
 import { RowHeader } from '@/browse/rowHeader';

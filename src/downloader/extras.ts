@@ -1,8 +1,8 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import type { ApiClient } from '@/accounts/client';
 import { describeError, unreadableError } from '@/accounts/errors';
-import { getLyrics, mayHaveLyrics } from '@/api/music';
 import { getText } from '@/api/playback';
+import { getLyrics, mayHaveLyrics } from '@/api/songs';
 import type { DownloadRecord, SavedImages, SavedSubtitle } from '@/downloads/records';
 import { isOffline } from '@/net/reachability';
 import { sizeOf, writeBytes, writeText } from '@/platform/files';

@@ -1,6 +1,11 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { useSession } from '@/accounts/session';
-import { useGenreOfDayItems, useMovieRecommendations, useShortMoviePool, useVideoGenres } from '@/api/hooks';
+import {
+  useGenreOfDayItems,
+  useMovieRecommendations,
+  useShortMoviePool,
+  useVideoGenres,
+} from '@/api/homeHooks';
 import { ItemRow } from '@/browse/itemRow';
 import { useOpenInTab, useTabGroup } from '@/navigation/groups';
 import { videoGenreHref } from '@/navigation/openItem';

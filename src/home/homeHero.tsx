@@ -2,7 +2,7 @@ import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { use, useLayoutEffect, useRef } from 'react';
 import { StyleSheet, type View } from 'react-native';
 import Animated from 'react-native-reanimated';
-import { useNextUp, useResume } from '@/api/hooks';
+import { useNextUp, useResume } from '@/api/homeHooks';
 import { noteHomeMove, tvFocusRest, useBillboardStore } from '@/browse/billboard';
 import { useOpenItem } from '@/navigation/openItem';
 import { player } from '@/playback/player';

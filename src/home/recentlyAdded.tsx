@@ -1,7 +1,8 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { useApi } from '@/accounts/session';
 import { queryClient, queryKeys } from '@/api/cache';
-import { useHasNoTitles, useLatest, useViews } from '@/api/hooks';
+import { useHasNoTitles, useLatest } from '@/api/homeHooks';
+import { useViews } from '@/api/hooks';
 import { ItemRow } from '@/browse/itemRow';
 import { isSupportedView } from '@/library/kinds';
 import { useOpenItem } from '@/navigation/openItem';

@@ -1,5 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { useNextUp, useResume } from '@/api/hooks';
+import { useNextUp, useResume } from '@/api/homeHooks';
 import { ItemRow } from '@/browse/itemRow';
 import { useOpenItem } from '@/navigation/openItem';
 import { player } from '@/playback/player';

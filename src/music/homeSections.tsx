@@ -1,5 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { useLatest } from '@/api/hooks';
+import { useLatest } from '@/api/homeHooks';
 import { orderByIds } from '@/api/lists';
 import type { MusicShelf, PlayedOrder } from '@/api/music';
 import { useMusicItemsByIds, useMusicShelf, useOnDemandHome, usePlayedSongs } from '@/api/musicHooks';

@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useApi } from '@/accounts/session';
 import { queryClient, queryKeys, scopeKey } from '@/api/cache';
-import { useLatest } from '@/api/hooks';
+import { useLatest } from '@/api/homeHooks';
 import { useTabBottomPadding } from '@/browse/tabBar';
 import { RefreshControl } from '@/platform/refreshControl';
 import { useEntries } from '@/registry/faces';

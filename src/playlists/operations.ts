@@ -5,7 +5,6 @@ import { describeError } from '@/accounts/errors';
 import { useSessionStore } from '@/accounts/session';
 import type { LibraryQuery } from '@/api/browse';
 import { queryClient, queryKeys, scopeKey } from '@/api/cache';
-import { toldItems } from '@/api/music';
 import {
   addToPlaylist,
   createPlaylist,
@@ -14,6 +13,7 @@ import {
   removeFromPlaylist,
   renamePlaylist,
 } from '@/api/playlists';
+import { toldItems } from '@/api/songs';
 import { goTo } from '@/navigation/goTo';
 import { tabGroupNow } from '@/navigation/groups';
 import { itemHref } from '@/navigation/openItem';

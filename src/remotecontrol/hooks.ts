@@ -1,11 +1,18 @@
 import type { PlaystateCommand } from '@jellyfin/sdk/lib/generated-client/models';
+import { useQuery } from '@tanstack/react-query';
 import { useEffect } from 'react';
 import { describeError } from '@/accounts/errors';
 import { clientIdentity } from '@/accounts/identity';
 import { useApi } from '@/accounts/session';
 import { queryClient, queryKeys } from '@/api/cache';
-import { useRemoteSessions } from '@/api/hooks';
-import { remotePlay, remotePlaystate, remoteSetTrack, remoteSetVolume, remoteToggleMute } from '@/api/remote';
+import {
+  getControllableSessions,
+  remotePlay,
+  remotePlaystate,
+  remoteSetTrack,
+  remoteSetVolume,
+  remoteToggleMute,
+} from '@/api/remote';
 import { useAppActive } from '@/platform/appState';
 import { controllableSessions } from '@/remote/sessions';
 import { toast } from '@/ui/toast';
@@ -16,9 +23,14 @@ const EFFECT_AFTER_MS = 400;
 
 /** `poll`: follows them while somebody looks. A phone that was asleep asks as soon as it wakes. */
 export function useControllableSessions({ poll = false }: { poll?: boolean } = {}) {
-  const { userId } = useApi();
+  const { api, userId, scope } = useApi();
   const follows = useAppActive() && poll;
-  const query = useRemoteSessions(follows && REMOTE_POLL_MS);
+  const query = useQuery({
+    queryKey: queryKeys.remoteSessions(scope),
+    queryFn: () => getControllableSessions(api, userId),
+    staleTime: 0,
+    refetchInterval: follows && REMOTE_POLL_MS,
+  });
   const { refetch } = query;
   useEffect(() => {
     if (follows) void refetch({ cancelRefetch: false });

@@ -1,9 +1,9 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import type { ApiAccess } from '@/accounts/session';
 import { isBookOfParts, SHOW_TYPES } from '@/api/itemTypes';
-import { getAudioTracks } from '@/api/music';
 import { resolvePlayable } from '@/api/playback';
 import { getPlaylistEntries } from '@/api/playlists';
+import { getAudioTracks } from '@/api/songs';
 import { placeInBook } from '@/audio/places';
 
 const RESUMES: readonly (string | undefined)[] = ['Movie', 'Episode', 'Video', 'AudioBook'];

@@ -1,6 +1,6 @@
 import type { BaseItemKind } from '@jellyfin/sdk/lib/generated-client/models';
-import type { BrowseRow } from '@/api/hooks';
 import type { BrowseQuery } from '@/api/search';
+import type { BrowseRow } from '@/api/searchHooks';
 
 // What there is to look through before anything is typed.
 

@@ -1,6 +1,6 @@
 import { type RefObject, useRef, useState } from 'react';
 import { type ScrollView, View } from 'react-native';
-import { useVideoGenres } from '@/api/hooks';
+import { useVideoGenres } from '@/api/homeHooks';
 import { type Control, ControlBar } from '@/browse/controlBar';
 import { browseGenres } from '@/home/genres';
 import { isTV } from '@/theme/flags';

@@ -1,5 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { useSearch } from '@/api/hooks';
+import { useSearch } from '@/api/searchHooks';
 import { useFinishedDownloads } from '@/downloads/hooks';
 import type { DownloadRecords } from '@/downloads/records';
 import { searchDownloads } from '@/downloads/searching';

@@ -1,5 +1,5 @@
 import { StyleSheet, Text, View } from 'react-native';
-import { type BrowsedRow, useBrowseRows } from '@/api/hooks';
+import { type BrowsedRow, useBrowseRows } from '@/api/searchHooks';
 import { ItemRow } from '@/browse/itemRow';
 import { ListRow } from '@/browse/listRow';
 import { RowHeader } from '@/browse/rowHeader';

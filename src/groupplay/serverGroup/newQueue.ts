@@ -1,8 +1,8 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import type { ApiClient } from '@/accounts/client';
 import { isAudioItem, isBookOfParts, SONG_TYPES } from '@/api/itemTypes';
-import { getAudioTracks } from '@/api/music';
 import { resolvePlayable } from '@/api/playback';
+import { getAudioTracks } from '@/api/songs';
 import { secondsToTicks } from '@/api/ticks';
 import { audioState } from '@/audio/store';
 import type { PlayRequest } from '@/playback/players';

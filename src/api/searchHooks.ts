@@ -1,0 +1,52 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { keepPreviousData, useQuery } from '@tanstack/react-query';
+import { type ApiAccess, useApi } from '@/accounts/session';
+import { queryKeys } from './cache';
+import { type BrowseQuery, browseItems, keepItems, search } from './search';
+
+const MINUTE = 60_000;
+
+const asItIs = (items: BaseItemDto[]) => items;
+
+export function useSearch(text: string, genre?: string) {
+  const { api, userId, scope } = useApi();
+  const term = text.trim();
+  return useQuery({
+    queryKey: queryKeys.search(scope, term, genre),
+    queryFn: ({ signal }) => search(api, userId, term, signal, genre),
+    staleTime: 5 * MINUTE,
+    placeholderData: keepPreviousData,
+    // With a select, what is shared is found also between the answers to two texts.
+    select: asItIs,
+    structuralSharing: keepItems,
+    enabled: term.length >= 2 || !!genre,
+  });
+}
+
+export type BrowseRow = { key: string; title: string; query: BrowseQuery };
+export type BrowsedRow = { key: string; title: string; items: BaseItemDto[] };
+
+async function loadRows(
+  { api, userId }: ApiAccess,
+  rows: readonly BrowseRow[],
+  signal: AbortSignal,
+): Promise<BrowsedRow[]> {
+  const answers = await Promise.allSettled(rows.map(({ query }) => browseItems(api, userId, query, signal)));
+  const [first] = answers;
+  if (first?.status === 'rejected' && answers.every(({ status }) => status === 'rejected'))
+    throw first.reason;
+  return rows.flatMap(({ key, title }, i) => {
+    const answer = answers[i];
+    return answer?.status === 'fulfilled' && answer.value.length ? { key, title, items: answer.value } : [];
+  });
+}
+
+export function useBrowseRows(key: string, rows: readonly BrowseRow[], enabled = true) {
+  const access = useApi();
+  return useQuery({
+    queryKey: queryKeys.searchBrowse(access.scope, key),
+    queryFn: ({ signal }) => loadRows(access, rows, signal),
+    staleTime: 10 * MINUTE,
+    enabled,
+  });
+}
