@@ -136,6 +136,14 @@ test('a store that refuses the write leaves everything as it was', async () => {
   expect((await start()).store().session?.userId).toBe('mara');
 });
 
+test('whoever signs out on a full device is out', async () => {
+  const { store } = await start();
+  for (const user of ['mara', 'kim']) store().signIn(account(user));
+  kept.refuses = 'accounts';
+  store().signOut();
+  expect(store().session?.userId).toBe('mara');
+});
+
 test('a server is followed to its other address on a full device, too', async () => {
   const { store } = await start();
   store().signIn(account('mara'));

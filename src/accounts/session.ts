@@ -123,6 +123,14 @@ export const useSessionStore = create<SessionState & SessionActions>()((set, get
     publish(accounts, session);
   }
 
+  /** For what follows a farewell: without its key no account can go on, whether or not the device has room to note that. */
+  function commitGone(accounts: AccountBook, session: Session | null): void {
+    try {
+      save(accounts, session);
+    } catch {}
+    publish(accounts, session);
+  }
+
   return {
     ...loadState(),
 
@@ -164,7 +172,7 @@ export const useSessionStore = create<SessionState & SessionActions>()((set, get
       const { accounts, session } = get();
       forget(scope);
       const book = books.removeUser(accounts, scope);
-      commit(book, isAccount(session, book.active) ? session : sessionOf(book, book.active));
+      commitGone(book, isAccount(session, book.active) ? session : sessionOf(book, book.active));
     },
 
     removeServer(serverId) {
@@ -172,7 +180,7 @@ export const useSessionStore = create<SessionState & SessionActions>()((set, get
       for (const { userId } of books.findServer(accounts, serverId)?.users ?? [])
         forget({ serverId, userId });
       const book = books.removeServer(accounts, serverId);
-      commit(book, session && session.serverId !== serverId ? session : sessionOf(book, book.active));
+      commitGone(book, session && session.serverId !== serverId ? session : sessionOf(book, book.active));
     },
 
     addServer(server) {
