@@ -152,15 +152,10 @@ export class GroupPlayer {
       item: { id: item.Id ?? '', name: item.Name || 'Video', type: item.Type ?? 'Video' },
     });
     const { now, status } = playerState();
-    if (now?.kind === 'video' && now.item.Id === item.Id && status === 'ready') {
-      // It plays here already, and only has to wait for the others.
-      const { direct } = await bringVideoSession();
-      direct.pause();
-      direct.seek(seconds);
-    } else {
-      playHere({ item, startPositionTicks: secondsToTicks(seconds), autoplay: false });
-      await this.untilReady(NO_FILM, now);
-    }
+    // What plays here already only has to wait for the others.
+    if (now?.kind === 'video' && now.item.Id === item.Id && status === 'ready') return;
+    playHere({ item, startPositionTicks: secondsToTicks(seconds), autoplay: false });
+    await this.untilReady(NO_FILM, now);
   }
 
   private async bind(isCurrent: () => boolean): Promise<void> {

@@ -36,7 +36,7 @@ export class GroupPlace {
     this.intent = new PlayIntent(time.now);
     this.follower = new AnchorFollower({
       now: time.now,
-      remoteNow: () => (this.isLeftAlone() ? null : this.clock.now()),
+      remoteNow: () => this.timeToFollow(),
       timers: time.timers,
       onSample: syncLog.sample,
       held: () => this.intent.holdsPause(),
@@ -111,6 +111,12 @@ export class GroupPlace {
   /** The others wait, and the server doesn't tell whoever they wait for. */
   waitForGroup(since: 'loading' | 'ready'): void {
     this.waitsUntil = since === 'loading' ? Number.POSITIVE_INFINITY : this.time.now() + COMMAND_WITHIN_MS;
+  }
+
+  private timeToFollow(): number | null {
+    if (this.isLeftAlone()) return null;
+    // To stand still takes no clock.
+    return this.clock.now() ?? (this.follower.current?.playing ? null : 0);
   }
 
   private isLeftAlone(): boolean {
