@@ -5,6 +5,7 @@ import { describeError } from '@/accounts/errors';
 import { type Session, useSessionStore } from '@/accounts/session';
 import { onSocketOpen, type SocketMessage } from '@/api/socket';
 import { askGroup, createGroup, subscribeGroups } from '@/api/syncPlay';
+import { secondsToTicks } from '@/api/ticks';
 import { createGate } from '@/net/gates';
 import { playerState } from '@/playback/store';
 import { nearby, type SyncPlay } from '@/together/controllers';
@@ -14,8 +15,9 @@ import { setSyncPlayView, setTogether, togetherState } from '@/together/store';
 import { toast } from '@/ui/toast';
 import { createLane } from '../lane';
 import { realTime, type Time } from '../time';
-import { Entrance, plainId } from './entrance';
+import { type Arrival, Entrance, plainId } from './entrance';
 import { fetchGroups, peopleChanged } from './groupList';
+import { findAgain } from './lostGroup';
 import { GroupMember } from './member';
 import { type NewQueue, queueOfItem, queueOfMusic } from './newQueue';
 import type { Line } from './standing';
@@ -24,6 +26,8 @@ const TRIES = { create: 5, join: 1 };
 const REJOINS_EVERY_MS = 10_000;
 
 type Find = (account: Line) => Promise<NewQueue>;
+
+const userNameNow = () => useSessionStore.getState().session?.userName ?? '';
 
 /** Groups of the signed-in account's server: which there are, and this device's way in and out. */
 export class SyncPlayController implements SyncPlay {
@@ -58,15 +62,17 @@ export class SyncPlayController implements SyncPlay {
     await this.open(plays ? (account) => queueOfMusic(account, null) : null);
   }
 
-  private async open(find: Find | null): Promise<void> {
-    const name = `${useSessionStore.getState().session?.userName}'s group`;
-    const isIn = await this.enter((api) => createGroup(api, name), TRIES.create, find !== null);
+  private async open(find: Find | null, name = `${userNameNow()}'s group`): Promise<void> {
+    const isIn = await this.enter((api) => createGroup(api, name), TRIES.create, {
+      isOwn: true,
+      brings: find !== null,
+    });
     if (isIn && find) await this.bring(find);
   }
 
   async join(groupId: string): Promise<void> {
     const ask = (api: ApiClient) => askGroup(api, 'Join', { GroupId: groupId }).then(() => groupId);
-    await this.enter(ask, TRIES.join, false);
+    await this.enter(ask, TRIES.join, { isOwn: false, brings: false });
   }
 
   async leave(): Promise<void> {
@@ -80,18 +86,14 @@ export class SyncPlayController implements SyncPlay {
     });
   }
 
-  private enter(
-    request: (api: ApiClient) => Promise<string>,
-    tries: number,
-    brings: boolean,
-  ): Promise<boolean> {
+  private enter(request: (api: ApiClient) => Promise<string>, tries: number, how: Arrival): Promise<boolean> {
     const wish = this.wishes.begin();
     const isWanted = () => this.wishes.current(wish);
     return this.inTurn(async () => {
       const line = this.lineNow();
       if (!line || !isWanted()) return false;
       if (togetherState().mode === 'nearby') await nearby().stopAll();
-      const entrance = new Entrance(line.api, this.time, brings);
+      const entrance = new Entrance(line.api, this.time, how);
       this.entrance = entrance;
       if (!this.member) this.listen(line.api);
       try {
@@ -211,6 +213,23 @@ export class SyncPlayController implements SyncPlay {
     }
   }
 
+  private async revive(): Promise<void> {
+    const { line, member } = this;
+    const { group } = togetherState().syncplay;
+    const list = member?.list();
+    const { now, playing } = playerState();
+    this.end();
+    if (!line || !member || !group) return;
+    const wish = this.wishes.begin();
+    const lost = { ...group, userName: userNameNow(), isPicker: member.autoplay() };
+    const found = await findAgain(line.api, lost, this.time, () => this.wishes.current(wish));
+    if (!this.wishes.current(wish)) return;
+    if (found) return this.join(found);
+    const startTicks = () => (now ? secondsToTicks(playerState().position) : list?.startTicks);
+    await this.open(list ? async () => ({ ...list, startTicks: startTicks() ?? 0 }) : null, group.name);
+    if (!playing) await this.member?.steps.control({ action: 'pause' });
+  }
+
   // What the server says
 
   private hear({ MessageType, Data }: SocketMessage): void {
@@ -254,8 +273,11 @@ export class SyncPlayController implements SyncPlay {
         this.refused();
         return;
       case 'GroupDoesNotExist':
-        toast('The group does not exist any more.');
-        this.refused();
+        if (this.isRejoining) void this.revive();
+        else {
+          toast('The group does not exist any more.');
+          this.refused();
+        }
     }
   }
 
@@ -267,8 +289,9 @@ export class SyncPlayController implements SyncPlay {
     const groupId = plainId(group.id);
     if (this.member?.groupId === groupId) this.member.joinedAgain();
     else {
+      this.rejoinedAt = Number.NEGATIVE_INFINITY;
       this.member?.close();
-      this.member = new GroupMember(line, groupId, this.time, entrance?.brings ?? false);
+      this.member = new GroupMember(line, groupId, this.time, entrance?.how);
       setTogether({ mode: 'syncplay', role: null, phase: IDLE, notice: null, item: null });
     }
     setSyncPlayView({ group, error: null });

@@ -5,6 +5,9 @@ import type { Time } from '../time';
 
 const HEARD_WITHIN_MS = 1500;
 
+/** `isOwn`: this device made the group. `brings`: a list for it follows. */
+export type Arrival = { isOwn: boolean; brings: boolean };
+
 type Answer = 'in' | 'refused' | 'silent';
 
 export const plainId = (id: unknown): string => String(id).replaceAll('-', '').toLowerCase();
@@ -14,11 +17,10 @@ export class Entrance {
   private said: Answer = 'silent';
   private tell: (answer: Answer) => void = () => {};
 
-  /** `brings`: a list for the group follows. */
   constructor(
     private readonly api: ApiClient,
     private readonly time: Time,
-    readonly brings: boolean,
+    readonly how: Arrival,
   ) {}
 
   /** What the server said by its socket. */

@@ -94,7 +94,7 @@ const friendIsReady = async (seconds = 0) => {
   const told = (await friend.heard()).findLast(({ Data }) => Data.Type === 'PlayQueue');
   const queue = told?.Data.Data as Playlist | undefined;
   if (queue) entry = queue.Playlist[queue.PlayingItemIndex]?.PlaylistItemId;
-  const report = { When: new Date(), PositionTicks: seconds * 1e7, PlaylistItemId: entry };
+  const report = { When: new Date(), PositionTicks: Math.round(seconds * 1e7), PlaylistItemId: entry };
   await friend.post('/SyncPlay/Ready', report);
 };
 /** The app and a friend watch the first film from its second minute on. */
@@ -180,6 +180,27 @@ test('after a loss of the line the device finds back into its group', async () =
   await plays();
   expect(group()?.id).toBeTruthy();
   expect(await asked()).toMatch(/^Ping Join Ping Ready/);
+});
+
+test('when all lose the line at once the group is there again', async () => {
+  await watchTogether();
+  const before = group();
+  await friend.close();
+  Line.last?.close();
+  await vi.waitFor(() => expect(group()?.id).not.toBe(before?.id));
+  await vi.waitFor(() => expect(group()).toMatchObject({ name: before?.name, state: 'Playing' }));
+  await plays();
+  await friend.open();
+
+  // And when a friend was quicker.
+  await friend.post('/SyncPlay/Join', { GroupId: group()?.id });
+  await friend.post('/SyncPlay/SetNewQueue', { PlayingQueue: [film(1).Id], PlayingItemPosition: 0 });
+  await new Promise((done) => setTimeout(done, 100));
+  await friend.post('/SyncPlay/Leave');
+  Line.last?.close();
+  const again = (await friend.post('/SyncPlay/New', { GroupName: before?.name })).json;
+  await vi.waitFor(() => expect(group()?.id).toBe(again.GroupId));
+  expect(useToastStore.getState().current?.text).not.toMatch(/not exist/);
 });
 
 test('a lost word of the server is asked for again', async () => {

@@ -38,9 +38,14 @@ export class GroupPicks {
     if (isNew && this.at.time.now() - this.pickedAt > OWN_PICK_MS) this.at.isPicker = false;
   }
 
+  picked(): void {
+    this.at.isPicker = true;
+    this.pickedAt = this.at.time.now();
+  }
+
   /** False when there was nothing to send. */
   async send(queue: NewQueue): Promise<boolean> {
-    const { line, time } = this.at;
+    const { line } = this.at;
     if (!queue.items.length) {
       toast('Nothing to play here yet.');
       return false;
@@ -50,8 +55,7 @@ export class GroupPicks {
       toast("This is not on the group's server.");
       return false;
     }
-    this.at.isPicker = true;
-    this.pickedAt = time.now();
+    this.picked();
     const { heard } = this;
     try {
       await this.ask(own);

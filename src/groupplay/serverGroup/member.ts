@@ -1,6 +1,7 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { errorText } from '@/accounts/errors';
 import { getGroup } from '@/api/syncPlay';
+import { secondsToTicks } from '@/api/ticks';
 import { createGate } from '@/net/gates';
 import { keepRunning } from '@/platform/notInFront';
 import { controlGate, type GroupRouter, playRouter } from '@/playback/groupGates';
@@ -20,6 +21,7 @@ import type { OutsideStep } from '../bindPort';
 import type { PlayerPort } from '../playerPort';
 import { syncLog } from '../syncLog';
 import type { Time } from '../time';
+import type { Arrival } from './entrance';
 import { GroupPicks } from './groupPicks';
 import { GroupPlayer, type PlayerListener } from './groupPlayer';
 import { type NewQueue, queueOfRequest } from './newQueue';
@@ -54,17 +56,22 @@ export class GroupMember implements PlayerListener, GroupRouter {
   /** What the server made a list of by itself, until the one that this device brings is on its way. */
   private early: PlayQueueUpdate | null = null;
 
-  /** `brings`: a list follows right after the joining. */
+  /** A list of this device's own is on its way. */
+  private brings: boolean;
+
   constructor(
     line: Line,
     readonly groupId: string,
     time: Time,
-    private brings: boolean,
+    { isOwn, brings }: Arrival = { isOwn: false, brings: false },
   ) {
+    this.brings = brings;
     this.at = new Standing(line, groupId, time);
     this.player = new GroupPlayer(line, time, this);
     const port = () => this.player.port;
     this.picks = new GroupPicks(this.at);
+    // The server has taken what plays here along.
+    if (isOwn) this.picks.picked();
     this.steps = new GroupSteps(this.at, port);
     const position = () => port()?.position() ?? playerState().position;
     this.reports = new GroupReports(this.at, position, () => void this.refresh());
@@ -263,6 +270,18 @@ export class GroupMember implements PlayerListener, GroupRouter {
       this.early = null;
       if (early && !isSent && isWanted()) this.queueCame(early);
     }
+  }
+
+  /** What the group plays, for another one to go on with. */
+  list(): NewQueue | null {
+    const { target, place } = this.at;
+    return (
+      target && {
+        items: target.entries.map(({ itemId }) => ({ Id: itemId })),
+        index: target.entryIndex,
+        startTicks: secondsToTicks(place.reached() ?? target.startSeconds),
+      }
+    );
   }
 
   /** What played goes on as this device's own. */
