@@ -166,7 +166,13 @@ const styles = StyleSheet.create({
   text: { position: 'absolute', gap: spacing.md },
   facts: { flexDirection: 'row', alignItems: 'center', gap: spacing.md },
   shrinks: { flexShrink: 1 },
-  buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: spacing.md, marginTop: spacing.sm },
+  buttons: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    gap: spacing.md,
+    marginTop: spacing.sm,
+  },
   artRow: { flexDirection: 'row', alignItems: 'flex-end' },
   artText: { flex: 1, gap: spacing.sm },
 });

@@ -1,8 +1,9 @@
-import { router, Stack } from 'expo-router';
+import { router } from 'expo-router';
 import { useEffect, useRef, useState } from 'react';
 import { goHome } from '@/navigation/goTo';
 import { createGate } from '@/net/gates';
 import { FormPage } from '@/signin/formPage';
+import { TvLonePage } from '@/tvfocus/page';
 import { ConfirmStep, FailedStep, PasteStep, UnreachableStep } from './acceptSteps';
 import { payloadFromText } from './inviteLink';
 import { type AcceptStep, type InviteView, joinInvite, viewFor } from './joining';
@@ -58,12 +59,11 @@ function useAcceptance() {
 export function AcceptInviteScreen() {
   const { view, open, join } = useAcceptance();
   return (
-    <>
-      <Stack.Screen options={{ headerShown: false }} />
+    <TvLonePage>
       <FormPage>
         <Step view={view} open={open} join={join} />
       </FormPage>
-    </>
+    </TvLonePage>
   );
 }
 

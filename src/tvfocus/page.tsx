@@ -1,3 +1,4 @@
+import { useNavigation } from 'expo-router';
 import {
   createContext,
   type ReactElement,
@@ -81,6 +82,12 @@ export function TvPage({ navigation, children }: { navigation: PageNavigation; c
       </TvFocusGuide>
     </TvPageContext>
   );
+}
+
+/** Around a screen beside the tabs: no stack gives it a page. */
+export function TvLonePage({ children }: { children: ReactElement }) {
+  const navigation = useNavigation();
+  return isTV ? <TvPage navigation={navigation}>{children}</TvPage> : children;
 }
 
 /** Left padding that keeps a page clear of the modern look's rail. */

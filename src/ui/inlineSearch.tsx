@@ -4,6 +4,7 @@ import { isTV } from '@/theme/flags';
 import { font, scaled } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
 import { iconSize, mediaColors, radius, sizes, spacing, type } from '@/theme/tokens';
+import { useTypingEnd } from '@/tvfocus/typing';
 import { Icon } from './icon';
 import { Touchable } from './touchable';
 
@@ -35,8 +36,9 @@ export function SearchInput({
   const styles = useStyles(makeStyles);
   const [focused, setFocused] = useState(false);
   const { key, inputProps } = search.field;
+  const { box, ...typing } = useTypingEnd();
   return (
-    <View style={[styles.field, focused && isTV && styles.focused, style]}>
+    <View ref={box} style={[styles.field, focused && isTV && styles.focused, style]}>
       <Icon name="magnifyingglass" size={scaled(iconSize.sm)} color={c.text2} />
       <TextInput
         key={key}
@@ -56,7 +58,11 @@ export function SearchInput({
           setFocused(true);
           onFocus?.();
         }}
-        onBlur={() => setFocused(false)}
+        onBlur={() => {
+          setFocused(false);
+          typing.onBlur();
+        }}
+        onSubmitEditing={typing.onSubmit}
         style={styles.input}
       />
       {search.hasText && (

@@ -8,6 +8,7 @@ import { tv, tvFont, tvm, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
 import { noteControlMounted } from '@/tvfocus/engine';
 import { TvPageContext } from '@/tvfocus/page';
+import { useTypingEnd } from '@/tvfocus/typing';
 
 export type TextFieldProps = TextInputProps & {
   label: string;
@@ -17,14 +18,23 @@ export type TextFieldProps = TextInputProps & {
 };
 
 /** A labelled text input. Screens show an error as a text of its own under it. */
-export function TextField({ label, labelShown = true, style, onFocus, onBlur, ...input }: TextFieldProps) {
+export function TextField({
+  label,
+  labelShown = true,
+  style,
+  onFocus,
+  onBlur,
+  onSubmitEditing,
+  ...input
+}: TextFieldProps) {
   const { c, scheme } = useTheme();
   const styles = useStyles(makeStyles);
   const [focused, setFocused] = useState(false);
   const page = use(TvPageContext);
+  const { box, ...typing } = useTypingEnd();
   useEffect(() => noteControlMounted(page), [page]);
   return (
-    <View style={styles.field}>
+    <View ref={box} collapsable={false} style={styles.field}>
       {labelShown && <Text style={styles.label}>{label}</Text>}
       <TextInput
         accessibilityLabel={label}
@@ -40,7 +50,12 @@ export function TextField({ label, labelShown = true, style, onFocus, onBlur, ..
         }}
         onBlur={(event) => {
           setFocused(false);
+          typing.onBlur();
           onBlur?.(event);
+        }}
+        onSubmitEditing={(event) => {
+          if (input.submitBehavior !== 'submit') typing.onSubmit();
+          onSubmitEditing?.(event);
         }}
       />
     </View>

@@ -45,6 +45,7 @@ import {
   notePreferredControl,
   rememberContentFocus,
   type TvPageHandle,
+  textFieldFocused,
   tvPages,
 } from '@/tvfocus/engine';
 import { TvPageContext } from '@/tvfocus/page';
@@ -134,9 +135,10 @@ export function Touchable({
   const navigation = use(NavigationContext);
   const page = use(TvPageContext);
   const isAbovePage = use(AbovePage);
-  // Before its page is the one in front, the platform's focus would go back unseen: the page then gives it.
-  const [isInFront] = useState(() => page === null || tvPages.active() === page);
-  const claimsPage = isTV && page !== null && !isOff && (firstFocus || (!!hasTVPreferredFocus && !isInFront));
+  // The platform gives the focus at once: before the page is in front it would go back unseen, and whoever types would
+  // lose it. The page then decides.
+  const [isFree] = useState(() => page === null || (tvPages.active() === page && !textFieldFocused()));
+  const claimsPage = isTV && page !== null && !isOff && (firstFocus || (!!hasTVPreferredFocus && !isFree));
   const view = useTvControl(page, isOff, claimsPage);
   useImperativeHandle(ref, () => view.current as View, [view]);
 
