@@ -65,11 +65,14 @@ test('links break and devices walk away at random, and everyone is back in step'
         await trouble(meadow, { device, networks: ['home', 'air'] });
       },
     ],
-    ['a jump', () => someone().page.evaluate((to) => together.seek(to), luck.whole(60, 600))],
+    ['a jump', () => someone().page.evaluate((to) => together.seek(to), luck.whole(5, 60))],
   ];
   for (let step = 0; step < STEPS; step++) {
     const [name, make] = luck.pick(troubles);
     await test.step(`${step}: ${name}`, async () => {
+      // The film is short.
+      const { time } = await ana.look();
+      if (time > 100) await ana.page.evaluate(() => together.seek(5));
       await make();
       await expect(async () => {
         const rooms = await Promise.all(all.map(room));

@@ -12,7 +12,7 @@ import { HostClock } from './hostClock';
 const FOLLOW_EVERY_MS = 500;
 
 type Message<T extends NearbyMessage['t']> = Extract<NearbyMessage, { t: T }>;
-export type GuestHello = Omit<Message<'hello'>, 't' | 'deltas' | 'rooms'>;
+export type GuestHello = Omit<Message<'hello'>, 't' | 'canHost' | 'deltas' | 'rooms'>;
 /** From where this device's player has the film. */
 export type From = { local: boolean; server: boolean };
 
@@ -26,6 +26,8 @@ export type RoomItem = {
 
 type Hears = {
   send(message: NearbyMessage): void;
+  /** Whether the room could go on from this device. */
+  canHost(): boolean;
   changed(): void;
   /** The host refuses what was asked for. */
   denied(reason: string): void;
@@ -60,7 +62,7 @@ export class Follower {
   speaker: string | null = null;
 
   constructor(
-    private hello: GuestHello,
+    private readonly hello: GuestHello,
     private readonly time: Time,
     private readonly on: Hears,
   ) {
@@ -80,16 +82,16 @@ export class Follower {
   }
 
   private greet(): void {
-    this.on.send({ t: 'hello', ...this.hello, deltas: true, rooms: true });
+    const canHost = this.on.canHost();
+    this.on.send({ t: 'hello', ...this.hello, canHost, deltas: true, rooms: true });
   }
 
   /** The link is back, perhaps to a new host. */
-  relink(canHost: boolean, isOtherHost: boolean): void {
-    this.hello = { ...this.hello, canHost };
+  relink(): void {
     this.seq = -1;
     this.greet();
-    if (this.port || this.hasNoMedia) this.report({ canHost });
-    this.clock.restart(isOtherHost);
+    if (this.port || this.hasNoMedia) this.report();
+    this.clock.restart();
   }
 
   // Where the group is
@@ -144,14 +146,14 @@ export class Follower {
     this.report();
   }
 
-  report(more: { canHost?: boolean } = {}): void {
+  report(): void {
     this.on.send({
       t: 'buffering',
       buffering: this.port?.isBuffering() ?? false,
       ...this.from,
       ...(this.mediaSeq !== null && { media: this.mediaSeq }),
       ...(this.hasNoMedia && { noMedia: true }),
-      ...more,
+      canHost: this.on.canHost(),
     });
   }
 

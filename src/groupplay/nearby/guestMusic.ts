@@ -9,14 +9,7 @@ import type { SharedItem, SharedQueue } from '@/together/wire';
 import { fromSharedQueue, waitForGapless } from '../sharedQueue';
 import type { Time } from '../time';
 import type { Follower } from './follower';
-import {
-  chooseSource,
-  isOnOwnServer,
-  localRecord,
-  type Source,
-  serverReachable,
-  sharedAddress,
-} from './sources';
+import { chooseSource, isOnOwnServer, type Source, serverReachable, sharedAddress } from './sources';
 
 /** A player that is ahead by no more than this needn't go back for the end of a song. */
 const NEAR_END_S = 2;
@@ -83,13 +76,7 @@ export class GuestMusic {
   update(queue: SharedQueue): void {
     this.know(queue);
     this.session.updateShared(fromSharedQueue(queue), queue.longForm, this.follower().anchor?.playing);
-    this.tellCanHost();
-  }
-
-  tellCanHost(): void {
-    const items = [...this.items.values()];
-    const canHost = items.length > 0 && items.every((item) => localRecord(item.id, item.serverId));
-    this.follower().report({ canHost });
+    this.follower().report();
   }
 
   /** The player is at another song than the group. `moved` is told when it has gone there. */

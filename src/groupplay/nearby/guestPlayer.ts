@@ -160,7 +160,6 @@ export class GuestPlayer {
     if (!isCurrent()) return;
     if (isReady) this.bind(bindAudioPort(session, this.outside, { timers: this.time.timers }), source);
     else this.cannot('The music could not be played here.');
-    music.tellCanHost();
   }
 
   queueChanged(queue: SharedQueue): void {

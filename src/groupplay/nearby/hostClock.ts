@@ -55,9 +55,9 @@ export class HostClock {
     this.schedule();
   }
 
-  /** `isOther`: the host is another device, with another clock. */
-  restart(isOther: boolean): void {
-    if (isOther) this.clock = new ClockSync();
+  /** The host may be another device, with another clock. */
+  restart(): void {
+    this.clock = new ClockSync();
     this.pending = [];
     this.owed = BURST;
     this.start();

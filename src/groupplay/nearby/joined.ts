@@ -69,12 +69,12 @@ export class Joined implements Role {
         name: displayName(),
         have: isSaved && advert ? [advert.itemId] : [],
         memberId,
-        canHost: isSaved,
         maker: 'startHotspot' in native,
       },
       time,
       {
         send: (message) => this.hostPeer && link.send(message, [this.hostPeer]),
+        canHost: () => (common.session ? this.canHost() : isSaved),
         changed: () => this.publish(),
         denied: (reason) => {
           publish({ notice: clip(reason, 200) });
@@ -132,16 +132,17 @@ export class Joined implements Role {
   // What the host says
 
   peerUp(peerId: string): void {
-    const { reconnect, follower, common } = this;
+    const { reconnect, follower } = this;
     if (!reconnect) return;
     this.hostPeer = peerId;
     this.target = reconnect.target;
     reconnect.stop(peerId);
     this.reconnect = null;
-    follower.relink(this.canHost(), true);
-    const { hostName } = togetherState();
-    dispatch({ type: 'RELINKED', hostPeerId: peerId, hostName: hostName ?? 'Host' });
-    keepSession(common, 'guest', hostName ?? 'Host');
+    follower.relink();
+    const hostName = reconnect.hostName ?? togetherState().hostName ?? 'Host';
+    dispatch({ type: 'RELINKED', hostPeerId: peerId, hostName });
+    publish({ hostName });
+    this.keep();
     toast('Back in the session.', { icon: 'person.2.fill' });
   }
 

@@ -1,5 +1,7 @@
+import { clip } from '@/together/clip';
 import { type AfterLoss, afterHostLoss, retryDelay, shouldRetry } from '@/together/hostLoss';
 import { shortSession } from '@/together/joinCode';
+import { LONGEST_NAME } from '@/together/joinGate';
 import type { JoinTarget } from '@/together/peerLinks';
 import type { RendezvousInfo } from '@/together/rendezvousWire';
 import type { TimerHandle } from '@/together/timers';
@@ -22,6 +24,8 @@ export class Reconnect {
   private timer: TimerHandle | undefined;
   private trying: string | null = null;
   private isNewHost = false;
+  /** Of whoever has the room now. */
+  hostName: string | null = null;
 
   constructor(
     private readonly common: Common,
@@ -71,11 +75,12 @@ export class Reconnect {
     this.trying = link.join(this.target, joinContext(common, knock));
   }
 
-  found(serviceId: string, { sessionId, epoch = 0 }: RoomAdvert): void {
+  found(serviceId: string, { sessionId, epoch = 0, hostName }: RoomAdvert): void {
     const { session } = this.common;
     if (!session || sessionId !== session.id || epoch < session.epoch) return;
     this.isNewHost = epoch > session.epoch;
     this.target = { serviceId };
+    this.hostName = clip(hostName, LONGEST_NAME);
     this.try();
   }
 

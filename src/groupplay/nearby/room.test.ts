@@ -84,12 +84,13 @@ function open(media: RoomMedia | null = film(new Player())) {
     const now = () => Date.now() + 60_000;
     const link = { isDown: false, id: `link-${name}` };
     const follower = new Follower(
-      { name, have: [], memberId: name, canHost: false, maker: false, ...hello },
+      { name, have: [], memberId: name, maker: false, ...hello },
       { now, timers: realTimers },
       {
         send: (message) => {
           if (!link.isDown) carry(message, (sent) => room.receive(link.id, sent, Date.now()));
         },
+        canHost: () => false,
         changed() {},
         denied: (reason) => log.push(reason),
         sampled() {},
@@ -114,7 +115,7 @@ function open(media: RoomMedia | null = film(new Player())) {
       link.isDown = false;
       link.id += '+';
       guests.set(link.id, hear);
-      follower.relink(false, false);
+      follower.relink();
     };
     return { follower, player, log, attach, cut, comeBack };
   };
