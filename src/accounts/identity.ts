@@ -45,9 +45,9 @@ function readDeviceId(): string {
 }
 
 /** A random UUID (version 4). */
-export function randomId(fill: (bytes: Uint8Array) => unknown = fillRandom): string {
+export function randomId(): string {
   const bytes = new Uint8Array(16);
-  fill(bytes);
+  fillRandom(bytes);
   const hex = Array.from(bytes, (byte, i) => {
     if (i === 6) return (byte & 0x0f) | 0x40;
     return i === 8 ? (byte & 0x3f) | 0x80 : byte;

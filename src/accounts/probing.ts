@@ -26,9 +26,8 @@ export async function probeOne(
   serverId: string,
   fetch: ProbeFetch,
   timeoutMs: number,
-  clock: () => number = Date.now,
 ): Promise<ProbeResult> {
-  const start = clock();
+  const start = Date.now();
   const fail = (reason: ProbeFailure): ProbeResult => ({ url, ok: false, reason });
   let timer: ReturnType<typeof setTimeout> | undefined;
   const limit = new Promise<ProbeResult>((resolve) => {
@@ -39,7 +38,7 @@ export async function probeOne(
       const { id, ...told } = await fetch(url, timeoutMs);
       if (!id) return fail('not-jellyfin');
       if (!sameServerId(id, serverId)) return fail('wrong-server');
-      return { url, ok: true, ms: clock() - start, ...told };
+      return { url, ok: true, ms: Date.now() - start, ...told };
     } catch (failure) {
       const code = (failure as { code?: unknown } | null)?.code;
       return fail(code === 'ECONNABORTED' || code === 'ETIMEDOUT' ? 'timeout' : 'unreachable');

@@ -94,14 +94,14 @@ export function useEpisodes(seriesId = '', seasonId = '') {
 
 const DOWNLOADABLE: readonly ChildrenKind[] = ['tracks', 'playlist', 'items'];
 
-export function useChildren(parentId = '', kind: ChildrenKind, enabled = true) {
+export function useChildren(parentId = '', kind: ChildrenKind) {
   const { api, userId, scope } = useApi();
   const queryKey = queryKeys.children(scope, parentId, kind);
   const find = () => (DOWNLOADABLE.includes(kind) ? downloadedChildren(parentId) : null);
   return useQuery({
     queryKey,
     ...orDevice(queryKey, userId, () => getChildren(api, userId, parentId, kind), find),
-    enabled: enabled && !!parentId,
+    enabled: !!parentId,
   });
 }
 

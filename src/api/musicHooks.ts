@@ -37,7 +37,6 @@ export function useMusicTab(
   libraryId: string | undefined,
   tab: MusicTabKind,
   options: MusicOptions = DEFAULT_MUSIC_OPTIONS,
-  enabled = true,
 ) {
   const { api, userId, scope } = useApi();
   return useInfiniteQuery({
@@ -51,7 +50,7 @@ export function useMusicTab(
     initialPageParam: 0,
     getNextPageParam: nextPage,
     select: distinctPages,
-    enabled: enabled && !!libraryId,
+    enabled: !!libraryId,
     // Loaded again it would be shuffled anew.
     ...(options.sortBy === 'Random' && { staleTime: 'static' as const }),
   });
@@ -119,13 +118,13 @@ export function useOnDemandHome(enabled = true) {
   });
 }
 
-export function useOnDemandArtistTop(artistId?: string, enabled = true) {
+export function useOnDemandArtistTop(artistId?: string) {
   const { api, scope } = useApi();
   return useQuery({
     queryKey: queryKeys.onDemandArtistTop(scope, artistId ?? ''),
     queryFn: () => getOnDemandArtistTop(api, artistId ?? '', ONDEMAND_LIMIT),
     staleTime: HALF_HOUR,
-    enabled: enabled && !!artistId,
+    enabled: !!artistId,
   });
 }
 

@@ -2,7 +2,7 @@ import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import axios from 'axios';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { findServer, ping } from './server';
+import { findServer } from './server';
 
 const INFO = { Id: 'd3n', Version: '10.11.11', ServerName: 'Den' };
 
@@ -68,9 +68,4 @@ test('a cancelled lookup ends at once', async () => {
   const lookup = findServer(url, cancel.signal);
   cancel.abort();
   await expect(lookup).rejects.toMatchObject({ code: 'ERR_CANCELED' });
-});
-
-test('a server that answers with an error is there', async () => {
-  expect(await ping(`${url}/broken/`)).toBe(true);
-  expect(await ping('http://127.0.0.1:1')).toBe(false);
 });

@@ -54,16 +54,6 @@ export async function findServer(address: string, signal?: AbortSignal): Promise
   throw failure;
 }
 
-/** Whether anything answers there, even with an error. */
-export async function ping(baseUrl: string, timeoutMs = 4000): Promise<boolean> {
-  try {
-    await axios.get(`${baseUrl.replace(/\/+$/, '')}/System/Ping`, { timeout: timeoutMs });
-    return true;
-  } catch (error) {
-    return axios.isAxiosError(error) && error.response !== undefined;
-  }
-}
-
 // Signing in, with a client that has no token yet
 
 export const authenticateByName = (

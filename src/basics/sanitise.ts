@@ -2,6 +2,7 @@
 
 /** Longer texts are cut first: hardly any of them would show, and the patterns stay quick. */
 const MAX_READ = 2000;
+const MAX_LENGTH = 80;
 
 const SECRET_NAMES = 'api_?key|access_?token|x-emby-token|authorization|auth|token|password|pw';
 const SECRET = new RegExp(
@@ -31,11 +32,11 @@ const PATTERNS: [RegExp, string | ((match: string, before: string) => string)][]
   [/\s+/g, ' '],
 ];
 
-export function sanitizeString(value: unknown, max = 80): string {
+export function sanitizeString(value: unknown): string {
   let text = String(value);
   // Half a word could be the half that no pattern knows.
   if (text.length > MAX_READ) text = text.slice(0, MAX_READ).replace(/(\s)\S*$/, '$1');
   for (const [pattern, by] of PATTERNS) text = text.replace(pattern, by as string);
   text = text.trim();
-  return text.length > max ? `${text.slice(0, max - 1)}…` : text;
+  return text.length > MAX_LENGTH ? `${text.slice(0, MAX_LENGTH - 1)}…` : text;
 }

@@ -36,8 +36,6 @@ export type ItemGridProps = {
   title?: string;
   /** On a TV the screen's focus begins on the first tile. */
   focusFirstTile?: boolean;
-  /** Less room above the first row, for pages whose header gives some. */
-  autoInset?: boolean;
   artOnly?: boolean;
 };
 
@@ -56,7 +54,6 @@ export function ItemGrid({
   ListEmptyComponent,
   title,
   focusFirstTile = true,
-  autoInset = true,
   artOnly = false,
 }: ItemGridProps) {
   const { c } = useTheme();
@@ -79,7 +76,7 @@ export function ItemGrid({
       keyOf={(item, index) => item.Id ?? String(index)}
       tileHeight={height}
       rowGap={isTvModern ? (artOnly ? gap : u(36)) : gap + 8}
-      top={isTV ? (heading ? 0 : room) : autoInset ? 4 : 16}
+      top={isTV ? (heading ? 0 : room) : 4}
       bottom={isTV ? room : bottom}
       header={
         heading || header ? (

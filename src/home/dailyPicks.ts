@@ -58,11 +58,8 @@ export function isShortPick({ Id, RunTimeTicks, UserData }: BaseItemDto): boolea
   return !!Id && isNew && minutes >= SHORT_MIN_MINUTES && minutes <= SHORT_MAX_MINUTES;
 }
 
-export const shortOnTime = (
-  pool: readonly BaseItemDto[] | undefined,
-  seed: string,
-  size = SHORT_ROW_SIZE,
-): BaseItemDto[] => seededShuffle((pool ?? []).filter(isShortPick), seed).slice(0, size);
+export const shortOnTime = (pool: readonly BaseItemDto[] | undefined, seed: string): BaseItemDto[] =>
+  seededShuffle((pool ?? []).filter(isShortPick), seed).slice(0, SHORT_ROW_SIZE);
 
 // Genre of the day
 
@@ -75,9 +72,8 @@ const GENRE_ROW_SIZE = 20;
 export function pickDailyGenre(
   genres: readonly BaseItemDto[] | undefined,
   seed: string,
-  fewest = MIN_GENRE_ITEMS,
 ): BaseItemDto | undefined {
-  const fit = (genres ?? []).filter((genre) => isNamed(genre) && genreSize(genre) >= fewest);
+  const fit = (genres ?? []).filter((genre) => isNamed(genre) && genreSize(genre) >= MIN_GENRE_ITEMS);
   const byId = fit.sort((a, b) => ((a.Id ?? '') < (b.Id ?? '') ? -1 : 1));
   return byId[hashSeed(seed) % byId.length];
 }

@@ -26,11 +26,10 @@ const isUntouched = ({ Id, UserData }: BaseItemDto) =>
 
 export function recommendationRows(
   categories: readonly RecommendationDto[] | undefined,
-  most = MAX_RECOMMENDATION_ROWS,
 ): RecommendationRow[] {
   const rows: RecommendationRow[] = [];
   for (const { RecommendationType, BaselineItemName, CategoryId, Items } of categories ?? []) {
-    if (rows.length >= most) break;
+    if (rows.length >= MAX_RECOMMENDATION_ROWS) break;
     const title = recommendationTitle(RecommendationType, BaselineItemName);
     const items = Items?.filter(isUntouched) ?? [];
     if (title && items.length && !rows.some((row) => row.title === title))

@@ -23,11 +23,11 @@ const FAIR_BYTES = 256 - (256 % PASSWORD_ALPHABET.length);
 export type RandomSource = (count: number) => ArrayLike<number>;
 const secureRandom: RandomSource = (count) => fillRandom(new Uint8Array(count));
 
-export function makeOneTimePassword(random = secureRandom, length = PASSWORD_LENGTH): string {
+export function makeOneTimePassword(random = secureRandom): string {
   let password = '';
-  for (let draw = 0; draw < MOST_DRAWS && password.length < length; draw++)
-    for (const byte of Array.from(random(2 * length)))
+  for (let draw = 0; draw < MOST_DRAWS && password.length < PASSWORD_LENGTH; draw++)
+    for (const byte of Array.from(random(2 * PASSWORD_LENGTH)))
       if (byte < FAIR_BYTES) password += PASSWORD_ALPHABET[byte % PASSWORD_ALPHABET.length];
-  if (password.length < length) throw new Error('The random source does not work.');
-  return password.slice(0, length);
+  if (password.length < PASSWORD_LENGTH) throw new Error('The random source does not work.');
+  return password.slice(0, PASSWORD_LENGTH);
 }

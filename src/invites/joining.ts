@@ -35,12 +35,12 @@ const expired = (invite: Invite): AcceptStep => ({
 });
 
 /** `wasOpened`: the user chose a text, and hears when there is no invite in it. */
-export function viewFor(payload: string | null, wasOpened = false, now = Date.now()): InviteView {
+export function viewFor(payload: string | null, wasOpened = false): InviteView {
   if (!payload) return { invite: null, step: { name: 'paste', error: wasOpened ? NO_INVITE : undefined } };
   const decoded = decodeInvite(payload);
   if (!decoded.ok) return { invite: null, step: { name: 'paste', error: inviteErrorText(decoded.error) } };
   const { invite } = decoded;
-  return { invite, payload, step: inviteExpired(invite, now) ? expired(invite) : { name: 'confirm' } };
+  return { invite, payload, step: inviteExpired(invite, Date.now()) ? expired(invite) : { name: 'confirm' } };
 }
 
 /** The address at which the invite's own server answers. */

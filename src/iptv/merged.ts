@@ -54,7 +54,6 @@ export const mergedRecents = (
   providerIds: readonly string[],
   listsOf: ListsOf,
   loaded: LoadedChannel,
-  limit = MAX_RECENTS,
 ): ProviderChannel[] =>
   providerIds
     .flatMap((providerId) => {
@@ -64,7 +63,7 @@ export const mergedRecents = (
       );
     })
     .sort((a, b) => b.at - a.at)
-    .slice(0, limit)
+    .slice(0, MAX_RECENTS)
     .map(({ entry }) => entry);
 
 /** The hits of each provider, given in the order of the providers, by their rank. */

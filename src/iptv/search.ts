@@ -86,16 +86,15 @@ export const searchChannels = (index: ChannelSearchIndex, query: string, limit =
 
 // What was searched for lately
 
-export function rememberSearch(
-  searches: RecentSearches,
-  query: string,
-  limit = MAX_RECENT_SEARCHES,
-): RecentSearches {
+export function rememberSearch(searches: RecentSearches, query: string): RecentSearches {
   const text = query.trim().replace(/\s+/g, ' ');
   if ((text.length < 2 && !/^\d$/.test(text)) || searches.queries[0] === text) return searches;
   const folded = foldText(text);
   const others = searches.queries.filter((other) => foldText(other) !== folded);
-  return { schemaVersion: RECENT_SEARCHES_SCHEMA_VERSION, queries: [text, ...others].slice(0, limit) };
+  return {
+    schemaVersion: RECENT_SEARCHES_SCHEMA_VERSION,
+    queries: [text, ...others].slice(0, MAX_RECENT_SEARCHES),
+  };
 }
 
 export function migrateRecentSearches(stored: unknown): RecentSearches {

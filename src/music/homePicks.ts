@@ -51,12 +51,7 @@ export function mixSeeds(songs: Items, max = MAX_MIXES): MixSeed[] {
 }
 
 /** Albums that were played a lot, but not for a while. */
-export function rediscoverAlbumIds(
-  songs: Items,
-  now: number,
-  days = REDISCOVER_AFTER_DAYS,
-  max = MAX_REDISCOVER,
-): string[] {
+export function rediscoverAlbumIds(songs: Items, now: number): string[] {
   const albums = new Map<string, { id: string; plays: number; last: number }>();
   for (const song of songs ?? []) {
     const { AlbumId: id, UserData } = song;
@@ -66,22 +61,22 @@ export function rediscoverAlbumIds(
     album.last = Math.max(album.last, Date.parse(UserData?.LastPlayedDate ?? '') || 0);
     albums.set(id, album);
   }
-  const before = now - days * DAY_MS;
+  const before = now - REDISCOVER_AFTER_DAYS * DAY_MS;
   return [...albums.values()]
     .filter(({ last }) => last > 0 && last < before)
     .sort((a, b) => b.plays - a.plays || a.last - b.last)
-    .slice(0, max)
+    .slice(0, MAX_REDISCOVER)
     .map(({ id }) => id);
 }
 
 const songsIn = ({ SongCount, ChildCount }: BaseItemDto) => SongCount ?? ChildCount ?? 0;
 
 /** The largest first. */
-export const topMusicGenres = (genres: Items, max = MUSIC_GENRE_ROW_MAX): BaseItemDto[] =>
+export const topMusicGenres = (genres: Items): BaseItemDto[] =>
   (genres ?? [])
     .filter(({ Id, Name }) => !!Id && !!Name?.trim())
     .sort((a, b) => songsIn(b) - songsIn(a) || (a.Name ?? '').localeCompare(b.Name ?? ''))
-    .slice(0, max);
+    .slice(0, MUSIC_GENRE_ROW_MAX);
 
 /** The first section that shows something. */
 export const firstFilled = (ids: readonly string[], filled: ReadonlySet<string>): string | undefined =>

@@ -5,7 +5,7 @@ import { urlOnOrigin } from '@/extensions/origin';
 import { type InstalledExtension, isReplaceableTab, type ReplaceableTab } from '@/extensions/records';
 import { extensionsState, useExtensions } from '@/extensions/store';
 import { isTV } from '@/theme/flags';
-import { ANDROID_SYMBOLS, type IconName, isIconName } from '@/ui/icon';
+import { type IconName, isIconName } from '@/ui/icon';
 import { TAB_INFO } from './tabs';
 
 // Where the pages of the installed extensions stand: in the extension tab, among the libraries, or in the TV menu.
@@ -37,10 +37,6 @@ export const PLACEMENT_PLATFORM: 'phone' | 'tv' = isTV ? 'tv' : 'phone';
 
 export const pageIconName = (name?: string): IconName =>
   name && isIconName(name) ? name : DEFAULT_PAGE_ICON;
-export const pageTabIcon = (name?: string) => ({
-  sf: pageIconName(name),
-  md: ANDROID_SYMBOLS[pageIconName(name)],
-});
 export const pageTileId = (page: PlacedPage) => `${PAGE_TILE_PREFIX}${page.extId}:${page.pageId}`;
 
 const samePage = (a: PlacedPage, b: PlacedPage | null) => a.extId === b?.extId && a.pageId === b.pageId;

@@ -12,8 +12,6 @@ import {
 import { isTV } from './device';
 import { quorvaneAndroid } from './nativeModules';
 
-export { useTVEventHandler } from 'react-native';
-
 export const Pressable: ComponentType<PressableProps & { ref?: Ref<View> }> = NativePressable;
 export const TVFocusGuideView: ComponentType<FocusGuideProps & { ref?: Ref<View & FocusGuideMethods> }> =
   NativeTVFocusGuideView;

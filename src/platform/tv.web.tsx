@@ -8,7 +8,7 @@ import { startRemote } from './web/remote';
 export type { TvEvent } from './tv';
 export { TVFocusGuideView } from './web/controls';
 export { setPageKeysHeld } from './web/focus';
-export { onTvEvent, useTVEventHandler } from './web/remote';
+export { onTvEvent } from './web/remote';
 
 // Off TV fingers and the mouse do the work.
 if (isTV) {

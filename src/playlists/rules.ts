@@ -52,8 +52,8 @@ export function sheetOrder(
   return { recent, all };
 }
 
-export const touchRecent = (ids: readonly string[], id: string, limit = KEPT_RECENT): string[] =>
-  [id, ...ids.filter((other) => other !== id)].slice(0, limit);
+export const touchRecent = (ids: readonly string[], id: string): string[] =>
+  [id, ...ids.filter((other) => other !== id)].slice(0, KEPT_RECENT);
 
 /** A key for each entry, which it keeps when it moves. */
 export function entryKeys(entries: readonly BaseItemDto[]): string[] {

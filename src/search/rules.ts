@@ -94,10 +94,12 @@ export function searchBody({
   return sections ? 'results' : 'empty';
 }
 
+const KEPT = 10;
+
 /** The newest first. What the new text only goes on writing makes way for it. */
-export function pushRecentSearch(terms: readonly string[], text: string, max = 10): string[] {
+export function pushRecentSearch(terms: readonly string[], text: string): string[] {
   const term = text.trim();
   if (!term) return [...terms];
   const others = terms.filter((old) => !term.toLowerCase().startsWith(old.toLowerCase()));
-  return [term, ...others].slice(0, max);
+  return [term, ...others].slice(0, KEPT);
 }

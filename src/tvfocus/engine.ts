@@ -140,10 +140,6 @@ export function forgetContentFocus(view: View | null): void {
 /** Nothing is left of what had the focus last: no key took it from there. */
 export const hasLostFocus = (): boolean => contentControl === null;
 
-export function restoreContentFocus(): boolean {
-  return focusView(contentControl);
-}
-
 // Claims
 
 /** The page asks for the focus after a while, if it still may by then. */

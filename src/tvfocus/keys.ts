@@ -65,18 +65,17 @@ function registerPress(
   memory: PressMemory,
   key: TvKeyName,
   at: number,
-  windowMs = DOUBLE_PRESS_MS,
 ): { double: boolean; memory: PressMemory } {
   const gap = at - memory.at;
-  const double = key === memory.key && gap >= 0 && gap <= windowMs;
+  const double = key === memory.key && gap >= 0 && gap <= DOUBLE_PRESS_MS;
   return { double, memory: double ? NO_PRESS : { key, at } };
 }
 
-export function createDoublePress(windowMs = DOUBLE_PRESS_MS) {
+export function createDoublePress() {
   let memory = NO_PRESS;
   return {
     press(key: TvKeyName, at = Date.now()): boolean {
-      const result = registerPress(memory, key, at, windowMs);
+      const result = registerPress(memory, key, at);
       memory = result.memory;
       return result.double;
     },

@@ -7,7 +7,7 @@ import filled from '../../assets/icons-filled.ttf';
 import codes from './iconCodes.generated.json';
 import { ANDROID_SYMBOLS, type IconName, isIconName } from './iconNames';
 
-export { ANDROID_SYMBOLS, type IconName, isIconName } from './iconNames';
+export { type IconName, isIconName } from './iconNames';
 
 /** Until the fonts are there an icon keeps its room but stays unseen: the system would draw boxes. */
 const useFontsReady = create(() => false);

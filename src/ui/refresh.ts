@@ -39,7 +39,7 @@ export function createPullRefresh(
 }
 
 /** What a screen hands to the pull-to-refresh control. */
-export function usePullRefresh(refresh?: (() => unknown) | null, minimumMs = MIN_REFRESH_MS) {
+export function usePullRefresh(refresh?: (() => unknown) | null) {
   const [refreshing, setRefreshing] = useState(false);
   const latest = useRef(refresh);
   useEffect(() => {
@@ -47,7 +47,7 @@ export function usePullRefresh(refresh?: (() => unknown) | null, minimumMs = MIN
   });
   const controller = useRef<PullRefresh | null>(null);
   const [onRefresh] = useState(() => () => {
-    controller.current ??= createPullRefresh(setRefreshing, minimumMs);
+    controller.current ??= createPullRefresh(setRefreshing);
     controller.current.start(() => latest.current?.());
   });
   return { refreshing, onRefresh: refresh ? onRefresh : undefined };

@@ -77,10 +77,10 @@ export const reopenOtaCard = (): void => void send({ type: 'reopen' });
 
 let reminder: ReturnType<typeof setTimeout> | undefined;
 
-export function snoozeOta(ms = OTA_SNOOZE_MS): void {
+export function snoozeOta(): void {
   laterOta();
   clearTimeout(reminder);
-  reminder = setTimeout(() => send({ type: 'remind' }), ms);
+  reminder = setTimeout(() => send({ type: 'remind' }), OTA_SNOOZE_MS);
 }
 
 let started = false;

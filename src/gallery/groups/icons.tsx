@@ -2,7 +2,8 @@ import { Text } from 'react-native';
 import { font, scaled } from '@/theme/text';
 import { useTheme } from '@/theme/theme';
 import { type } from '@/theme/tokens';
-import { ANDROID_SYMBOLS, Icon } from '@/ui/icon';
+import { Icon } from '@/ui/icon';
+import { ANDROID_SYMBOLS } from '@/ui/iconNames';
 import { Touchable } from '@/ui/touchable';
 import { Line, Section } from '../parts';
 

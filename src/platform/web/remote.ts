@@ -1,6 +1,3 @@
-// The keyboard as the TV's remote: which keys it has, and what a long press is. As Android TV reports them: a key is told
-// only when it is let go, a long press also when it begins.
-import { useEffect } from 'react';
 import type { TvEvent } from '../tv';
 import { isEditable } from './editable';
 import { moveFocus } from './focus';
@@ -35,10 +32,6 @@ export function onTvEvent(listener: (event: TvEvent) => void): () => void {
   const own = (event: TvEvent) => listener(event);
   listeners.add(own);
   return () => void listeners.delete(own);
-}
-
-export function useTVEventHandler(handler: (event: TvEvent) => void): void {
-  useEffect(() => onTvEvent(handler), [handler]);
 }
 
 function tell(eventType: string, eventKeyAction: 0 | 1) {
