@@ -29,5 +29,7 @@ console.log(`
 
   Extension   http://localhost:8100   in the settings, under Extensions
 
+  Near each other   two windows of ${url}/?meadow=http://localhost:8099
+
   Ctrl-C ends it.
 `);

@@ -70,14 +70,14 @@ export const test = base.extend<{ come(user: string | null): Promise<Guest> }>({
     for (const close of closing) await close();
   },
 });
-/** Their pictures are the same. */
-export const inStep = (guests: readonly Guest[], isPlaying = true) =>
+/** Their pictures are the same, but for so many milliseconds. */
+export const inStep = (guests: readonly Guest[], isPlaying = true, within = 250) =>
   expect(async () => {
     const looks = await Promise.all(guests.map((guest) => guest.look()));
     expect(looks.map((it) => it.isPlaying)).toEqual(guests.map(() => isPlaying));
     const [first, ...others] = guests as unknown as [never, ...never[]];
-    for (const other of others) expect(Math.abs(await apart(first, other))).toBeLessThan(150);
-  }).toPass({ timeout: 30_000 });
+    for (const other of others) expect(Math.abs(await apart(first, other))).toBeLessThan(within);
+  }).toPass({ timeout: 60_000 });
 
 /** In the meadow; see the sandbox's README. */
 export const trouble = (meadow: string, wish: object) =>

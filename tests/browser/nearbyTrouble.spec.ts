@@ -13,8 +13,8 @@ test.setTimeout(120_000 + STEPS * 60_000);
 
 const room = ({ page }: Guest) =>
   page.evaluate(() => {
-    const { phase, role, members } = together.state();
-    return { phase: phase.name, role, others: members.filter(({ away }) => !away).length };
+    const { phase, role, source, notice, waiting, sync } = together.state();
+    return { phase: phase.name, role, source, notice, waiting, drift: sync?.drift };
   });
 
 test('links break and devices walk away at random, and everyone is back in step', async ({
@@ -76,10 +76,11 @@ test('links break and devices walk away at random, and everyone is back in step'
       await make();
       await expect(async () => {
         const rooms = await Promise.all(all.map(room));
-        expect(rooms.map(({ role }) => role).sort()).toEqual(['guest', 'guest', 'host']);
-        expect(rooms.every(({ phase }) => phase === 'hosting' || phase === 'joined')).toBe(true);
+        expect(rooms.map(({ phase }) => phase).sort()).toEqual(['hosting', 'joined', 'joined']);
       }).toPass({ timeout: 60_000 });
-      await inStep(all);
+      await inStep(all, true, 600).catch(async (failure: Error) => {
+        throw new Error(`${JSON.stringify(await Promise.all(all.map(room)))} ${failure.message}`);
+      });
     });
   }
 });

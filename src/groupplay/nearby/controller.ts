@@ -5,9 +5,10 @@ import { openAppSettings } from '@/platform/openUrl';
 import { fillRandom } from '@/platform/random';
 import { playHere } from '@/playback/player';
 import { playerState } from '@/playback/store';
+import { clip } from '@/together/clip';
 import { type Nearby, syncPlay } from '@/together/controllers';
 import { parseJoinLink, parseShortCode } from '@/together/joinCode';
-import { REFUSAL_TEXT } from '@/together/joinGate';
+import { LONGEST_NAME, REFUSAL_TEXT } from '@/together/joinGate';
 import { type TogetherNative, togetherNative } from '@/together/native';
 import { LAST_WORD_MS, NearbyLink } from '@/together/peerLinks';
 import type { HotspotInfo, RejoinRecord } from '@/together/records';
@@ -154,13 +155,20 @@ export class NearbyController implements Nearby {
 
   private demote(serviceId: string, advert: RoomAdvert): void {
     const { hosting, common } = this;
-    const { key } = common.session ?? {};
-    if (!hosting || !key) return;
+    const { session, memberId } = common;
+    if (!hosting || !session) return;
+    const { id: sessionId, ...rest } = session;
+    const hostName = clip(advert.hostName, LONGEST_NAME);
+    const last = { ...rest, sessionId, memberId, hostName, role: 'host', at: Date.now() } as const;
     hosting.giveUp();
     common.link.dropAll();
     this.role = null;
-    toast(`${advert.hostName} is the host now. You join as a member.`, { icon: 'person.2.fill' });
-    this.look().joinNewHost(serviceId, advert, key);
+    toast(`${hostName} is the host now. You join as a member.`, { icon: 'person.2.fill' });
+    const looking = this.look();
+    // Two who give way to each other would leave the room without a host.
+    const missed = () => void this.open({ adopt: true, findable: 'anyone', resume: last });
+    looking.want({ sessionId, key: session.key, except: hosting.service, missed });
+    looking.found(serviceId, advert);
   }
 
   async respond(inviteId: string, accept: boolean): Promise<void> {
@@ -195,10 +203,11 @@ export class NearbyController implements Nearby {
     this.common.memberId = last.memberId;
     const looking = this.look();
     setTogether({ notice: `Looking for “${last.title}”…` });
-    looking.want(last.sessionId, last.key, () => {
+    const missed = () => {
       if (last.role === 'host') void this.resume(last);
       else setTogether({ notice: `“${last.title}” is not nearby.` });
-    });
+    };
+    looking.want({ sessionId: last.sessionId, key: last.key, missed });
   }
 
   private async resume(last: RejoinRecord): Promise<void> {

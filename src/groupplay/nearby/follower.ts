@@ -27,7 +27,7 @@ export type RoomItem = {
 type Hears = {
   send(message: NearbyMessage): void;
   /** Whether the room could go on from this device. */
-  canHost(): boolean;
+  canHost(queue: SharedQueue | null): boolean;
   changed(): void;
   /** The host refuses what was asked for. */
   denied(reason: string): void;
@@ -82,7 +82,7 @@ export class Follower {
   }
 
   private greet(): void {
-    const canHost = this.on.canHost();
+    const canHost = this.on.canHost(this.queue);
     this.on.send({ t: 'hello', ...this.hello, canHost, deltas: true, rooms: true });
   }
 
@@ -153,7 +153,7 @@ export class Follower {
       ...this.from,
       ...(this.mediaSeq !== null && { media: this.mediaSeq }),
       ...(this.hasNoMedia && { noMedia: true }),
-      canHost: this.on.canHost(),
+      canHost: this.on.canHost(this.queue),
     });
   }
 

@@ -79,7 +79,7 @@ export class Hosting implements Role {
     const first = opening.adopt || takeover ? await media.adopt() : null;
     setTogether({ findable, locked: false });
     const rivals = new Rivals(common, service, demoted);
-    hosting.it = new Hosting(common, media, rivals, { first, takeover, codeKey });
+    hosting.it = new Hosting(common, media, rivals, service, { first, takeover, codeKey });
     return hosting.it;
   }
 
@@ -87,6 +87,7 @@ export class Hosting implements Role {
     private readonly common: Common,
     private readonly media: HostMedia,
     private readonly rivals: Rivals,
+    readonly service: string,
     { first, takeover, codeKey }: { first: RoomMedia | null; takeover?: Takeover; codeKey: string },
   ) {
     const { link, time, memberId: hostId, session } = common;

@@ -74,7 +74,7 @@ export class Joined implements Role {
       time,
       {
         send: (message) => this.hostPeer && link.send(message, [this.hostPeer]),
-        canHost: () => (common.session ? this.canHost() : isSaved),
+        canHost: (queue) => (common.session ? this.canHost(queue) : isSaved),
         changed: () => this.publish(),
         denied: (reason) => {
           publish({ notice: clip(reason, 200) });
@@ -227,14 +227,10 @@ export class Joined implements Role {
 
   // The host is gone
 
-  private canHost(): boolean {
+  private canHost(queue: SharedQueue | null): boolean {
     const { session } = this.common;
-    const { queue } = this.follower;
     if (session?.kind === 'video') return localRecord(session.itemId, null) !== null;
-    return (
-      !!queue?.entries.length &&
-      queue.entries.every(({ item }) => localRecord(item.id, item.serverId) !== null)
-    );
+    return !!queue?.entries.length && queue.entries.every(({ item }) => localRecord(item.id, item.serverId));
   }
 
   private lostHost(): void {
@@ -262,7 +258,7 @@ export class Joined implements Role {
           {
             id: selfId,
             joinedAt: follower.members.find(({ id }) => id === selfId)?.joinedAt,
-            canHost: this.canHost(),
+            canHost: this.canHost(follower.queue),
             noMedia: this.player.port === null,
           },
         ],

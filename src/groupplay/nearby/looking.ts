@@ -16,6 +16,7 @@ import { localRecord } from './sources';
 const LOST_AFTER_MS = 3000;
 /** So long a room is looked for that this device was in. */
 const WANTED_FOR_MS = 6000;
+const TRIES_AGAIN_MS = 700;
 const UNREACHABLE = 'Could not reach the host. Check that both devices are on the same Wi-Fi.';
 
 type Wish = {
@@ -25,7 +26,8 @@ type Wish = {
   key?: string;
   salt: string | null;
 };
-type Wanted = { sessionId: string; key: string; timer: TimerHandle };
+/** A room that this device was in. `except`: its own one, which it has just closed. */
+type Wanted = { sessionId: string; key: string; except?: string; missed(): void };
 
 /** This device looks for rooms, and asks to come into one. */
 export class Looking implements Role {
@@ -33,6 +35,7 @@ export class Looking implements Role {
   /** Of a code: the addresses that are still to be tried. */
   private rest: Wish[] = [];
   private wanted: Wanted | null = null;
+  private givesUp: TimerHandle | undefined;
   private readonly fades = new Map<string, TimerHandle>();
 
   constructor(
@@ -54,7 +57,7 @@ export class Looking implements Role {
 
   /** Somebody is being asked. */
   get isAsking(): boolean {
-    return this.asked !== null;
+    return this.asked !== null || this.wanted !== null;
   }
 
   // Rooms
@@ -75,10 +78,7 @@ export class Looking implements Role {
       localNetwork: 'ok',
       hosts: isKnown ? others.map((it) => (it.peerId === serviceId ? found : it)) : [...others, found],
     });
-    if (this.wanted?.sessionId !== advert.sessionId || this.asked) return;
-    const { key } = this.wanted;
-    this.forgetWanted();
-    this.ask({ target: { serviceId }, hostName: advert.hostName, advert, key, salt: session });
+    this.goBack();
   }
 
   heard(peerId: string, info: RendezvousInfo): void {
@@ -106,20 +106,36 @@ export class Looking implements Role {
     this.fades.set(serviceId, this.common.time.timers.setTimeout(fade, LOST_AFTER_MS));
   }
 
-  /** Goes back to a room as soon as it is found; `missed` when it isn't. */
-  want(sessionId: string, key: string, missed: () => void): void {
+  /** Goes back to a room as soon as it is found. */
+  want(wanted: Wanted): void {
     this.forgetWanted();
-    const timer = this.common.time.timers.setTimeout(() => {
-      this.forgetWanted();
-      missed();
-    }, WANTED_FOR_MS);
-    this.wanted = { sessionId, key, timer };
-    for (const { peerId, advert, via } of togetherState().hosts)
-      if (via === 'network') this.found(peerId, advert);
+    this.wanted = wanted;
+    const giveUp = () => {
+      if (this.asked) this.givesUp = this.common.time.timers.setTimeout(giveUp, TRIES_AGAIN_MS);
+      else if (this.wanted === wanted) {
+        this.forgetWanted();
+        wanted.missed();
+      }
+    };
+    this.givesUp = this.common.time.timers.setTimeout(giveUp, WANTED_FOR_MS);
+    this.goBack();
+  }
+
+  private goBack(): void {
+    const { wanted } = this;
+    if (!wanted || this.asked) return;
+    const { advert, peerId: serviceId = '' } =
+      togetherState().hosts.find(
+        ({ via, peerId, advert: { sessionId } }) =>
+          via === 'network' && sessionId === wanted.sessionId && peerId !== wanted.except,
+      ) ?? {};
+    if (!advert) return;
+    const { hostName, sessionId } = advert;
+    this.ask({ target: { serviceId }, hostName, advert, key: wanted.key, salt: shortSession(sessionId) });
   }
 
   private forgetWanted(): void {
-    this.common.time.timers.clearTimeout(this.wanted?.timer);
+    this.common.time.timers.clearTimeout(this.givesUp);
     this.wanted = null;
   }
 
@@ -128,6 +144,7 @@ export class Looking implements Role {
   join(peerId: string): void {
     const { advert, via } = togetherState().hosts.find((it) => it.peerId === peerId) ?? {};
     if (!advert || this.asked) return;
+    this.forgetWanted();
     if (via === 'ble') {
       this.meet(peerId, advert);
       return;
@@ -172,15 +189,8 @@ export class Looking implements Role {
     else setTogether({ notice: UNREACHABLE });
   }
 
-  /** Comes back to a room of which this device was the host. */
-  joinNewHost(serviceId: string, advert: RoomAdvert, key: string): void {
-    const salt = shortSession(advert.sessionId);
-    this.ask({ target: { serviceId }, hostName: advert.hostName, advert, key, salt });
-  }
-
   private ask(wish: Wish): void {
     const { common } = this;
-    this.forgetWanted();
     const { advert, key, salt } = wish;
     const hostName = clip(wish.hostName, LONGEST_NAME);
     const have = advert !== null && localRecord(advert.itemId, advert.serverId) !== null;
@@ -194,6 +204,7 @@ export class Looking implements Role {
     if (this.asked?.peerId !== peerId) return;
     const { target, advert } = this.asked;
     this.asked = null;
+    this.forgetWanted();
     dispatch({ type: 'CONNECTED', peerId });
     this.letIn({ hostPeer: peerId, target, advert });
   }
@@ -202,6 +213,11 @@ export class Looking implements Role {
     if (this.asked?.peerId !== peerId) return;
     this.asked = null;
     dispatch({ type: 'DISCONNECTED', peerId });
+    if (this.wanted && !declined) {
+      // The room may just be opening.
+      this.common.time.timers.setTimeout(() => this.goBack(), TRIES_AGAIN_MS);
+      return;
+    }
     const next = declined ? undefined : this.rest.shift();
     if (next) {
       this.ask(next);
