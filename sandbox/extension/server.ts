@@ -15,7 +15,7 @@ import { driftwood, noticeboard } from './manifests';
 import { PANEL, STRANGER } from './panel';
 import { ARCHIVE, findVideo, VIDEOS, type Video } from './videos';
 
-const PAGE = 24;
+const PAGE = 100;
 const TASK_MS = 8_000;
 const FILE_SIZE = { width: 1280, height: 720 };
 const STILL_SIZE = { width: 640, height: 360 };

@@ -36,8 +36,8 @@ const save = (scope = anna, buster = CACHE_BUSTER) =>
     persister: persisterFor(scope),
     buster,
     dehydrateOptions: {
-      shouldDehydrateQuery: ({ queryKey, state }) =>
-        state.data !== undefined && inScope(queryKey, scope) && shouldPersistQuery(queryKey),
+      shouldDehydrateQuery: (query) =>
+        query.state.data !== undefined && inScope(query.queryKey, scope) && shouldPersistQuery(query),
     },
   });
 

@@ -184,8 +184,9 @@ export function inScope(queryKey: QueryKey, scope: AccountScope | null): boolean
   return !!scope && scopeKey(scope).every((part, i) => queryKey[i] === part);
 }
 
-export const shouldPersistQuery = (queryKey: QueryKey): boolean =>
-  queryKey[3] !== 'search' && queryKey[3] !== 'remoteSessions';
+/** A query with `isFleeting` in its `meta` is worth nothing after a restart. */
+export const shouldPersistQuery = ({ queryKey, meta }: Pick<Query, 'queryKey' | 'meta'>): boolean =>
+  queryKey[3] !== 'search' && queryKey[3] !== 'remoteSessions' && !meta?.isFleeting;
 
 /** Leaves nothing of what was loaded for the account; what is on the screen loads anew. */
 export function discardData(scope: AccountScope | null): void {

@@ -1,6 +1,12 @@
-import { type UseInfiniteQueryResult, useInfiniteQuery } from '@tanstack/react-query';
+import {
+  hashKey,
+  type InfiniteData,
+  type UseInfiniteQueryResult,
+  useInfiniteQuery,
+} from '@tanstack/react-query';
 import { useEffect, useState } from 'react';
 import { useApi } from '@/accounts/session';
+import { queryClient } from '@/api/cache';
 import { type FeedRow, type FeedRowPage, loadFeedPage } from '@/extensions/feedRows';
 import {
   feedQueryKey,
@@ -34,6 +40,9 @@ export type FeedState = {
   action?: FeedRowPage['action'];
 };
 
+/** A search that is typed once more shows at once. */
+const SEARCH_KEPT_MS = 5 * 60_000;
+
 type Load = () => Promise<FeedRowPage>;
 const plainly = (load: Load) => load();
 
@@ -41,15 +50,32 @@ function useFeedQuery(source: FeedSource | null, query: string | null, enabled: 
   const access = useApi();
   const { extId = '', feed = '', refreshSeconds } = source ?? {};
   const isOn = useExtensions(({ list }) => list.some((ext) => ext.manifest.id === extId && ext.enabled));
-  return useInfiniteQuery({
-    queryKey: feedQueryKey(access.scope, extId, feed, query),
+  const queryKey = feedQueryKey(access.scope, extId, feed, query);
+  const hash = hashKey(queryKey);
+  const result = useInfiniteQuery({
+    queryKey,
     queryFn: ({ pageParam: cursor }) => wrap(() => loadFeedPage(access, { extId, feed }, { cursor, query })),
     initialPageParam: null as string | null,
     getNextPageParam: (_last, pages) => nextCursor(pages),
     enabled: enabled && isOn,
-    refetchInterval: refreshSeconds ? refreshSeconds * 1000 : false,
+    // All that is loaded is asked for again, page by page: the longer the list, the more seldom.
+    refetchInterval: ({ state }) =>
+      refreshSeconds ? refreshSeconds * 1000 * Math.max(1, state.data?.pages.length ?? 1) : false,
     retry: (failures, error) => failures < 1 && !(error instanceof StaleSearchError),
+    // Each text that somebody stops at while typing is a search of its own.
+    ...(query !== null && { gcTime: SEARCH_KEPT_MS, meta: { isFleeting: true } }),
   });
+  useEffect(() => () => void setTimeout(() => keepFirstPage(hash)), [hash]);
+  return result;
+}
+
+/** Whoever comes back begins at the top. All pages of a long list would then be asked for once more, one by one. */
+function keepFirstPage(hash: string): void {
+  const query = queryClient.getQueryCache().get<InfiniteData<FeedRowPage>>(hash);
+  const { data, dataUpdatedAt: updatedAt } = query?.state ?? {};
+  if (!query || query.getObserversCount() || !data || data.pages.length < 2) return;
+  const first = { pages: data.pages.slice(0, 1), pageParams: data.pageParams.slice(0, 1) };
+  queryClient.setQueryData(query.queryKey, first, { updatedAt });
 }
 
 function stateOf(feed: UseInfiniteQueryResult<{ pages: FeedRowPage[] }>, paged: boolean): FeedState {

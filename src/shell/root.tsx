@@ -63,8 +63,8 @@ export function RootLayout() {
           maxAge: CACHE_MAX_AGE,
           buster: CACHE_BUSTER,
           dehydrateOptions: {
-            shouldDehydrateQuery: ({ queryKey, state }) =>
-              state.data !== undefined && inScope(queryKey, scope) && shouldPersistQuery(queryKey),
+            shouldDehydrateQuery: (query) =>
+              query.state.data !== undefined && inScope(query.queryKey, scope) && shouldPersistQuery(query),
           },
         }}
         onSuccess={() => dropOtherScopes(scope)}
