@@ -180,7 +180,8 @@ function Heart({ row, favourite, onPress, onFocus }: HeartProps) {
 const line = { flexDirection: 'row', alignItems: 'center' } as const;
 
 const makeStyles = createStyles(({ c }) => ({
-  row: { ...line, gap: isTV ? scaled(spacing.xs) : 0 },
+  // The list cuts what reaches beyond it, such as the ring around a focused heart.
+  row: { ...line, gap: isTV ? scaled(spacing.xs) : 0, paddingRight: isTV ? scaled(spacing.sm) : 0 },
   fill: { flex: 1 },
   main: {
     ...line,

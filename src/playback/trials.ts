@@ -34,16 +34,18 @@ export class Trials {
   rest(): void {
     this.from = null;
   }
-  /** A stream is at this place, in seconds. */
-  at(position: number): void {
+  /** A stream is at this place, in seconds. Tells whether it has moved on since it came. */
+  at(position: number): boolean {
     this.from ??= position;
     const moved = Math.abs(position - this.from);
-    if (moved < PLAYS_S) return;
+    if (moved < PLAYS_S) return false;
     this.wasWell = true;
     this.passedOver = 0;
-    if (moved < PLAYS_WELL_S) return;
-    this.tries = 0;
-    this.brokeAt = 0;
+    if (moved >= PLAYS_WELL_S) {
+      this.tries = 0;
+      this.brokeAt = 0;
+    }
+    return true;
   }
 
   broke(title: string | undefined): void {

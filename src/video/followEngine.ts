@@ -20,7 +20,7 @@ export function followEngine(stage: Stage, on: { time(position: number): void; e
         return;
       case 'time':
         setPlayerState({ position: event.position, buffered: event.buffered });
-        stage.trials.at(event.position);
+        if (stage.trials.at(event.position)) stage.moves();
         on.time(event.position);
         return;
       case 'duration':
@@ -50,8 +50,9 @@ export function followEngine(stage: Stage, on: { time(position: number): void; e
 function onStatus(stage: Stage, { status, error }: Extract<EngineEvent, { type: 'status' }>): void {
   const before = playerState().status;
   if (status === 'error') stage.broke('error', error);
-  else if (before === 'error' && !(status === 'ready' && stage.isBehindWord)) return;
-  else if (status === 'ready') {
+  else if (before === 'error') {
+    if (status === 'ready' && stage.isBehindWord) stage.begun();
+  } else if (status === 'ready') {
     stage.begun();
     setPlayerState({ status: 'ready', error: null });
   } else if (status === 'loading' && before !== 'loading') {

@@ -462,6 +462,8 @@ test('a server that hangs is waited for once before a word, and asked again behi
   server.decide = () => DIRECT;
   await vi.advanceTimersByTimeAsync(30_000);
   player().start();
+  player().reach(300);
+  player().reach(301);
   expect(playerState()).toMatchObject({ status: 'ready', playing: true, error: null });
   vi.useRealTimers();
 });
@@ -566,6 +568,10 @@ test('a film that breaks off although the server is there goes on by itself, how
   await vi.advanceTimersByTimeAsync(1);
   expect(server.asked).toHaveLength(asked + 1);
   expect([player().source?.uri, playerState().status]).toEqual([expect.stringContaining('/a/'), 'error']);
+  // A stream may begin and break at its first picture.
+  player().start();
+  player().reach(900);
+  expect(playerState().status).toBe('error');
   await breakOff(30_000);
   await breakOff(45_000);
   await breakOff(600_000);

@@ -63,7 +63,7 @@ export class Stage {
   /** The stream has broken, and what becomes of it is being found out. */
   private isJudged = false;
   readonly trials = new Trials();
-  /** What loads is a new try of a title that failed. The word that says so stays until the picture is there. */
+  /** What loads is a new try of a title that failed. The word that says so stays until the picture moves. */
   isBehindWord = false;
   private said = '';
 
@@ -225,7 +225,13 @@ export class Stage {
     // The player goes on in another stream without a word; until now the server knew neither its conversion nor its tracks.
     if (!this.hasBegun && playerState().playing) this.source?.tick?.('Unpause');
     this.hasBegun = true;
+  }
+
+  /** A stream may begin and break at once, time and again: only one that goes on takes the word away. */
+  moves(): void {
+    if (!this.isBehindWord) return;
     this.isBehindWord = false;
+    setPlayerState({ status: 'ready', error: null });
   }
 
   broke(kind: Trouble['kind'], message?: string): void {
