@@ -27,14 +27,10 @@ export type AppUpdates = {
 };
 
 /** Finds new app packages in the release feed and hands them to the system's installer. */
-function createTvUpdates(
-  updater: AppUpdater,
-  feedAddress: string,
-  ask: typeof fetch = releaseFetch,
-): AppUpdates {
+function createTvUpdates(updater: AppUpdater, feedAddress: string): AppUpdates {
   let feed: TvReleaseFeed | null = null;
   const read = async () => {
-    feed = await readFeed(feedAddress, ask);
+    feed = await readFeed(feedAddress, releaseFetch);
     return feed;
   };
   return {
