@@ -1,7 +1,6 @@
 import { randomId } from '@/accounts/identity';
 import { isAudioItem } from '@/api/itemTypes';
 import { audioState } from '@/audio/store';
-import { keepRunning } from '@/platform/notInFront';
 import { controlGate, playRouter } from '@/playback/groupGates';
 import { playHere } from '@/playback/player';
 import { playerState } from '@/playback/store';
@@ -15,6 +14,7 @@ import { fallbackText } from '@/together/speaker';
 import { initialTogether, setTogether, type TogetherState, togetherState } from '@/together/store';
 import type { JoinContext, NearbyMessage, Pick, RoomAdvert, SharedItem } from '@/together/wire';
 import { toast } from '@/ui/toast';
+import { stayAwake } from '../awake';
 import { requestOfPick, routeInRoom } from '../picks';
 import { syncLog } from '../syncLog';
 import { type Common, dispatch, displayName, keepSession, publish, type Role } from './common';
@@ -137,7 +137,7 @@ export class Hosting implements Role {
       autoplay: () => true,
       queueLock: () => null,
     });
-    keepRunning('together', true);
+    stayAwake(true);
     syncLog.start('host');
     this.changed(first);
     media.watch();
@@ -285,7 +285,7 @@ export class Hosting implements Role {
     this.media.close();
     playRouter.set(null);
     controlGate.set(null);
-    keepRunning('together', false);
+    stayAwake(false);
     syncLog.stop();
   }
 

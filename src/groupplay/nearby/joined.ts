@@ -1,5 +1,4 @@
 import { isAudioItem } from '@/api/itemTypes';
-import { keepRunning } from '@/platform/notInFront';
 import { controlGate, playRouter } from '@/playback/groupGates';
 import type { PlayRequest } from '@/playback/players';
 import { clip } from '@/together/clip';
@@ -13,6 +12,7 @@ import { fallbackText, mutedHere, speakerNote } from '@/together/speaker';
 import { togetherState } from '@/together/store';
 import type { NearbyMessage, RoomAdvert, SharedItem, SharedQueue } from '@/together/wire';
 import { toast } from '@/ui/toast';
+import { stayAwake } from '../awake';
 import { routeInRoom } from '../picks';
 import { syncLog } from '../syncLog';
 import { type Common, dispatch, displayName, keepSession, publish, type Role } from './common';
@@ -92,7 +92,7 @@ export class Joined implements Role {
       autoplay: () => false,
       queueLock: () => QUEUE_LOCK,
     });
-    keepRunning('together', true);
+    stayAwake(true);
     syncLog.start('guest');
   }
 
@@ -308,7 +308,7 @@ export class Joined implements Role {
     this.follower.dispose();
     playRouter.set(null);
     controlGate.set(null);
-    keepRunning('together', false);
+    stayAwake(false);
     syncLog.stop();
   }
 

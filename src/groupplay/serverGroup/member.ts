@@ -3,7 +3,6 @@ import { errorText } from '@/accounts/errors';
 import { getGroup } from '@/api/syncPlay';
 import { secondsToTicks } from '@/api/ticks';
 import { createGate } from '@/net/gates';
-import { keepRunning } from '@/platform/notInFront';
 import { controlGate, type GroupRouter, playRouter } from '@/playback/groupGates';
 import type { PlayRequest } from '@/playback/players';
 import { playerState } from '@/playback/store';
@@ -17,6 +16,7 @@ import {
 import { setSyncPlayView, setTogether, togetherState } from '@/together/store';
 import { toast } from '@/ui/toast';
 import { bringVideoSession } from '@/video/onDemand';
+import { stayAwake } from '../awake';
 import type { OutsideStep } from '../bindPort';
 import type { PlayerPort } from '../playerPort';
 import { syncLog } from '../syncLog';
@@ -76,7 +76,7 @@ export class GroupMember implements PlayerListener, GroupRouter {
     const position = () => port()?.position() ?? playerState().position;
     this.reports = new GroupReports(this.at, position, () => void this.refresh());
     playRouter.set(this);
-    keepRunning('together', true);
+    stayAwake(true);
     syncLog.start('guest');
     this.at.place.start();
   }
@@ -291,7 +291,7 @@ export class GroupMember implements PlayerListener, GroupRouter {
     this.player.close();
     controlGate.set(null);
     playRouter.set(null);
-    keepRunning('together', false);
+    stayAwake(false);
     syncLog.stop();
   }
 }
