@@ -2,11 +2,11 @@ import { sees } from '../access';
 import { dashed, dateText, randomId, readId } from '../ids';
 import { refuse } from '../request';
 import type { Session, Sessions } from '../sessions';
-import { Members, type To } from './members';
+import { Members } from './members';
+import { Messages, type State } from './messages';
 import { Queue } from './queue';
 import { MS, Timeline } from './timeline';
 
-type State = 'Idle' | 'Waiting' | 'Paused' | 'Playing';
 export type Report = { When: number; PositionTicks: number; IsPlaying: boolean; PlaylistItemId: string };
 
 /** Milliseconds: how far off a position may be, how far a reported time, and the least notice before play goes on. */
@@ -28,7 +28,8 @@ export class Group {
   #willPlay = false;
   /** Play was forced, so nobody's loading stops it. */
   #forced = false;
-  #line: Timeline;
+  readonly #line: Timeline;
+  readonly #tell: Messages;
 
   constructor(
     readonly name: string,
@@ -37,6 +38,7 @@ export class Group {
     this.members = new Members(sessions);
     this.queue = new Queue(() => this.#now);
     this.#line = new Timeline(() => this.#now);
+    this.#tell = new Messages(this.id, this.members, this.queue, this.#line, () => this.#state);
   }
 
   get #now() {
@@ -74,14 +76,14 @@ export class Group {
       this.#state = this.#before = 'Waiting';
       this.#willPlay = !playing.report.IsPaused;
     }
-    this.#update(session.id, 'sender', 'GroupJoined', this.info());
+    this.#tell.update(session.id, 'sender', 'GroupJoined', this.info());
     this.#welcome(session.id);
   }
 
   join(session: Session) {
     this.members.add(session);
-    this.#update(session.id, 'sender', 'GroupJoined', this.info());
-    this.#update(session.id, 'others', 'UserJoined', this.sessions.state.user(session.userId)?.name);
+    this.#tell.update(session.id, 'sender', 'GroupJoined', this.info());
+    this.#tell.update(session.id, 'others', 'UserJoined', this.sessions.state.user(session.userId)?.name);
     this.#welcome(session.id);
   }
 
@@ -92,8 +94,8 @@ export class Group {
       this.#endWait(session.id);
     }
     this.members.remove(session.id);
-    this.#update(session.id, 'sender', 'GroupLeft', dashed(this.id));
-    this.#update(session.id, 'others', 'UserLeft', this.sessions.state.user(session.userId)?.name);
+    this.#tell.update(session.id, 'sender', 'GroupLeft', dashed(this.id));
+    this.#tell.update(session.id, 'others', 'UserLeft', this.sessions.state.user(session.userId)?.name);
   }
 
   ignoreWait(by: string, ignored: boolean) {
@@ -133,45 +135,45 @@ export class Group {
   add(by: string, items: readonly string[], next: boolean) {
     if (!items.length || !this.#allSee(items)) return;
     this.queue.add(items, next);
-    this.#tellQueue(by, 'all', next ? 'QueueNext' : 'Queue');
+    this.#tell.queue(by, 'all', next ? 'QueueNext' : 'Queue');
   }
 
   remove(by: string, entries: readonly string[]) {
     const gone = this.queue.remove(entries);
     if (gone) this.#begin();
-    this.#tellQueue(by, 'all', 'RemoveItems');
+    this.#tell.queue(by, 'all', 'RemoveItems');
     if (gone && !this.queue.current) this.stop(by);
   }
 
   clear(by: string, currentToo: boolean) {
     this.queue.clear(currentToo);
     if (currentToo) this.#line.set(0);
-    this.#tellQueue(by, 'all', 'RemoveItems');
+    this.#tell.queue(by, 'all', 'RemoveItems');
     if (currentToo) this.stop(by);
   }
 
   move(by: string, entry: string, to: number) {
-    if (this.queue.move(entry, to)) this.#tellQueue(by, 'all', 'MoveItem');
+    if (this.queue.move(entry, to)) this.#tell.queue(by, 'all', 'MoveItem');
   }
 
   repeat(by: string, mode: Queue['repeat']) {
     this.queue.repeat = mode;
     this.queue.changed = this.#now;
-    this.#tellQueue(by, 'all', 'RepeatMode');
+    this.#tell.queue(by, 'all', 'RepeatMode');
   }
 
   shuffle(by: string, mode: Queue['shuffle']) {
     this.queue.mix(mode);
-    this.#tellQueue(by, 'all', 'ShuffleMode');
+    this.#tell.queue(by, 'all', 'ShuffleMode');
   }
 
   unpause(by: string) {
-    if (this.#state === 'Playing') return this.#command(by, 'sender', 'Unpause');
+    if (this.#state === 'Playing') return this.#tell.command(by, 'sender', 'Unpause');
     if (this.#state === 'Paused') return this.#play(by);
     if (this.#wait() === 'Idle') {
       this.#willPlay = true;
       this.#line.set(0);
-      this.#tellQueue(by, 'all', 'NewPlaylist');
+      this.#tell.queue(by, 'all', 'NewPlaylist');
       this.members.changeAll({ buffering: true });
     } else if (this.#willPlay) {
       this.members.changeAll({ buffering: false });
@@ -179,76 +181,76 @@ export class Group {
       this.#forced = true;
     } else {
       this.#willPlay = true;
-      this.#tellState(by, 'Unpause');
+      this.#tell.state(by, 'Unpause');
     }
   }
 
   pause(by: string) {
-    if (this.#state === 'Idle') return this.#command(by, 'sender', 'Stop');
-    if (this.#state === 'Paused') return this.#command(by, 'sender', 'Pause');
+    if (this.#state === 'Idle') return this.#tell.command(by, 'sender', 'Stop');
+    if (this.#state === 'Paused') return this.#tell.command(by, 'sender', 'Pause');
     if (this.#state === 'Playing') return this.#pause(by);
     this.#willPlay = false;
-    this.#tellState(by, 'Pause');
+    this.#tell.state(by, 'Pause');
   }
 
   stop(by: string) {
     const to = this.#state === 'Idle' ? 'sender' : 'all';
     this.#become('Idle');
-    this.#command(by, to, 'Stop');
+    this.#tell.command(by, to, 'Stop');
   }
 
   seek(by: string, to: number) {
-    if (this.#state === 'Idle') return this.#command(by, 'sender', 'Stop');
+    if (this.#state === 'Idle') return this.#tell.command(by, 'sender', 'Stop');
     if (this.#wait() === 'Playing') this.#willPlay = true;
     this.#line.set(this.#line.within(to));
-    this.#command(by, 'all', 'Seek');
+    this.#tell.command(by, 'all', 'Seek');
     this.members.changeAll({ buffering: true });
-    this.#tellState(by, 'Seek');
+    this.#tell.state(by, 'Seek');
   }
 
   /** Who names another entry than the current one turns a playing group into one that will pause. */
   buffering(by: string, entry: string) {
-    if (this.#state === 'Idle') return this.#command(by, 'sender', 'Stop');
+    if (this.#state === 'Idle') return this.#tell.command(by, 'sender', 'Stop');
     if (this.#state === 'Playing' && this.#forced) return;
     const before = this.#wait();
     const knows = entry === this.queue.currentId;
     this.members.change(by, { buffering: true });
-    if (!knows) return this.#tellQueue(by, 'sender', 'SetCurrentItem');
+    if (!knows) return this.#tell.queue(by, 'sender', 'SetCurrentItem');
     if (before === 'Playing') {
       this.#willPlay = true;
       this.#line.set(this.#line.reached);
-      this.#command(by, 'ready', 'Pause');
-    } else if (!this.#willPlay) this.#command(by, 'sender', 'Pause');
-    this.#tellState(by, 'Buffer');
+      this.#tell.command(by, 'ready', 'Pause');
+    } else if (!this.#willPlay) this.#tell.command(by, 'sender', 'Pause');
+    this.#tell.state(by, 'Buffer');
   }
 
   ready(by: string, report: Report) {
     // Who asks while nobody waits has lost the group, and hears how things stand.
-    if (this.#state === 'Idle') return this.#command(by, 'sender', 'Stop');
-    if (this.#state === 'Paused') return this.#command(by, 'sender', 'Pause');
-    if (this.#state === 'Playing') return this.#command(by, 'sender', 'Unpause');
+    if (this.#state === 'Idle') return this.#tell.command(by, 'sender', 'Stop');
+    if (this.#state === 'Paused') return this.#tell.command(by, 'sender', 'Pause');
+    if (this.#state === 'Playing') return this.#tell.command(by, 'sender', 'Unpause');
 
     const knows = report.PlaylistItemId === this.queue.currentId;
     this.members.change(by, { buffering: true });
-    if (!knows) return this.#tellQueue(by, 'sender', 'SetCurrentItem');
+    if (!knows) return this.#tell.queue(by, 'sender', 'SetCurrentItem');
     const now = this.#now;
     const late = now - report.When;
     const distance = (this.#line.position - this.#line.within(report.PositionTicks)) / MS;
     /** Milliseconds until the member, who may be playing, is where the group stands. */
     const behind = report.IsPlaying && Math.abs(late) <= BELIEVED ? distance - late : distance;
     if (Math.abs(distance) > TOLERANCE && !(this.#willPlay && report.IsPlaying)) {
-      this.#command(by, 'sender', 'Seek');
-      return this.#tellState(by, 'Ready');
+      this.#tell.command(by, 'sender', 'Seek');
+      return this.#tell.state(by, 'Ready');
     }
     this.members.change(by, { buffering: false });
     if (this.members.waited) {
-      if (this.#willPlay) this.#command(by, 'sender', 'Pause', now + behind);
+      if (this.#willPlay) this.#tell.command(by, 'sender', 'Pause', now + behind);
     } else if (this.#willPlay) {
       const notice = 2 * this.members.highestPing;
       this.#line.since = now + Math.max(behind, notice);
-      this.#command(by, behind > notice && report.IsPlaying ? 'others' : 'all', 'Unpause');
+      this.#tell.command(by, behind > notice && report.IsPlaying ? 'others' : 'all', 'Unpause');
       this.#become('Playing');
-      this.#tellState(by, 'Ready');
+      this.#tell.state(by, 'Ready');
     } else this.#pauseAfterWait(by);
   }
 
@@ -258,20 +260,20 @@ export class Group {
     this.#become('Paused');
     if (before === 'Playing') this.#pause(by);
     if (before !== 'Paused') return;
-    this.#command(by, 'all', 'Pause');
-    this.#tellState(by, 'Ready');
+    this.#tell.command(by, 'all', 'Pause');
+    this.#tell.state(by, 'Ready');
   }
 
   /** A new member loads what the others watch, and they wait for him. */
   #welcome(id: string) {
-    if (this.#state === 'Idle') return this.#command(id, 'sender', 'Stop');
+    if (this.#state === 'Idle') return this.#tell.command(id, 'sender', 'Stop');
     if (this.#wait() === 'Playing') {
       this.#willPlay = true;
       this.#line.set(this.#line.reached);
     }
-    this.#tellQueue(id, 'sender', 'NewPlaylist');
+    this.#tell.queue(id, 'sender', 'NewPlaylist');
     this.members.change(id, { buffering: true });
-    this.#command(id, 'ready', 'Pause');
+    this.#tell.command(id, 'ready', 'Pause');
   }
 
   #allSee(items: readonly string[]) {
@@ -302,7 +304,7 @@ export class Group {
     this.#willPlay = true;
     const changed = change();
     if (changed) {
-      this.#tellQueue(by, 'all', reason);
+      this.#tell.queue(by, 'all', reason);
       this.members.changeAll({ buffering: true });
     } else if (changed === false) this.#become(before === 'Waiting' ? 'Idle' : before);
   }
@@ -317,15 +319,15 @@ export class Group {
   #play(by: string) {
     this.#become('Playing');
     this.#line.since = this.#now + Math.max(2 * this.members.highestPing, NOTICE);
-    this.#command(by, 'all', 'Unpause');
-    this.#tellState(by, 'Unpause');
+    this.#tell.command(by, 'all', 'Unpause');
+    this.#tell.state(by, 'Unpause');
   }
 
   #pause(by: string) {
     this.#become('Paused');
     this.#line.set(this.#line.reached);
-    this.#command(by, 'all', 'Pause');
-    this.#tellState(by, 'Pause');
+    this.#tell.command(by, 'all', 'Pause');
+    this.#tell.state(by, 'Pause');
   }
 
   #begin() {
@@ -333,39 +335,5 @@ export class Group {
     const item = current && (this.sessions.state.library.get(current.ItemId) ?? refuse(500));
     this.#line.length = item?.runTicks ?? 0;
     this.#line.set(0);
-  }
-
-  #update(by: string, to: To, type: string, data: unknown) {
-    this.members.send(by, to, 'SyncPlayGroupUpdate', { GroupId: this.id, Data: data, Type: type });
-  }
-
-  #command(by: string, to: To, command: 'Unpause' | 'Pause' | 'Seek' | 'Stop', when = this.#line.since) {
-    this.members.send(by, to, 'SyncPlayCommand', {
-      GroupId: this.id,
-      PlaylistItemId: this.queue.currentId,
-      When: dateText(when),
-      PositionTicks: this.#line.position,
-      Command: command,
-      EmittedAt: dateText(this.#now),
-    });
-  }
-
-  #tellState(by: string, reason: 'Unpause' | 'Pause' | 'Seek' | 'Buffer' | 'Ready') {
-    this.#update(by, 'all', 'StateUpdate', { State: this.#state, Reason: reason });
-  }
-
-  #tellQueue(by: string, to: To, reason: string) {
-    const { queue } = this;
-    const playing = this.#state === 'Playing';
-    this.#update(by, to, 'PlayQueue', {
-      Reason: reason,
-      LastUpdate: dateText(queue.changed),
-      Playlist: queue.list,
-      PlayingItemIndex: queue.index,
-      StartPositionTicks: playing ? this.#line.reached : this.#line.position,
-      IsPlaying: playing,
-      ShuffleMode: queue.shuffle,
-      RepeatMode: queue.repeat,
-    });
   }
 }
