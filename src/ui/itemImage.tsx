@@ -33,6 +33,8 @@ export type ItemImageProps = {
   hairline?: boolean;
 };
 
+const WIDE: readonly ImageVariant[] = ['backdrop', 'landscape'];
+
 type OnlineState = ReturnType<typeof useOnlineStore.getState>;
 
 /** Grows whenever the connection is lost or comes back: what failed before is then worth another try. */
@@ -49,6 +51,7 @@ export function usePicture({
 }: Pick<ItemImageProps, 'item' | 'variant' | 'width' | 'requestWidth' | 'aspectRatio'>) {
   const server = useImageServer();
   const saved = useLocalImage(item.Id, variant);
+  const poster = useLocalImage(WIDE.includes(variant) ? item.Id : null, 'poster');
   const [failed, setFailed] = useState<{ uris: string[]; spell: number } | null>(null);
   const spell = useOnlineStore((state) => (failed ? spellOf(state) : 0));
   const member = useMemberImage(failed && item.Id, variant);
@@ -56,12 +59,14 @@ export function usePicture({
   const pixels = PixelRatio.getPixelSizeForLayoutSize(requestWidth);
   const found = resolveImage(item, variant, { width: pixels, height: pixels / aspectRatio }, server);
   const blurhash = found.kind === 'remote' ? found.blurhash : undefined;
+  // Of a show only the poster is saved: in a wide place it waits until the server can't be reached.
+  const standsIn = !!saved && saved === poster && found.kind === 'remote' && !/Primary$/.test(found.source);
+  const waits = useOnlineStore(({ reachable }) => standsIn && reachable !== false);
   const local = (uri: string | null): ResolvedImage[] =>
     uri ? [{ kind: 'remote', source: 'Download', uri, blurhash }] : [];
   const broken = failed?.spell === spell ? failed.uris : [];
-  const picture = [...local(saved), found, ...local(member)].find(
-    (it) => it.kind === 'remote' && !broken.includes(it.uri),
-  );
+  const own = waits ? [found, ...local(saved)] : [...local(saved), found];
+  const picture = [...own, ...local(member)].find((it) => it.kind === 'remote' && !broken.includes(it.uri));
   const onError = (uri: string) =>
     setFailed({ uris: [...broken, uri], spell: spellOf(useOnlineStore.getState()) });
   return { picture: picture ?? (found.kind === 'remote' ? generatedImage(item) : found), server, onError };
