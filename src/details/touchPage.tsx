@@ -32,6 +32,8 @@ import { TextBlock } from './textBlock';
 const TWO_COLUMNS_FROM = 900;
 const WIDEST = 1280;
 const HEADER_BUTTON = 40;
+/** A phone on its side: its picture is lower and the text begins higher, so that the play button is in sight. */
+const LOW_WINDOW = 500;
 /** Where the page's header ends, below the status bar. */
 const HEADER = sizes.iconButton + spacing.lg;
 
@@ -52,7 +54,10 @@ export function TouchPage<Row>({
   const insets = useSafeAreaInsets();
   const pageWidth = Math.min(contentWidth, WIDEST);
   const twoColumns = contentWidth >= TWO_COLUMNS_FROM;
-  const height = heroHeight(top.kind, contentWidth, windowHeight, twoColumns);
+  const isLow = twoColumns && windowHeight < LOW_WINDOW;
+  const height = isLow
+    ? Math.round(0.4 * windowHeight)
+    : heroHeight(top.kind, contentWidth, windowHeight, twoColumns);
   const big = isBig(top.kind);
   const { onScroll, movement, solid } = useHeroMovement(
     height,
@@ -196,7 +201,8 @@ function UnderArt({ top }: ArrangementProps) {
 
 /** A tablet's page: the art beside the text. */
 function Columns({ top, height, pageWidth, movement }: ArrangementProps) {
-  const { gutter } = useLayout();
+  const { gutter, height: windowHeight } = useLayout();
+  const isLow = windowHeight < LOW_WINDOW;
   const big = isBig(top.kind);
   const width = Math.min(Math.round(0.4 * (pageWidth - 2 * gutter)), top.kind === 'square' ? 320 : 260);
   return (
@@ -206,11 +212,11 @@ function Columns({ top, height, pageWidth, movement }: ArrangementProps) {
         style={[
           styles.columns,
           { width: pageWidth, paddingHorizontal: gutter },
-          { marginTop: big ? -0.45 * height : 2 * spacing.huge },
+          { marginTop: big ? (isLow ? -0.25 : -0.45) * height : (isLow ? 1.5 : 2) * spacing.huge },
         ]}
       >
         <Art top={top} width={width} />
-        <View style={styles.textColumn}>
+        <View style={[styles.textColumn, !isLow && styles.lower]}>
           <TextBlock top={top} centered={false} playWidth={width} />
         </View>
       </View>
@@ -252,5 +258,6 @@ const styles = StyleSheet.create({
     alignSelf: 'center',
     gap: spacing.xxxl,
   },
-  textColumn: { flex: 1, paddingTop: 2 * spacing.huge },
+  textColumn: { flex: 1 },
+  lower: { paddingTop: 2 * spacing.huge },
 });
