@@ -2,6 +2,7 @@ import type { SessionInfoDto } from '@jellyfin/sdk/lib/generated-client/models';
 import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
 import { deviceKind, sessionDetail, sessionName } from '@/remote/sessions';
+import { titleLines } from '@/theme/layout';
 import { font, scaled } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
 import { iconSize, type } from '@/theme/tokens';
@@ -38,7 +39,7 @@ export function DeviceRow({ session, verb = '', lit = true, mark, ...row }: Devi
         <Text numberOfLines={1} style={[sheetStyles.rowText, styles.name]}>
           {name}
         </Text>
-        <Text numberOfLines={1} style={styles.detail}>
+        <Text numberOfLines={titleLines()} style={styles.detail}>
           {detail}
         </Text>
       </View>

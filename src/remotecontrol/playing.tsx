@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import { Text, View } from 'react-native';
 import { isPlaying, progressAt, remoteCommands, seekTarget, seekToFraction } from '@/remote/controls';
 import { mediaTypeOf, sessionName } from '@/remote/sessions';
-import { useLayout } from '@/theme/layout';
+import { titleLines, useLayout } from '@/theme/layout';
 import { font, scaled } from '@/theme/text';
 import { createStyles, useStyles } from '@/theme/theme';
 import { radius, sizes, spacing, type } from '@/theme/tokens';
@@ -57,7 +57,7 @@ export function Playing({ item, told, artHeight }: PlayingProps) {
           {item.Name || 'Unknown item'}
         </Text>
         {!!line && (
-          <Text numberOfLines={1} style={styles.subtitle}>
+          <Text numberOfLines={titleLines()} style={styles.subtitle}>
             {line}
           </Text>
         )}

@@ -4,7 +4,7 @@ import { confirmDestructive } from '@/actions/confirm';
 import { SwipeRow } from '@/browse/swipeRow';
 import { downloads } from '@/downloader/downloads';
 import { type DownloadRecord, fraction, isExtensionRecord, isFileMissing } from '@/downloads/records';
-import { useLayout } from '@/theme/layout';
+import { titleLines, useLayout } from '@/theme/layout';
 import { scaled } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
 import { radius, sizes } from '@/theme/tokens';
@@ -55,7 +55,7 @@ export const ProgressRow = memo(function ProgressRow({ record, last, moves }: Pr
             icon={failed ? 'exclamationmark.triangle' : undefined}
             text={record.state === 'downloading' ? unbroken(status) : status}
             failed={failed}
-            lines={2}
+            lines={2 * titleLines()}
           />
           {!failed && <Track record={record} />}
         </DownloadRow>

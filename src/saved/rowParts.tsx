@@ -1,6 +1,7 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import type { ReactNode } from 'react';
 import { type AccessibilityActionInfo, StyleSheet, Text, View } from 'react-native';
+import { titleLines } from '@/theme/layout';
 import { font, scaled, scriptStyle } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
 import { iconSize, radius, sizes, spacing, type } from '@/theme/tokens';
@@ -126,7 +127,7 @@ export function DownloadRow({
         <View style={styles.column}>
           <View aria-hidden style={[styles.texts, styles.still]}>
             <Text
-              numberOfLines={1}
+              numberOfLines={titleLines()}
               style={[isChild ? styles.childTitle : styles.title, scriptStyle(title, styles.title)]}
             >
               {title}

@@ -7,6 +7,7 @@ import type { ExtensionSection, ServerSection } from '@/downloads/lists';
 import type { DownloadRecord } from '@/downloads/records';
 import { useExtensions } from '@/extensions/store';
 import { useServerNames } from '@/home/serverNames';
+import { titleLines } from '@/theme/layout';
 import { font } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
 import { radius, spacing, type } from '@/theme/tokens';
@@ -27,7 +28,7 @@ function Section({ title, link, children }: SectionProps) {
   return (
     <Animated.View layout={MOVE} style={styles.section}>
       <View style={styles.head}>
-        <Text accessibilityRole="header" numberOfLines={1} style={styles.title}>
+        <Text accessibilityRole="header" numberOfLines={titleLines()} style={styles.title}>
           {title}
         </Text>
         {link && (

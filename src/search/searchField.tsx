@@ -112,8 +112,8 @@ const makeStyles = createStyles(({ c }) => ({
     borderRadius: radius.pill,
     backgroundColor: c.surface2,
   },
-  // A browser would draw a frame of its own within the field.
-  input: { ...font(type.body), flex: 1, alignSelf: 'stretch', color: c.text, outlineWidth: 0 },
+  // A browser would draw a frame of its own within the field, and push the button out of it.
+  input: { ...font(type.body), flex: 1, minWidth: 0, alignSelf: 'stretch', color: c.text, outlineWidth: 0 },
 }));
 
 const tvStyles = StyleSheet.create({

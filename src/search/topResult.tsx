@@ -10,7 +10,7 @@ import { useOpenItem } from '@/navigation/openItem';
 import { playItem } from '@/playback/playItem';
 import { isEmptyPlaylist } from '@/playlists/rules';
 import { isTV } from '@/theme/flags';
-import { useLayout } from '@/theme/layout';
+import { LARGE_TEXT, useLayout } from '@/theme/layout';
 import { font, scaled, scriptStyle } from '@/theme/text';
 import { createStyles, useStyles } from '@/theme/theme';
 import { radius, spacing, type } from '@/theme/tokens';
@@ -52,7 +52,8 @@ const artWidth = (isWide: boolean) => (isTvModern ? u(isWide ? 240 : 120) : scal
 /** What was most likely meant, with a button that plays it. */
 export function TopResult({ item, onPlay }: { item: BaseItemDto; onPlay(): void }) {
   const styles = useStyles(makeStyles);
-  const { gutter, sectionGap } = useLayout();
+  const { gutter, sectionGap, fontScale } = useLayout();
+  const stacked = !isTV && fontScale >= LARGE_TEXT;
   const account = useApi();
   const openItem = useOpenItem();
   const download = useDownloadStatus(item.Id);
@@ -65,7 +66,7 @@ export function TopResult({ item, onPlay }: { item: BaseItemDto; onPlay(): void 
   return (
     <View style={{ marginTop: sectionGap }}>
       <RowHeader title="Top result" />
-      <TvButtonRow style={[styles.card, { marginHorizontal: gutter }]}>
+      <TvButtonRow style={[styles.card, stacked && styles.stacked, { marginHorizontal: gutter }]}>
         <Touchable
           kind="row"
           radius={radius.md}
@@ -75,7 +76,7 @@ export function TopResult({ item, onPlay }: { item: BaseItemDto; onPlay(): void 
           firstFocus
           onPress={() => openItem(item)}
           onLongPress={isTV ? undefined : () => openItemMenu(item)}
-          containerStyle={styles.fill}
+          containerStyle={!stacked && styles.fill}
           style={styles.main}
         >
           <ItemImage
@@ -106,7 +107,7 @@ export function TopResult({ item, onPlay }: { item: BaseItemDto; onPlay(): void 
             title={item.UserData?.PlaybackPositionTicks ? 'Resume' : 'Play'}
             icon="play.fill"
             variant="small"
-            containerStyle={styles.play}
+            containerStyle={!stacked && styles.play}
             onPress={() => {
               onPlay();
               void playItem(item, account);
@@ -129,6 +130,7 @@ const makeStyles = createStyles(({ c }) => ({
     backgroundColor: isTV ? c.surface : c.surface2,
     ...(isTV && { alignSelf: 'flex-start', maxWidth: u(1200) }),
   },
+  stacked: { flexDirection: 'column', alignItems: 'stretch', paddingRight: spacing.sm },
   fill: isTV ? { flexShrink: 1 } : { flex: 1 },
   main: {
     flexDirection: 'row',

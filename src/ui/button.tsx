@@ -95,7 +95,10 @@ function Content({ title, variant, icon, loading, lines = titleLines() }: BodyPr
   return (
     <>
       {icon && <Icon name={icon} size={SIZES[size].icon} color={color} weight="semibold" grows />}
-      <Text numberOfLines={lines} style={[SIZES[size].label, styles.label, { color }]}>
+      <Text
+        numberOfLines={lines}
+        style={[SIZES[size].label, styles.label, icon && styles.besideIcon, { color }]}
+      >
         {title}
       </Text>
     </>
@@ -174,5 +177,7 @@ const styles = StyleSheet.create({
     paddingVertical: spacing.xs,
   },
   label: { flexShrink: 1, textAlign: 'center' },
+  // In two lines it takes the button's whole width, and centred words would stand far from the icon.
+  besideIcon: { textAlign: 'left' },
   bold: { fontWeight: '700' },
 });

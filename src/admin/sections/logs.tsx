@@ -3,6 +3,7 @@ import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { isTV } from '@/theme/flags';
+import { titleLines } from '@/theme/layout';
 import { useStyles, useTheme } from '@/theme/theme';
 import { formatBytes } from '@/ui/format';
 import { Chevron, Group, LeadingIcon } from '@/ui/settingsRows';
@@ -93,7 +94,7 @@ function FileRow({
       <LeadingIcon name="doc.text" />
       <View style={[rows.row, rows.rowBody, !last && rows.rowBorder]}>
         <View style={fill}>
-          <Text numberOfLines={1} ellipsizeMode="middle" style={[text, mono]}>
+          <Text numberOfLines={titleLines()} ellipsizeMode="middle" style={[text, mono]}>
             {file.Name}
           </Text>
           <Text style={note}>{`${size} · changed ${since ?? 'unknown'}`}</Text>
