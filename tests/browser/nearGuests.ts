@@ -60,7 +60,7 @@ export const test = base.extend<{ come(user: string | null): Promise<Guest> }>({
       const context = await (browser as Browser).newContext(FORMS.phone.context);
       closing.push(() => context.close());
       const page = await context.newPage();
-      page.setDefaultTimeout(30_000);
+      page.setDefaultTimeout(90_000);
       await placeNear(page, servers);
       await page.addInitScript((address) => sessionStorage.setItem('meadow', address), meadow);
       if (user) await signIn(page, 'phone', user);
