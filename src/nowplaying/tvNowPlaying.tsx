@@ -31,12 +31,12 @@ export function TvNowPlaying() {
   usePresence();
   const item = usePlayerStore(({ now, picked, owner }) => (owner === 'audio' ? (now?.item ?? picked) : null));
   const queueButton = useRef<View>(null);
-  const panelOpen = useScreen(({ panel }) => panel !== 'none');
+  const panel = useScreen((screen) => screen.panel);
   // What had the focus may go with the panel.
   const focusQueueButton = () => focusView(queueButton.current);
-  useTvBack(panelOpen, () => {
+  useTvBack(panel !== 'none', () => {
     setScreenState({ panel: 'none' });
-    focusQueueButton();
+    if (panel === 'queue') focusQueueButton();
   });
   if (!item) return <View style={styles.screen} />;
   return (

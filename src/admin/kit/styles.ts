@@ -1,3 +1,4 @@
+import { isTV } from '@/theme/flags';
 import { font, scaled } from '@/theme/text';
 import { createStyles } from '@/theme/theme';
 import { radius, spacing, type TypeToken, type } from '@/theme/tokens';
@@ -43,9 +44,12 @@ export const makeAdminStyles = createStyles(({ c }) => ({
   ends: { flexDirection: 'row', justifyContent: 'space-between', gap: gap.items },
   stack: { gap: gap.parts },
   lines: { gap: gap.lines },
+  /** The same in a card, with room for the frame that a TV's focus draws. */
+  framedLines: { gap: gap.lines, ...(isTV && { padding: gap.items, margin: -gap.items }) },
   card: {
     gap: gap.items,
-    padding: gap.padding,
+    // On the modern TV look the plate behind a bare button's words reaches into it.
+    padding: length(spacing.lg, 40),
     backgroundColor: c.surface,
     borderRadius: isTvModern ? u(20) : radius.lg,
     borderCurve: 'continuous',

@@ -180,14 +180,14 @@ function Storage({ target }: { target: AdminTarget }) {
         <Card style={styles.stack}>
           {!libraries?.length && <Text style={[styles.text, styles.quiet]}>No library folders.</Text>}
           {libraries?.map(({ Id, Name, Folders }) => (
-            <ReadingRow key={Id} style={styles.lines}>
+            <ReadingRow key={Id} style={styles.framedLines}>
               <Text style={styles.name}>{Name}</Text>
               {Folders?.map((folder) => (
                 <Disk key={folder.Path} label={folder.Path ?? ''} folder={folder} />
               ))}
             </ReadingRow>
           ))}
-          <ReadingRow style={styles.lines}>
+          <ReadingRow style={styles.framedLines}>
             <Text style={styles.name}>Server</Text>
             {own.map(
               ({ name, folder }) =>
