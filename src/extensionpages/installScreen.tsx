@@ -9,7 +9,7 @@ import {
   useInstallRequest,
 } from '@/extensions/install/request';
 import { safeHost } from '@/extensions/origin';
-import { goBack } from '@/playback/goBack';
+import { goBack } from '@/navigation/goTo';
 import { WIDE } from '@/signin/formPage';
 import { isTV } from '@/theme/flags';
 import { useStyles, useTheme } from '@/theme/theme';

@@ -3,7 +3,7 @@ import { extensionDownloadCount, removeExtensionDownloads } from '@/downloader/d
 import { whileSignedIn } from '@/extensions/context';
 import type { ExtensionManifest } from '@/extensions/format/manifest';
 import { removeExtension } from '@/extensions/store';
-import { goBack } from '@/playback/goBack';
+import { goBack } from '@/navigation/goTo';
 
 /** Asks first, and asks apart whether what was downloaded goes along. */
 export async function removeWithQuestions({ id, name }: ExtensionManifest): Promise<void> {

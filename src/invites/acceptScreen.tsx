@@ -1,6 +1,5 @@
-import { router } from 'expo-router';
 import { useEffect, useRef, useState } from 'react';
-import { goHome } from '@/navigation/goTo';
+import { goBack } from '@/navigation/goTo';
 import { createGate } from '@/net/gates';
 import { FormPage } from '@/signin/formPage';
 import { TvLonePage } from '@/tvfocus/page';
@@ -9,11 +8,6 @@ import { payloadFromText } from './inviteLink';
 import { type AcceptStep, type InviteView, joinInvite, viewFor } from './joining';
 import { PasswordStep } from './passwordStep';
 import { clearPendingInvite, loadPendingInvite, takeIncomingInvite, useIncomingInvite } from './pending';
-
-function leave(): void {
-  if (router.canGoBack()) router.back();
-  else goHome();
-}
 
 /** One join at a time; a newer invite ends it. */
 function useAcceptance() {
@@ -76,15 +70,15 @@ function Step({ view, open, join }: ReturnType<typeof useAcceptance>) {
         text={step.text}
         onClose={() => {
           if (!step.keep) clearPendingInvite();
-          leave();
+          goBack();
         }}
       />
     );
   if (!invite)
     return (
-      <PasteStep error={step.name === 'paste' ? step.error : undefined} onOpen={open} onCancel={leave} />
+      <PasteStep error={step.name === 'paste' ? step.error : undefined} onOpen={open} onCancel={goBack} />
     );
   if (step.name === 'password') return <PasswordStep invite={invite} joined={step.joined} />;
-  if (step.name === 'unreachable') return <UnreachableStep invite={invite} onRetry={join} onLater={leave} />;
-  return <ConfirmStep invite={invite} isJoining={step.name === 'joining'} onJoin={join} onLater={leave} />;
+  if (step.name === 'unreachable') return <UnreachableStep invite={invite} onRetry={join} onLater={goBack} />;
+  return <ConfirmStep invite={invite} isJoining={step.name === 'joining'} onJoin={join} onLater={goBack} />;
 }

@@ -64,6 +64,12 @@ export function goHome(): void {
   else if (!uncover('sign-in')) router.replace('/sign-in');
 }
 
+/** Also where the page was opened by a link and none lies beneath. */
+export function goBack(): void {
+  if (router.canGoBack()) router.back();
+  else goHome();
+}
+
 /** For the page from which something over the tabs was opened. */
 export function backToTabs(): void {
   if (!uncover('(tabs)')) goHome();

@@ -4,9 +4,9 @@ import { currentEntry } from '@/audio/queue';
 import { audioSession } from '@/audio/session';
 import { loadLyrics } from '@/audio/songDetails';
 import { audioState } from '@/audio/store';
+import { goBack } from '@/navigation/goTo';
 import { tabGroupNow, useOpenInTab } from '@/navigation/groups';
 import { itemHref } from '@/navigation/openItem';
-import { goBack } from '@/playback/goBack';
 import { isPlayerTaken, playerState, setPlayerState, usePlayerStore } from '@/playback/store';
 import { forgetScreen } from './screen';
 

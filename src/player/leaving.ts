@@ -1,7 +1,7 @@
 import { router, useIsFocused, useNavigation } from 'expo-router';
 import { useEffect } from 'react';
 import { useSessionStore } from '@/accounts/session';
-import { goBack } from '@/playback/goBack';
+import { goBack } from '@/navigation/goTo';
 import { isPlayerTaken, playerState, setPlayerState, usePlayerStore } from '@/playback/store';
 import { nearby } from '@/together/controllers';
 import { togetherState } from '@/together/store';

@@ -1,6 +1,6 @@
-import { router } from 'expo-router';
 import { useState } from 'react';
 import { ActivityIndicator, View } from 'react-native';
+import { goBack } from '@/navigation/goTo';
 import { useLayout } from '@/theme/layout';
 import { scaled } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
@@ -13,15 +13,13 @@ import { useControllableSessions } from './hooks';
 import { NO_DEVICES } from './noDevices';
 import { NowPlayingCard } from './nowPlayingCard';
 
-const close = () => (router.canGoBack() ? router.back() : router.replace('/(tabs)/(home)'));
-
 /** Another player in the hand. */
 export function RemoteScreen({ initialSessionId }: { initialSessionId?: string }) {
   const styles = useStyles(makeStyles);
   const { gutter, safe } = useLayout();
   return (
     <View style={[styles.page, { paddingHorizontal: safe.x }]}>
-      <ModalHeader title="Remote" onClose={close} modal={false} />
+      <ModalHeader title="Remote" onClose={goBack} modal={false} />
       <TvScrollView contentContainerStyle={[styles.content, { paddingHorizontal: gutter }]}>
         <Players initialSessionId={initialSessionId} />
       </TvScrollView>

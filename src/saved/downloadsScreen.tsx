@@ -1,4 +1,4 @@
-import { router, Stack } from 'expo-router';
+import { Stack } from 'expo-router';
 import { useRef, useState } from 'react';
 import {
   type LayoutChangeEvent,
@@ -13,6 +13,7 @@ import { useSession } from '@/accounts/session';
 import { useTabBottomPadding } from '@/browse/tabBar';
 import { useDownloadLists } from '@/downloads/hooks';
 import { downloadsSupported } from '@/downloads/lookups';
+import { goBack } from '@/navigation/goTo';
 import { OfflineBanner } from '@/navigation/offlineBanner';
 import { useRootScreenOptions } from '@/navigation/screenOptions';
 import { openTabRoot, useTabRootPlace } from '@/navigation/tabRoots';
@@ -145,13 +146,7 @@ function useRoom(lengths: readonly number[]) {
 }
 
 /** The way back to an account, for those who came here without one. */
-const SignInLink = () => (
-  <Button
-    variant="text"
-    title="Sign in"
-    onPress={() => (router.canGoBack() ? router.back() : router.replace('/sign-in'))}
-  />
-);
+const SignInLink = () => <Button variant="text" title="Sign in" onPress={goBack} />;
 
 const WIDEST = 900;
 
