@@ -15,4 +15,7 @@ test.each([
 test('the row with the focus is in the middle, but never past the ends', () => {
   const at = (row: number) => rowOffset({ row, rowsTop: 100, rowHeight: 400, viewport: 1000, content: 4200 });
   expect([0, 1, 5, 9].map(at)).toEqual([0, 200, 1800, 3200]);
+  const first = (rowsTop: number, viewport: number) =>
+    rowOffset({ row: 0, rowsTop, rowHeight: 400, viewport, content: 4200 });
+  expect([first(100, 0), first(800, 0), first(800, 1000)]).toEqual([0, 0, 500]);
 });

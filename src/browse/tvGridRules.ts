@@ -26,7 +26,8 @@ export function rowOffset({
   viewport: number;
   content: number;
 }): number {
-  if (row === 0 && rowsTop < viewport / 2) return 0;
+  // Until it is laid out, nothing is known of the screen.
+  if (row === 0 && (!viewport || rowsTop < viewport / 2)) return 0;
   const wanted = rowsTop + row * rowHeight - (viewport - rowHeight) / 2;
   return Math.max(0, Math.min(content - viewport, wanted));
 }

@@ -16,6 +16,7 @@ const MAX_QUERY_LENGTH = 200;
 // Keys of the request cache
 
 const FEED = 'ext-feed';
+const DETAIL = 'ext-detail';
 const ACCOUNT_PARTS = scopeKey({ serverId: '', userId: '' }).length;
 
 export const extensionFeedsKey = (scope: AccountScope, extId: string) =>
@@ -24,7 +25,11 @@ export const extensionFeedsKey = (scope: AccountScope, extId: string) =>
 export const feedQueryKey = (scope: AccountScope, extId: string, feed: string, query: string | null) =>
   [...extensionFeedsKey(scope, extId), feed, query] as const;
 export const entryDetailKey = (scope: AccountScope, extId: string, url: string) =>
-  [...scopeKey(scope), 'ext-detail', extId, url] as const;
+  [...scopeKey(scope), DETAIL, extId, url] as const;
+
+/** What an extension tells of its entries: in lists, and on their pages. */
+export const isExtensionKey = (key: QueryKey, extId: string): boolean =>
+  (key[ACCOUNT_PARTS] === FEED || key[ACCOUNT_PARTS] === DETAIL) && key[ACCOUNT_PARTS + 1] === extId;
 
 export const isExtensionFeedKey = (key: QueryKey, extId: string): boolean =>
   key[ACCOUNT_PARTS] === FEED && key[ACCOUNT_PARTS + 1] === extId;

@@ -1,6 +1,6 @@
 import { queryClient, scopeKey } from '@/api/cache';
 import { currentAccount } from './context';
-import { isExtensionFeedKey, refreshExtensionFeeds } from './feeds';
+import { isExtensionFeedKey, isExtensionKey, refreshExtensionFeeds } from './feeds';
 
 // After an extension has changed something, the app asks the server and the extensions again.
 
@@ -30,4 +30,16 @@ export function refreshLibrary(spared?: Spared): void {
 export async function refreshExtension(extId: string): Promise<void> {
   const account = currentAccount();
   if (account) await refreshExtensionFeeds(queryClient, account, extId);
+}
+
+/** The extension has heard how far a film was watched, and shows it. A long list waits until it is opened anew. */
+export async function refreshAfterWatching(extId: string): Promise<void> {
+  const account = currentAccount();
+  if (!account) return;
+  await queryClient.invalidateQueries({
+    queryKey: scopeKey(account),
+    predicate: ({ queryKey, state }) =>
+      isExtensionKey(queryKey, extId) &&
+      ((state.data as { pages?: unknown[] } | undefined)?.pages?.length ?? 1) === 1,
+  });
 }

@@ -93,12 +93,16 @@ test.describe('a film of an extension', () => {
     await button(page, 'Download').click();
     await page.getByRole('radio', { name: 'Small' }).click();
     await expect(page.getByText('Downloading Kelp')).toBeVisible();
-    await page.goto(startAddress('phone', '/ext/driftwood/entry/net-loft?detail=videos/net-loft'));
-    await button(page, 'Resume').click();
-    await plays(page, 529);
+    await page.goto(startAddress('phone', '/ext/driftwood/entry/ice-well?detail=videos/ice-well'));
+    await button(page, 'Play').click();
+    await plays(page, 4);
     await page.goBack();
     await close.click();
-    await expect.poll(told).toMatchObject({ event: 'stop', mediaId: 'net-loft', offline: false });
+    await button(page, 'Resume').click();
+    await plays(page, 5);
+    await page.goBack();
+    await close.click();
+    await expect.poll(told).toMatchObject({ event: 'stop', mediaId: 'ice-well', offline: false });
 
     await page.goto(startAddress('phone', '/downloads'));
     await button(page, /^Kelp.*Downloaded/).waitFor();

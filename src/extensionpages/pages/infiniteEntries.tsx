@@ -8,11 +8,11 @@ import { useLayout } from '@/theme/layout';
 import { font, scaled } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
 import { sizes, spacing, type } from '@/theme/tokens';
-import { tvFont, tvm } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
 import { Button } from '@/ui/button';
 import { Icon } from '@/ui/icon';
 import { GridSkeleton } from '@/ui/skeletons';
+import { tvModernState } from '@/ui/states';
 import { EntryListRow } from '../entryListRow';
 import { EntryTile } from '../entryRow';
 import { tileOfEntry } from '../entryTaps';
@@ -126,16 +126,20 @@ export function NoEntries({
     <View style={styles.state}>
       <Text style={styles.text}>{feed.message ?? empty}</Text>
       <PanelButton extId={extId} action={feed.action} />
+      {/* Without a focus the remote would seem dead. */}
+      {isTV && <Button title="Reload" icon="arrow.clockwise" onPress={() => void feed.refresh()} />}
     </View>
   );
 }
 
 const makeStyles = createStyles(({ c }) => ({
   state: { alignItems: 'center', gap: spacing.lg, padding: spacing.xxl },
-  text: {
-    ...(isTvModern ? tvFont(tvm.type.body) : font(type.subheadline)),
-    color: c.text2,
-    textAlign: 'center',
-    maxWidth: scaled(sizes.stateMessageMaxWidth),
-  },
+  text: isTvModern
+    ? tvModernState.message
+    : {
+        ...font(type.subheadline),
+        color: c.text2,
+        textAlign: 'center',
+        maxWidth: scaled(sizes.stateMessageMaxWidth),
+      },
 }));

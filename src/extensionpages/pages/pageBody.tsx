@@ -3,7 +3,7 @@ import { type ReactElement, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useApi } from '@/accounts/session';
 import { queryClient } from '@/api/cache';
-import { RowHeader } from '@/browse/rowHeader';
+import { RowHeader, type RowHeaderProps } from '@/browse/rowHeader';
 import { useTabBottomPadding } from '@/browse/tabBar';
 import { extensionFeedsKey, SEARCH_DEBOUNCE_MS } from '@/extensions/feeds';
 import type { PageSearch, PageSection } from '@/extensions/format/pages';
@@ -122,7 +122,7 @@ function Sections(props: PageBodyProps) {
           standalone ? undefined : (
             <>
               {rows}
-              <SectionTitle title={last.title} />
+              <SectionTitle title={last.title} gapBelow={0} />
             </>
           )
         }
@@ -163,12 +163,12 @@ function Blocks({ children: [first, ...others] }: { children: ReactElement[] }) 
   );
 }
 
-/** Heads the entries that follow. */
-export function SectionTitle({ title }: { title: string }) {
+/** Heads the entries that follow. `gapBelow` as in RowHeader. */
+export function SectionTitle({ title, gapBelow }: Pick<RowHeaderProps, 'title' | 'gapBelow'>) {
   const { sectionGap } = useLayout();
   return (
     <View style={{ marginTop: sectionGap }}>
-      <RowHeader title={title} gapBelow={0} />
+      <RowHeader title={title} gapBelow={gapBelow} />
     </View>
   );
 }

@@ -4,7 +4,7 @@ import { patchRecord } from '@/downloads/store';
 import type { ExternalPlayRequest, ExternalStream, PlaceState } from '@/iptv/playRequests';
 import { extensionsState, getExtension } from '../store';
 import { queueReport } from './reportOutbox';
-import { buildReport, sendReport } from './reports';
+import { buildReport, isLast, sendReport } from './reports';
 import { type ExtensionMediaRequest, mediaItemId } from './source';
 
 // A download of an extension plays from its files, also once the extension is gone.
@@ -35,7 +35,7 @@ function offlineReports(source: ExtensionSource): ExternalStream['progress'] {
         const body = buildReport(event, mediaId, { ...report, quality: label }, true);
         const pending = { extId, url: endpoint.url, body };
         if (await sendReport(pending)) return;
-        if (event === 'stop' || event === 'finished') queueReport(account, pending);
+        if (isLast(event)) queueReport(account, pending);
       },
     }
   );

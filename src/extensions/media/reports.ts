@@ -1,5 +1,6 @@
 import type { ExternalReport, ExternalStream } from '@/iptv/playRequests';
 import { urlOnOrigin } from '../origin';
+import { refreshAfterWatching } from '../refreshes';
 import { getExtension } from '../store';
 import { mediaHeaders, postToExtension } from './access';
 import type { ReportEndpoint } from './streamDescription';
@@ -41,14 +42,22 @@ export function buildReport(
   };
 }
 
+export const isLast = (event: ReportEvent): boolean => event === 'stop' || event === 'finished';
+
 /** For a title that streams: what doesn't arrive is told by the next report. */
 export const streamReports = (
+  extId: string,
   mediaId: string,
   { url, intervalSeconds }: ReportEndpoint,
   headers: Record<string, string>,
 ): Hook => ({
   intervalMs: intervalSeconds * 1000,
-  send: (event, report) => postToExtension(url, headers, buildReport(event, mediaId, report)).catch(() => {}),
+  async send(event, report) {
+    try {
+      await postToExtension(url, headers, buildReport(event, mediaId, report));
+      if (isLast(event)) await refreshAfterWatching(extId);
+    } catch {}
+  },
 });
 
 export type PendingReport = {

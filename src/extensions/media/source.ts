@@ -61,7 +61,7 @@ function streamOf(
       defaults: Object.fromEntries(labels.map((label) => [label.id, label.default])),
     },
     ...(next && { next: titleOfEntry(next) }),
-    ...(report && { progress: streamReports(mediaId, report, headers) }),
+    ...(report && { progress: streamReports(manifest.id, mediaId, report, headers) }),
   };
 }
 
