@@ -2,6 +2,7 @@ import { usePathname } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { useSession } from '@/accounts/session';
 import { useOffline } from '@/net/reachability';
+import { useAppActive } from '@/platform/appState';
 import { usePlayerStore } from '@/playback/store';
 import { darkTheme, ThemeContext, useTheme } from '@/theme/theme';
 import { nearby, syncPlay } from '@/together/controllers';
@@ -66,13 +67,18 @@ function TogetherSheet() {
   );
 }
 
-/** While nothing is joined yet, the sheet looks for what there is. */
+/** While nothing is joined yet, the sheet looks for what there is. In a pocket that would only cost the battery. */
 function useLobby(isOpen: boolean, isSignedIn: boolean, offline: boolean): void {
+  const isActive = useAppActive();
   useEffect(() => {
     if (!isOpen) return;
+    if (!isActive) {
+      if (nearbySupported) void nearby().stopBrowsing();
+      return;
+    }
     if (nearbySupported) void nearby().browse();
     if (syncPlaySupported && isSignedIn && !offline) void syncPlay().refreshGroups();
-  }, [isOpen, isSignedIn, offline]);
+  }, [isOpen, isActive, isSignedIn, offline]);
 }
 
 /** A session goes on without the sheet; the search for one ends with it. */
