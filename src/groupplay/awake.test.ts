@@ -12,13 +12,14 @@ vi.mock('@/platform/appState', () => ({
   },
 }));
 
-test('a session in which nothing plays lets a phone in a pocket sleep after half an hour', () => {
+test('a session in which nothing plays lets a phone in a pocket sleep after half an hour, with a word to the others', async () => {
   vi.useFakeTimers();
   const goTo = (state: string) => {
     device.state = state;
     device.tell();
   };
-  stayAwake(true);
+  const goodNight = vi.fn(async () => {});
+  stayAwake(true, goodNight);
   setPlayerState({ playing: true });
   goTo('background');
   vi.advanceTimersByTime(5 * RESTS_FOR_MS);
@@ -26,8 +27,9 @@ test('a session in which nothing plays lets a phone in a pocket sleep after half
   setPlayerState({ playing: false });
   vi.advanceTimersByTime(RESTS_FOR_MS - 1);
   expect(device.awake).toBe(true);
-  vi.advanceTimersByTime(1);
-  expect(device.awake).toBe(false);
+  expect(goodNight).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(1);
+  expect([goodNight.mock.calls.length, device.awake]).toEqual([1, false]);
   goTo('active');
   expect(device.awake).toBe(true);
   stayAwake(false);

@@ -7,10 +7,16 @@ export const RESTS_FOR_MS = 30 * 60_000;
 
 let giveUp: ReturnType<typeof setTimeout> | undefined;
 let stops: (() => void)[] = [];
+let sayGoodNight = async () => {};
+
+async function sleep(): Promise<void> {
+  await sayGoodNight();
+  if (giveUp) keepRunning('together', false);
+}
 
 function look(): void {
   if (currentAppState() !== 'active' && !playerState().playing) {
-    giveUp ??= setTimeout(() => keepRunning('together', false), RESTS_FOR_MS);
+    giveUp ??= setTimeout(sleep, RESTS_FOR_MS);
     return;
   }
   clearTimeout(giveUp);
@@ -18,8 +24,9 @@ function look(): void {
   keepRunning('together', true);
 }
 
-/** While a session runs, this device follows it behind a dark screen, too. */
-export function stayAwake(on: boolean): void {
+/** While a session runs, this device follows it behind a dark screen, too. `goodNight`: what to say before it no longer does. */
+export function stayAwake(on: boolean, goodNight = async () => {}): void {
+  sayGoodNight = goodNight;
   for (const stop of stops) stop();
   clearTimeout(giveUp);
   giveUp = undefined;

@@ -76,7 +76,8 @@ export class GroupMember implements PlayerListener, GroupRouter {
     const position = () => port()?.position() ?? playerState().position;
     this.reports = new GroupReports(this.at, position, () => void this.refresh());
     playRouter.set(this);
-    stayAwake(true);
+    // The others would wait for it.
+    stayAwake(true, () => this.reports.ignore(true));
     syncLog.start('guest');
     this.at.place.start();
   }
@@ -86,7 +87,7 @@ export class GroupMember implements PlayerListener, GroupRouter {
   loading(): void {
     this.letGo();
     if (this.comesBack) return;
-    this.reports.ignore(false);
+    void this.reports.ignore(false);
     this.reports.buffering();
   }
 
@@ -101,7 +102,7 @@ export class GroupMember implements PlayerListener, GroupRouter {
 
   ready(): void {
     this.comesBack = false;
-    this.reports.ignore(false);
+    void this.reports.ignore(false);
     this.reports.ready();
   }
 
@@ -128,7 +129,7 @@ export class GroupMember implements PlayerListener, GroupRouter {
   gone(): void {
     this.comesBack = false;
     this.letGo();
-    this.reports.ignore(true);
+    void this.reports.ignore(true);
   }
 
   appeared({ Id }: BaseItemDto): void {

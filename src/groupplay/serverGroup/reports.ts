@@ -37,11 +37,11 @@ export class GroupReports {
     });
   }
 
-  ignore(isIgnored: boolean): void {
+  async ignore(isIgnored: boolean): Promise<void> {
     if (isIgnored === this.isIgnored) return;
     this.isIgnored = isIgnored;
     const { api } = this.at.line;
-    this.inTurn(() => askGroup(api, 'SetIgnoreWait', { IgnoreWait: isIgnored })).catch(() => {});
+    await this.inTurn(() => askGroup(api, 'SetIgnoreWait', { IgnoreWait: isIgnored })).catch(() => {});
   }
 
   private tell(what: 'Buffering' | 'Ready'): void {
