@@ -189,6 +189,8 @@ export class SyncPlayController implements SyncPlay {
 
   private async lineIsBack(): Promise<void> {
     const { member } = this;
+    // A line that comes and goes has put the device out each time.
+    this.rejoinedAt = Number.NEGATIVE_INFINITY;
     await member?.ping();
     // While the line was down the group may have gone elsewhere.
     if (member === this.member && !this.isRejoining) await member?.settle();

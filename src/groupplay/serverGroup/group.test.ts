@@ -178,8 +178,9 @@ test('after a loss of the line the device finds back into its group', async () =
   await vi.waitFor(async () => expect(await asked()).toMatch(/Ready/));
   await friendIsReady(screen().currentTime);
   await plays();
-  expect(group()?.id).toBeTruthy();
   expect(await asked()).toMatch(/^Ping Join Ping Ready/);
+  Line.last?.close();
+  await friendHears(/UserLeft.*UserJoined/);
 });
 
 test('when all lose the line at once the group is there again', async () => {
