@@ -117,6 +117,7 @@ export function NoEntries({
         <Button
           title="Try again"
           icon="arrow.clockwise"
+          containerStyle={{ alignSelf: 'center' }}
           preferredFocus={isTV && focusFirst}
           onPress={() => void feed.refresh()}
         />
@@ -127,7 +128,14 @@ export function NoEntries({
       <Text style={styles.text}>{feed.message ?? empty}</Text>
       <PanelButton extId={extId} action={feed.action} />
       {/* Without a focus the remote would seem dead. */}
-      {isTV && <Button title="Reload" icon="arrow.clockwise" onPress={() => void feed.refresh()} />}
+      {isTV && (
+        <Button
+          title="Reload"
+          icon="arrow.clockwise"
+          containerStyle={{ alignSelf: 'center' }}
+          onPress={() => void feed.refresh()}
+        />
+      )}
     </View>
   );
 }
