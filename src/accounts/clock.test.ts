@@ -17,11 +17,19 @@ test.each([
   const { hearTime, timeNow } = await import('./clock');
   vi.setSystemTime(device);
   hearTime(undefined);
-  hearTime(new Date(T).toUTCString());
-  const first = timeNow();
+  hearTime(new Date(T).toUTCString(), 'den');
+  const first = timeNow('den');
   expect(Math.abs(first - T)).toBeLessThan(5000);
-  expect(timeNow()).toBeGreaterThan(first);
+  expect(timeNow('den')).toBeGreaterThan(first);
   vi.setSystemTime(T + 2 * HOUR);
-  hearTime(new Date(T + 2 * HOUR).toUTCString());
-  expect(Math.abs(timeNow() - T - 2 * HOUR)).toBeLessThan(5000);
+  hearTime(new Date(T + 2 * HOUR).toUTCString(), 'den');
+  expect(Math.abs(timeNow('den') - T - 2 * HOUR)).toBeLessThan(5000);
+});
+
+test('a server whose clock is ahead dates nothing that another one is told', async () => {
+  const { hearTime, timeNow } = await import('./clock');
+  hearTime(new Date(T + 3 * HOUR).toUTCString(), 'barn');
+  timeNow('barn');
+  hearTime(new Date(T).toUTCString(), 'den');
+  expect(Math.abs(timeNow('den') - T)).toBeLessThan(5000);
 });

@@ -4,25 +4,40 @@
 /** Servers tell their time in whole seconds, and not always the newest. */
 const BLUR_MS = 2000;
 
-let latest = 0;
-/** By so much the device's clock is ahead. */
-let ahead = 0;
+/** `ahead`: by so much the device's clock is ahead of the server's, once that has told its own. */
+type Clock = { latest: number; ahead?: number };
+
+/** By server. One whose clock is hours ahead must not date what others are told. */
+const clocks = new Map<string, Clock>();
+/** As the last one told that was asked, for those that have said nothing yet. */
+let usuallyAhead = 0;
+
+function clockOf(serverId: string): Clock {
+  const clock = clocks.get(serverId) ?? { latest: 0 };
+  clocks.set(serverId, clock);
+  return clock;
+}
 
 /** `date`: the header of an answer. */
-export function hearTime(date: unknown): void {
+export function hearTime(date: unknown, serverId: string | null = null): void {
   const heard = Date.parse(String(date)) + BLUR_MS;
   if (Number.isNaN(heard)) return;
-  latest = Math.max(latest, heard);
-  ahead = Math.max(0, Date.now() - heard);
+  usuallyAhead = Math.max(0, Date.now() - heard);
+  if (serverId === null) return;
+  const clock = clockOf(serverId);
+  clock.latest = Math.max(clock.latest, heard);
+  clock.ahead = usuallyAhead;
 }
 
 /** For what is kept from an earlier run, when a server may have told the time. */
-export function notBefore(time: number): void {
-  if (time > latest) latest = time;
+export function notBefore(time: number, serverId: string): void {
+  const clock = clockOf(serverId);
+  if (time > clock.latest) clock.latest = time;
 }
 
-/** In milliseconds since 1970: later than all that a server told before, and than each earlier call. */
-export function timeNow(): number {
-  latest = Math.max(latest + 1, Date.now() - ahead);
-  return latest;
+/** In milliseconds since 1970: later than all that the server told before, and than each earlier call for it. */
+export function timeNow(serverId = ''): number {
+  const clock = clockOf(serverId);
+  clock.latest = Math.max(clock.latest + 1, Date.now() - (clock.ahead ?? usuallyAhead));
+  return clock.latest;
 }

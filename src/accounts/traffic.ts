@@ -97,7 +97,7 @@ export function createTraffic(firstUrl: string, key: Key | null, events: Traffic
       if (answer.config.method !== 'get' && isRedirected(answer)) return lost(offlineError());
       if (!isReadable(answer)) return lost(unreadableError());
       events.answered();
-      hearTime(answer.headers?.date);
+      hearTime(answer.headers?.date, key?.serverId);
       return answer.status === 204 ? { ...answer, data: null } : answer;
     },
     async (failure: unknown) => {

@@ -49,7 +49,7 @@ export async function setPlayed(
 ): Promise<void> {
   const path = `/UserPlayedItems/${pathId(itemId)}`;
   const options = SHOW_TYPES.includes(type) ? { timeout: SHOW_TIMEOUT_MS } : undefined;
-  const at = timeNow();
+  const at = timeNow(api.key?.serverId ?? undefined);
   const mark = () =>
     played ? api.post(path, undefined, { userId }, options) : api.delete(path, { userId }, options);
   checkUserData(await inTurn(itemId, mark, allTurns()));

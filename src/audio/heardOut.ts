@@ -15,7 +15,15 @@ export async function heardOut(item: BaseItemDto): Promise<void> {
   const { Id: itemId = '', RunTimeTicks: runTimeTicks } = item;
   positions.forget(itemId);
   const later = ({ serverId, userId }: AccountScope) =>
-    addToOutbox({ serverId, userId, itemId, positionTicks: 0, runTimeTicks, played: true, at: timeNow() });
+    addToOutbox({
+      serverId,
+      userId,
+      itemId,
+      positionTicks: 0,
+      runTimeTicks,
+      played: true,
+      at: timeNow(serverId),
+    });
   const download = findDownload(itemId);
   const { session } = useSessionStore.getState();
   if (download && isForeign(download)) later(download);

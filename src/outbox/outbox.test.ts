@@ -197,7 +197,7 @@ test('on a device whose clock is behind, what was watched before a restart gives
   const place = () => outboxPosition(family.serverId, family.userId, film.itemId);
   watch(family, film, 0.3, Date.now() + 3_600_000);
   expect(place()).toBe(film.runTimeTicks * 0.3);
-  watch(family, film, 0.5, timeNow());
+  watch(family, film, 0.5, timeNow(family.serverId));
   expect(place()).toBe(film.runTimeTicks * 0.5);
 });
 
@@ -208,7 +208,7 @@ test('a collection that is marked as played keeps no place of its films', async 
   const [{ Id: itemId = '', RunTimeTicks } = {}] = await fetchItems(api, '/Items', { userId, parentId: Id });
   const film = { itemId, runTimeTicks: RunTimeTicks ?? 0 };
   await reportPlaybackStart(api, { ItemId: itemId });
-  watch(family, film, 0.5, timeNow());
+  watch(family, film, 0.5, timeNow(family.serverId));
   await setPlayed(api, userId, Id, true, 'BoxSet');
   expect(await flushOutbox()).toBe(0);
   expect(await stateOf(family, film)).toMatchObject({ Played: true, PlaybackPositionTicks: 0 });

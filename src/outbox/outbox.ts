@@ -20,7 +20,7 @@ const STORAGE_KEY = 'downloads.outbox';
 export const outboxStore: OutboxStore = {
   read() {
     const entries = migrateOutbox(readJson<unknown>(STORAGE_KEY, null));
-    for (const { at } of entries) notBefore(at);
+    for (const { at, serverId } of entries) notBefore(at, serverId);
     return entries;
   },
   write: (entries) => writeJson(STORAGE_KEY, { schemaVersion: OUTBOX_SCHEMA_VERSION, entries }),
@@ -46,7 +46,7 @@ export function recordPlace(event: ProgressEvent): PlayedProgressEntry | null {
  * Returns what takes that back.
  */
 export function keepMark(scope: AccountScope, itemId: string, played: boolean): () => void {
-  const mark = { ...scope, itemId, played, positionTicks: 0, at: timeNow() };
+  const mark = { ...scope, itemId, played, positionTicks: 0, at: timeNow(scope.serverId) };
   const isOfItem = (entry: PlayedProgressEntry) => keyOf(entry) === keyOf(mark);
   const entries = outboxStore.read();
   const others = entries.filter((entry) => !isOfItem(entry));

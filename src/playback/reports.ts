@@ -219,7 +219,7 @@ export function withOutbox(
   async function start(report: PlaybackReport) {
     if (startedAt) return;
     await server.start(report);
-    startedAt = timeNow();
+    startedAt = timeNow(account.serverId);
   }
   /** If it plays on after all, that is a new start. */
   async function withdraw(report: PlaybackReport) {
@@ -230,7 +230,7 @@ export function withOutbox(
   /** To repeat the old place would undo what was watched, or marked as played, elsewhere. */
   async function isPassed(report: PlaybackReport): Promise<boolean> {
     const at = Math.max(report.at, startedAt);
-    if (timeNow() - at < REST_MS) return false;
+    if (timeNow(account.serverId) - at < REST_MS) return false;
     const { LastPlayedDate, Played } = await server.userData();
     return isLater(LastPlayedDate, at) || (!!startedAt && !!Played);
   }

@@ -53,6 +53,8 @@ export class TitleReports {
   private reporter: ProgressReporter | null = null;
   private visit: Visit | null = null;
   private standing: Standing | null = null;
+  /** Whose time counts. */
+  private serverId = '';
   private show: (standing: Standing) => void = () => {};
   /** The last stop report: the server ends whatever it thinks is playing, so no start may overtake it. */
   private told: Promise<void> = Promise.resolve();
@@ -70,6 +72,7 @@ export class TitleReports {
     // A title that goes on in another stream plays already, and nothing will say so again.
     this.visit = { itemId: item.Id, played: !this.snapshot().isPaused, left: false };
     this.show = (standing) => showPlace(context.scope, item, standing);
+    this.serverId = context.scope.serverId;
     this.follow(this.transport(context, item, this.visit), item, stream);
   }
 
@@ -77,6 +80,7 @@ export class TitleReports {
   beginOffline(account: AccountScope, item: BaseItemDto): void {
     this.visit = null;
     this.show = (standing) => showPlace(account, item, standing);
+    this.serverId = account.serverId;
     this.follow(outboxOnly(reportAccount(account, item)), item, {
       mediaSourceId: item.MediaSources?.[0]?.Id || item.Id || '',
       playSessionId: null,
@@ -92,7 +96,7 @@ export class TitleReports {
       before?.isPaused &&
       now.isPaused &&
       Math.abs(before.positionTicks - now.positionTicks) < SAME_PLACE_TICKS;
-    this.standing = { ...now, at: isSame ? before.at : timeNow() };
+    this.standing = { ...now, at: isSame ? before.at : timeNow(this.serverId) };
     return this.standing;
   }
 
