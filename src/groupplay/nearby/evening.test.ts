@@ -104,7 +104,7 @@ function standing(phones: readonly Phone[]) {
   const first = phones[0]?.look() ?? 0;
   return phones.map(({ state, look }) => {
     const place = look();
-    const isNear = place !== null && Math.abs(place - first) < 0.3;
+    const isNear = place !== null && Math.abs(place - first) < 0.15;
     return `${state().phase.name}${isNear ? '' : ` at ${place} and not ${first}`}`;
   });
 }

@@ -42,6 +42,7 @@ export class GuestPlayer {
   private music: GuestMusic | null = null;
   /** This device has no way to what the room plays, until that is something else. */
   private isStuck = false;
+  private isOpening = false;
   /** Each load takes a number. What an older one still waits for has no effect any more. */
   private readonly loads = createGate();
   private readonly unwatch: () => void;
@@ -53,7 +54,7 @@ export class GuestPlayer {
     private readonly base: () => string | null,
   ) {
     this.unwatch = usePlayerStore.subscribe((state, before) => {
-      if (state.now !== before.now) this.watch(state);
+      if (state.now !== before.now || state.owner !== before.owner) this.watch(state);
     });
   }
 
@@ -133,6 +134,7 @@ export class GuestPlayer {
   }
 
   private openPlayer(source: Source): void {
+    this.isOpening = true;
     setTogether({ source });
     closeTogetherSheet();
     if (!useSessionStore.getState().session) setNoAccountOpen(true);
@@ -189,6 +191,7 @@ export class GuestPlayer {
   private bind(port: PlayerPort, source: Source): void {
     this.port?.dispose();
     this.port = port;
+    this.isOpening = false;
     controlGate.set((action) => {
       this.follower().request(action);
       return true;
@@ -205,7 +208,7 @@ export class GuestPlayer {
   };
 
   private watch({ now, owner }: PlayerState): void {
-    if (now || owner || !this.port) return;
+    if (now || owner || !(this.port || this.isOpening)) return;
     this.letGo();
     this.follower().cannotPlay();
     setTogether({ source: null });
@@ -231,6 +234,7 @@ export class GuestPlayer {
   private letGo(): void {
     this.loads.cancel();
     this.isStuck = false;
+    this.isOpening = false;
     this.port?.dispose();
     this.port = null;
     controlGate.set(null);

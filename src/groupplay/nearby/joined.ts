@@ -2,13 +2,9 @@ import { isAudioItem } from '@/api/itemTypes';
 import { controlGate, playRouter } from '@/playback/groupGates';
 import type { PlayRequest } from '@/playback/players';
 import { clip } from '@/together/clip';
-import { handoverAnchor } from '@/together/hostLoss';
 import { isFinalRefusal } from '@/together/joinGate';
 import type { JoinTarget, PeerDown } from '@/together/peerLinks';
-import { shortName } from '@/together/people';
-import type { SpeakerState } from '@/together/records';
 import type { RendezvousInfo } from '@/together/rendezvousWire';
-import { fallbackText, mutedHere, speakerNote } from '@/together/speaker';
 import { togetherState } from '@/together/store';
 import type { NearbyMessage, RoomAdvert, SharedItem, SharedQueue } from '@/together/wire';
 import { toast } from '@/ui/toast';
@@ -17,7 +13,9 @@ import { routeInRoom } from '../picks';
 import { syncLog } from '../syncLog';
 import { type Common, dispatch, displayName, keepSession, publish, type Role } from './common';
 import { Follower, type RoomItem } from './follower';
+import { tellPick, tellSpeaker } from './guestNotes';
 import { GuestPlayer } from './guestPlayer';
+import { candidates, takeOver } from './handover';
 import type { Takeover } from './hostRoom';
 import { Reconnect } from './reconnect';
 import { localRecord } from './sources';
@@ -84,7 +82,7 @@ export class Joined implements Role {
         strayed: (track, anchor) => this.player.strayed(track, anchor),
         media: (room) => this.switched(room),
         queue: (queue, by) => this.queueChanged(queue, by),
-        speaker: (fallback) => this.tellSpeaker(fallback),
+        speaker: (fallback) => tellSpeaker(this.follower, fallback),
       },
     );
     playRouter.set({
@@ -198,31 +196,14 @@ export class Joined implements Role {
     if (common.session) common.session = { ...common.session, kind, title, itemId };
     publish({ item, kind });
     this.keep();
-    if (by && item) this.tellPick(by, title);
+    if (by && item) tellPick(this.follower, by, title);
     this.player.show(room, true);
   }
 
   private queueChanged(queue: SharedQueue, by: string | null): void {
     const item = queue.entries[queue.index]?.item;
-    if (by) this.tellPick(by, item?.album || item?.name || 'music');
+    if (by) tellPick(this.follower, by, item?.album || item?.name || 'music');
     this.player.queueChanged(queue);
-  }
-
-  private tellPick(memberId: string, title: string): void {
-    const { members, selfId } = this.follower;
-    if (memberId === selfId) return;
-    const member = members.find(({ id }) => id === memberId);
-    toast(`${member ? shortName(member.name) : 'Someone'} picked ${title}`, { icon: 'person.2.fill' });
-  }
-
-  private tellSpeaker(fallback: boolean): void {
-    const { speaker: target, selfId, hostId, members } = this.follower;
-    const { hostName, kind } = togetherState();
-    if (kind !== 'audio') return;
-    const speaker: SpeakerState = { target, selfId, hostId };
-    toast(fallback ? fallbackText(false, hostName) : speakerNote(speaker, { hostName, members }), {
-      icon: mutedHere(target, selfId) ? 'speaker.slash.fill' : 'speaker.wave.2.fill',
-    });
   }
 
   // The host is gone
@@ -253,18 +234,14 @@ export class Joined implements Role {
       facts: () => ({
         selfId,
         oldHostId: follower.hostId,
-        members: [
-          ...follower.members.filter(({ id }) => id !== selfId),
-          {
-            id: selfId,
-            joinedAt: follower.members.find(({ id }) => id === selfId)?.joinedAt,
-            canHost: this.canHost(follower.queue),
-            noMedia: this.player.port === null,
-          },
-        ],
+        members: candidates(follower, {
+          id: selfId,
+          canHost: this.canHost(follower.queue),
+          noMedia: this.player.port === null,
+        }),
       }),
       waits: (waiting) => dispatch({ type: 'WAITING_FOR_HOST', waiting }),
-      elected: () => this.takeOver(),
+      elected: () => this.takeOver(selfId),
       gaveUp: () => {
         const message = `The connection to ${hostName ?? 'the host'} was lost.`;
         dispatch({ type: 'GIVE_UP', message });
@@ -273,19 +250,10 @@ export class Joined implements Role {
     });
   }
 
-  private takeOver(): void {
+  private takeOver(selfId: string): void {
     const { follower, player, common } = this;
-    const { port } = player;
-    if (!port) return;
-    const position = port.position();
-    const now = common.time.now();
-    const offset = follower.clock.estimate?.offset ?? 0;
-    const group = follower.anchor ?? { playing: port.isPlaying(), rate: 1, hostTime: now, position };
-    const { anchor, jumpSeconds } = handoverAnchor(group, offset, now, position);
-    syncLog.event('promoted', { jumpMs: Math.round(jumpSeconds * 1000) });
-    const selfId = follower.selfId ?? common.memberId;
-    const members = follower.members.filter(({ id }) => id !== selfId && id !== follower.hostId);
-    const takeover = { anchor, members, media: follower.media ?? 0, speaker: follower.speaker };
+    if (!player.port) return;
+    const takeover = takeOver(follower, player.port, selfId, common.time.now());
     // The others know the new host by the name that the old one gave it.
     common.memberId = selfId;
     player.release();

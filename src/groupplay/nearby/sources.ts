@@ -1,7 +1,7 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { sameServerId } from '@/accounts/addresses';
 import { useSessionStore } from '@/accounts/session';
-import { finishedDownload, localFileFor } from '@/downloads/lookups';
+import { finishedDownload } from '@/downloads/lookups';
 import type { DownloadRecord } from '@/downloads/records';
 import { checkServer, useOnlineStore } from '@/net/reachability';
 import type { TogetherState } from '@/together/store';
@@ -18,7 +18,7 @@ const PATIENCE_MS = 3000;
 export function localRecord(id: string | null, serverId: string | null | undefined): DownloadRecord | null {
   const record = finishedDownload(id);
   const isOther = !!serverId && !!record?.serverId && !sameServerId(serverId, record.serverId);
-  return record && !isOther && localFileFor(record.itemId) ? record : null;
+  return record?.mediaFile && !isOther ? record : null;
 }
 
 export const isOnOwnServer = ({ serverId }: Pick<SharedItem, 'serverId'>): boolean =>
