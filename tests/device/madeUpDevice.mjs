@@ -4,6 +4,7 @@ import vm from 'node:vm';
 import { WebSocket } from 'ws';
 import { NOT_IN_HERMES } from './hermes.mjs';
 import { musicModule } from './madeUpMusic.mjs';
+import { nearbyModule } from './madeUpNearby.mjs';
 
 // An Android device that isn't there: it runs the app's release script, answers what the script asks of its native
 // side, and keeps the views that it makes. It draws nothing, and every view has a rough size at most.
@@ -324,6 +325,7 @@ function expoModules({ decoders }, secrets, keepRunning) {
       keepRunning,
     },
     QuorvaneMusic: musicModule(),
+    QuorvaneTogether: nearbyModule(),
     ExponentConstants: { executionEnvironment: 'bare', manifest: '{"scheme":"quorvane"}' },
   };
   const made = new Map();
@@ -495,6 +497,7 @@ export function startApp(form, script, { link = null, memory = newMemory() } = {
     /** What the players were given, and whether they play it. */
     players: () => VideoPlayer.all.filter(({ source }) => source),
     music: () => expo.QuorvaneMusic,
+    nearby: () => expo.QuorvaneTogether,
     text: () =>
       keeper
         .all()

@@ -155,6 +155,39 @@ test('a phone follows its group behind a dark screen', async () => {
   expect(app.crashes).toEqual([]);
 });
 
+test('a phone hosts its friends nearby, also behind a dark screen', async () => {
+  const app = await startSignedIn('phone');
+  const friend = app.nearby();
+  app.open(`/item/${await firstId('Movie')}`);
+  await until(() => app.press('Watch together'));
+  await until(() => app.press(/^Start a session with/));
+  await until(() => app.press(/^People near you/));
+  await until(() => expect(app.text()).toContain('Who can find it'.toUpperCase()));
+  app.press('Start');
+  const film = await until(() => {
+    const player = app.players().find(({ source }) => source?.metadata);
+    expect(player?.playing).toBe(true);
+    return player;
+  });
+  const hears = (wanted) => until(() => expect(friend.told).toContainEqual(expect.objectContaining(wanted)));
+  friend.comeNear();
+  friend.speak({ l: 'join', name: 'Ben', have: false });
+  await until(() => app.press('View'));
+  await until(() => app.press('Accept: Ben'));
+  await hears({ l: 'accept' });
+  friend.speak({ t: 'hello', name: 'Ben', have: [], memberId: 'ben', rooms: true, deltas: true });
+  await hears({ t: 'welcome', you: 'ben' });
+  app.leave();
+  friend.speak({ t: 'control', action: 'pause' });
+  await until(() => expect(film.playing).toBe(false));
+  // Whoever hosts must stay awake, though nothing plays.
+  await new Promise((done) => setTimeout(done, 1000));
+  friend.speak({ t: 'buffering', buffering: false, local: false });
+  friend.speak({ t: 'control', action: 'play' });
+  await until(() => expect(film.playing).toBe(true));
+  expect(app.crashes).toEqual([]);
+});
+
 test('music goes on from song to song behind a dark screen', async () => {
   const heard = async (kind) => {
     const log = await (await fetch(`${server.url}/sandbox/requests`)).json();
