@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { storage } from '@/accounts/stores';
 import { startServer } from '../../tests/unit/server';
 import { makeOneTimePassword, usernameFor } from './credentials';
@@ -99,6 +99,16 @@ test('a link that could not be opened makes no account, and neither does one wit
   // The line is back, and so is the name.
   await sendInvite(api, 'Nora', sender(), DEFAULT_OPTIONS);
   expect(await getUsers(api)).toHaveLength(before.length + 1);
+});
+
+test('a full device still gives the link to the account that was just made', async () => {
+  const { api } = await den.account('admin');
+  const full = vi.spyOn(storage, 'set').mockImplementation(() => {
+    throw new Error('full');
+  });
+  const { userName, password } = inviteIn((await sendInvite(api, 'Pia', sender(), DEFAULT_OPTIONS)).message);
+  full.mockRestore();
+  expect((await signIn(userName, password)).status).toBe(200);
 });
 
 test('an invite takes along what fits', () => {

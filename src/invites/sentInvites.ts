@@ -1,6 +1,7 @@
 import type { UserDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { readJson, writeJson } from '@/accounts/stores';
+import { readJson } from '@/accounts/stores';
 import { isObject } from '@/basics/guards';
+import { keep } from '@/settings/keep';
 import { INVITE_LIFETIME_MS } from './inviteLink';
 
 // Which invites were sent from this device, and what became of them. A one-time password is in none of these records.
@@ -37,7 +38,8 @@ export function readRecords(): SentInvite[] {
     (it) => isObject(it) && typeof it.userId === 'string' && typeof it.serverId === 'string',
   );
 }
-const writeRecords = (records: readonly SentInvite[]) => writeJson(RECORDS_KEY, records);
+/** By then the account is made or changed: a device without room must not hide its link. */
+const writeRecords = (records: readonly SentInvite[]) => keep(RECORDS_KEY, records);
 
 const isOf =
   (serverId: string, userId: string) =>
