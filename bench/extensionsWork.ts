@@ -1,5 +1,7 @@
 import { useSessionStore } from '@/accounts/session';
 import { followContributions } from '@/extensionpages/registrations';
+import { parseFeedPage } from '@/extensions/entries';
+import { flattenPages } from '@/extensions/feeds';
 import type { ExtensionManifest } from '@/extensions/format/manifest';
 import { type InstalledExtension, readAccountExtensions } from '@/extensions/records';
 import { extensionsState, setGrant, setValue, useExtensions } from '@/extensions/store';
@@ -55,6 +57,36 @@ function timed(work: (time: number) => unknown): number {
   return Math.round(median(runs) * 10) / 10;
 }
 
+const PAGES = 20;
+const PER_PAGE = 100;
+
+/** A list as long as they get: what reading its pages costs beside their mere JSON, and what each look at it. */
+function longList(): Row[] {
+  const pages = Array.from({ length: PAGES }, (_, page) =>
+    JSON.stringify({
+      next: `${page + 1}`,
+      items: Array.from({ length: PER_PAGE }, (_, at) => ({
+        id: `${page}-${at}`,
+        title: `Evening ${at}`,
+        subtitle: 'Maren Holt · 14 min',
+        image: `art/${at}.jpg`,
+        detail: `videos/${at}`,
+        media: { id: `${at}`, duration: 840, playback: `streams/${at}`, download: `downloads/${at}` },
+      })),
+    }),
+  );
+  const parse = timed(() => pages.map((page) => JSON.parse(page)));
+  const read = () => pages.map((page) => parseFeedPage(JSON.parse(page), 'http://ext.local/'));
+  const reading = timed(read);
+  const loaded = read().map(({ entries, next }) => ({ next, rows: entries.map((entry) => ({ entry })) }));
+  const rows = timed(() => flattenPages(loaded));
+  const note = `${PAGES * PER_PAGE} entries, ${(reading / parse).toFixed(0)} times their JSON`;
+  return [
+    { name: 'Reading a long list', value: reading, unit: 'ms', note },
+    { name: 'Joining its pages', value: rows, unit: 'ms', note: '' },
+  ];
+}
+
 export async function measure(): Promise<Row[]> {
   useSessionStore.getState().signIn({
     serverUrl: 'http://den.local',
@@ -108,5 +140,6 @@ export async function measure(): Promise<Row[]> {
       unit: 'ms',
       note: `${SYNCED} extensions, ${kB(written.length)}`,
     },
+    ...longList(),
   ];
 }

@@ -61,12 +61,14 @@ function run({ extId, entry, group }: MenuOwner, row: EntryMenuRow['id']): void 
 /** Draws the menu, above every screen. */
 export function EntryMenuHost() {
   const { menu } = useMenu();
-  const { c } = useTheme();
-  const styles = useStyles(makeSheetStyles);
   // It goes with the account, whose extension this is.
   useEffect(() => forget, []);
-  if (!menu) return null;
-  const { owner, rows, open } = menu;
+  return menu && <Menu {...menu} />;
+}
+
+function Menu({ owner, rows, open }: EntryMenu) {
+  const { c } = useTheme();
+  const styles = useStyles(makeSheetStyles);
   return (
     <Sheet visible={open} title={owner.entry.title} onClose={close}>
       <TvScrollView style={{ flexGrow: 0 }}>

@@ -10,7 +10,7 @@ import {
   type MEDIA_KINDS,
   mediaRefSchema,
 } from './format/entries';
-import { readOr } from './format/fields';
+import { readIfThere, readOr } from './format/fields';
 import { MAX_SECTIONS_PER_PAGE, type PageSection, type Shape, sectionSchema } from './format/pages';
 import { urlOnOrigin } from './origin';
 import { ExtensionError } from './requests';
@@ -79,7 +79,7 @@ const present = <T extends object>(record: T): T =>
   Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as T;
 
 export function readMediaRef(value: unknown, baseUrl: string): MediaRef | null {
-  const media = readOr(mediaRefSchema, value, null);
+  const media = readIfThere(mediaRefSchema, value);
   if (!media) return null;
   const playback = urlOnOrigin(baseUrl, media.playback);
   const download = urlOnOrigin(baseUrl, media.download);
@@ -88,9 +88,10 @@ export function readMediaRef(value: unknown, baseUrl: string): MediaRef | null {
 
 /** An address to hand on: it must open anywhere, and hold nobody's password. */
 export function readShareUrl(value: unknown): string | undefined {
-  const text = readOr(entryExtras.shareUrl, value, undefined);
+  const text = readIfThere(entryExtras.shareUrl, value);
+  if (!text) return undefined;
   try {
-    const url = new URL(text ?? '');
+    const url = new URL(text);
     return /^https?:$/.test(url.protocol) && !url.username && !url.password ? text : undefined;
   } catch {
     return undefined;
@@ -107,8 +108,8 @@ export function readEntry(value: unknown, position: number, baseUrl: string): Ex
     ...rest,
     link: link && /^https?:\/\//i.test(link) ? link : undefined,
     imageUrl: urlOnOrigin(baseUrl, image),
-    badge: readOr(entryExtras.badge, value.badge, undefined),
-    detail: urlOnOrigin(baseUrl, readOr(entryExtras.detail, value.detail, undefined)),
+    badge: readIfThere(entryExtras.badge, value.badge),
+    detail: urlOnOrigin(baseUrl, readIfThere(entryExtras.detail, value.detail)),
     shareUrl: readShareUrl(value.shareUrl),
     media: readMediaRef(value.media, baseUrl) ?? undefined,
   });
@@ -122,7 +123,7 @@ export function parseFeedPage(value: unknown, baseUrl: string): FeedPage {
     entries: feed.items.flatMap((item, position) => readEntry(item, position, baseUrl) ?? []),
     next: readOr(feedExtras.next, value.next, null),
     message: message || undefined,
-    action: message ? readOr(feedExtras.action, value.action, undefined) : undefined,
+    action: message ? readIfThere(feedExtras.action, value.action) : undefined,
   });
 }
 
@@ -149,13 +150,13 @@ export function parseDetail(value: unknown, baseUrl: string): DetailPage {
   const { lines } = value;
   return present({
     title,
-    eyebrow: readOr(detailFields.eyebrow, value.eyebrow, undefined),
-    imageUrl: urlOnOrigin(baseUrl, readOr(detailFields.image, value.image, undefined)),
-    backdropUrl: urlOnOrigin(baseUrl, readOr(detailFields.backdrop, value.backdrop, undefined)),
-    shape: readOr(detailFields.shape, value.shape, undefined),
-    description: readOr(detailFields.description, value.description, undefined),
+    eyebrow: readIfThere(detailFields.eyebrow, value.eyebrow),
+    imageUrl: urlOnOrigin(baseUrl, readIfThere(detailFields.image, value.image)),
+    backdropUrl: urlOnOrigin(baseUrl, readIfThere(detailFields.backdrop, value.backdrop)),
+    shape: readIfThere(detailFields.shape, value.shape),
+    description: readIfThere(detailFields.description, value.description),
     shareUrl: readShareUrl(value.shareUrl),
-    progress: readOr(detailFields.progress, value.progress, undefined),
+    progress: readIfThere(detailFields.progress, value.progress),
     lines: (Array.isArray(lines) ? lines : [])
       .flatMap((line: unknown) => readOr(detailFields.line, line, []))
       .slice(0, MAX_DETAIL_LINES),

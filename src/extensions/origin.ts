@@ -14,21 +14,35 @@ const parsed = (url: string, base?: string): URL | null => {
   }
 };
 
+type Base = { baseUrl: string; origin: string; folder: string };
+let lastBase: Base | null = null;
+
+/** A list asks some hundred times for the same one. */
+function baseOf(baseUrl: string): Base {
+  if (lastBase?.baseUrl === baseUrl) return lastBase;
+  const { origin, pathname } = new URL(baseUrl);
+  lastBase = { baseUrl, origin, folder: origin + pathname.replace(/\/+$/, '') };
+  return lastBase;
+}
+
 /** What an extension names lies below its base address, or is a whole address on the same origin. */
 export function resolveOnOrigin(baseUrl: string, reference: string): URL {
-  const { origin, pathname } = new URL(baseUrl);
+  const { origin, folder } = baseOf(baseUrl);
   const isWhole = /^([a-z][a-z0-9+.-]*:|\/\/)/i.test(reference);
-  const folder = origin + pathname.replace(/\/+$/, '');
   const url = isWhole ? parsed(reference, origin) : parsed(`${folder}/${reference.replace(/^\/+/, '')}`);
   if (!url) throw new OriginError(reference, origin);
   if (url.origin !== origin) throw new OriginError(url.href, origin);
   return url;
 }
 
+/** Such a path stands in the address as it is: reading that anew would take most of the time of a long list. */
+const PLAIN_PATH = /^[\w-]+(?:[./][\w-]+)*$/;
+
 /** For addresses in an extension's answers: whatever leads elsewhere counts as absent. */
 export function urlOnOrigin(baseUrl: string, reference: string | null | undefined): string | undefined {
   if (!reference) return undefined;
   try {
+    if (PLAIN_PATH.test(reference)) return `${baseOf(baseUrl).folder}/${reference}`;
     return resolveOnOrigin(baseUrl, reference).href;
   } catch {
     return undefined;

@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { RequestTemplate } from './format/calls';
 import { findLink, matchesHosts, matchesWhen } from './matching';
-import { manifestCandidates, resolveOnOrigin } from './origin';
+import { manifestCandidates, resolveOnOrigin, urlOnOrigin } from './origin';
 import { buildRequest, type ExtensionError, parseOptions, send } from './requests';
 import { render } from './templates';
 
@@ -11,6 +11,8 @@ const BASE = 'http://192.0.2.10:3000/ext/';
 
 test.each([
   ['feed', 'http://192.0.2.10:3000/ext/feed'],
+  ['art/a-1.b_c.jpg', 'http://192.0.2.10:3000/ext/art/a-1.b_c.jpg'],
+  ['a/./b//c/..', 'http://192.0.2.10:3000/ext/a/b//'],
   ['/feed', 'http://192.0.2.10:3000/ext/feed'],
   ['', 'http://192.0.2.10:3000/ext/'],
   ['feed?page=2#top', 'http://192.0.2.10:3000/ext/feed?page=2#top'],
@@ -26,7 +28,10 @@ test.each([
 ])('"%s" stays on the extension\'s origin or fails', (reference, url) => {
   const resolve = () => resolveOnOrigin(BASE, reference).href;
   if (url) expect(resolve()).toBe(url);
-  else expect(resolve).toThrow(/^The extension asked for .*, which is not on http:\/\/192.0.2.10:3000\.$/);
+  // Plain paths take a shorter way there.
+  expect(urlOnOrigin(BASE, reference)).toBe((reference && url) || undefined);
+  if (!url)
+    expect(resolve).toThrow(/^The extension asked for .*, which is not on http:\/\/192.0.2.10:3000\.$/);
 });
 
 const account = {

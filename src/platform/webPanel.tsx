@@ -22,6 +22,8 @@ const originOf = (url: string): string | null => {
   }
 };
 
+const EVERYWHERE = ['*'];
+
 /** A web page within a page of the app, with which it can talk. */
 export function WebPanel({ url, origin, onMessage, onStopped, style }: WebPanelProps) {
   const view = useRef<WebView>(null);
@@ -38,6 +40,9 @@ export function WebPanel({ url, origin, onMessage, onStopped, style }: WebPanelP
       source={{ uri: url }}
       onMessage={(event) => void hear(event)}
       onRenderProcessGone={onStopped}
+      // Left to itself the view opens other apps for any page that asks.
+      originWhitelist={EVERYWHERE}
+      onShouldStartLoadWithRequest={(to) => /^(https?|about|blob):/i.test(to.url)}
       allowsInlineMediaPlayback
       // Android would open a link for a new window where nobody sees it.
       setSupportMultipleWindows={false}

@@ -71,6 +71,10 @@ export function readOr<T extends z.core.$ZodType, F>(
   return reading.ok ? reading.value : otherwise;
 }
 
+/** For members that are mostly missing: telling what is wrong with them takes longer than all the rest. */
+export const readIfThere = <T extends z.core.$ZodType>(schema: T, value: unknown): z.output<T> | undefined =>
+  value === undefined ? undefined : readOr(schema, value, undefined);
+
 /** The first one that occurs a second time. */
 export function repeated(ids: readonly string[]): string | undefined {
   const seen = new Set<string>();
