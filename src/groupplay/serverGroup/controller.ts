@@ -10,13 +10,14 @@ import { createGate } from '@/net/gates';
 import { playerState } from '@/playback/store';
 import { nearby, type SyncPlay } from '@/together/controllers';
 import { IDLE } from '@/together/phase';
-import { type GroupCommand, type GroupInfo, groupView, type PlayQueueUpdate } from '@/together/serverGroups';
+import { type GroupInfo, groupView } from '@/together/serverGroups';
 import { setSyncPlayView, setTogether, togetherState } from '@/together/store';
 import { toast } from '@/ui/toast';
 import { createLane } from '../lane';
 import { realTime, type Time } from '../time';
 import { type Arrival, Entrance, plainId } from './entrance';
-import { fetchGroups, peopleChanged } from './groupList';
+import { fetchGroups } from './groupList';
+import { type GroupListener, hearMessage } from './groupMessages';
 import { findAgain } from './lostGroup';
 import { GroupMember } from './member';
 import { type NewQueue, queueOfItem, queueOfMusic } from './newQueue';
@@ -30,7 +31,7 @@ type Find = (account: Line) => Promise<NewQueue>;
 const userNameNow = () => useSessionStore.getState().session?.userName ?? '';
 
 /** Groups of the signed-in account's server: which there are, and this device's way in and out. */
-export class SyncPlayController implements SyncPlay {
+export class SyncPlayController implements SyncPlay, GroupListener {
   private line: Line | null = null;
   private member: GroupMember | null = null;
   private entrance: Entrance | null = null;
@@ -191,6 +192,7 @@ export class SyncPlayController implements SyncPlay {
     const { member } = this;
     // A line that comes and goes has put the device out each time.
     this.rejoinedAt = Number.NEGATIVE_INFINITY;
+    this.isRejoining = false;
     await member?.ping();
     // While the line was down the group may have gone elsewhere.
     if (member === this.member && !this.isRejoining) await member?.settle();
@@ -219,7 +221,7 @@ export class SyncPlayController implements SyncPlay {
     const { line, member } = this;
     const { group } = togetherState().syncplay;
     const list = member?.list();
-    const { now, playing } = playerState();
+    const { now } = playerState();
     this.end();
     if (!line || !member || !group) return;
     const wish = this.wishes.begin();
@@ -229,61 +231,16 @@ export class SyncPlayController implements SyncPlay {
     if (found) return this.join(found);
     const startTicks = () => (now ? secondsToTicks(playerState().position) : list?.startTicks);
     await this.open(list ? async () => ({ ...list, startTicks: startTicks() ?? 0 }) : null, group.name);
-    if (!playing) await this.member?.steps.control({ action: 'pause' });
+    if (group.state === 'Paused') await this.member?.steps.control({ action: 'pause' });
   }
 
   // What the server says
 
-  private hear({ MessageType, Data }: SocketMessage): void {
-    if (!this.member && !this.entrance) return;
-    if (MessageType === 'SyncPlayCommand') this.member?.command((Data ?? {}) as GroupCommand);
-    else {
-      const update = (Data ?? {}) as { Type?: string; Data?: unknown };
-      this.updated(update.Type, update.Data);
-    }
+  private hear(message: SocketMessage): void {
+    if (this.member || this.entrance) hearMessage(message, this.member, this);
   }
 
-  private updated(type: string | undefined, data: unknown): void {
-    switch (type) {
-      case 'GroupJoined':
-        this.joined(data as GroupInfo);
-        return;
-      case 'UserJoined':
-      case 'UserLeft':
-        peopleChanged(type === 'UserJoined' ? 'joined' : 'left', data);
-        void this.member?.refresh();
-        return;
-      case 'StateUpdate': {
-        const { State } = (data ?? {}) as { State?: string };
-        if (State) this.member?.showState(State);
-        return;
-      }
-      case 'PlayQueue':
-        this.member?.queueCame(data as PlayQueueUpdate);
-        return;
-      case 'GroupLeft':
-        if (plainId(data) !== this.member?.groupId) return;
-        // Whoever joins another group is told of the old one first.
-        if (this.entrance) this.drop();
-        else this.end();
-        return;
-      case 'NotInGroup':
-        void this.rejoin();
-        return;
-      case 'LibraryAccessDenied':
-        toast('You cannot play what this group plays.', { icon: 'lock.fill' });
-        this.refused();
-        return;
-      case 'GroupDoesNotExist':
-        if (this.isRejoining) void this.revive();
-        else {
-          toast('The group does not exist any more.');
-          this.refused();
-        }
-    }
-  }
-
-  private joined(info: GroupInfo): void {
+  joined(info: GroupInfo): void {
     const group = groupView(info);
     const { line, entrance } = this;
     if (!group || !line || !(entrance || this.member)) return;
@@ -300,8 +257,25 @@ export class SyncPlayController implements SyncPlay {
     entrance?.answer('in');
   }
 
-  /** Who is refused by another group stays in his own. */
-  private refused(): void {
+  left(groupId: string): void {
+    if (groupId !== this.member?.groupId) return;
+    // Whoever joins another group is told of the old one first.
+    if (this.entrance) this.drop();
+    else this.end();
+  }
+
+  notInGroup(): void {
+    void this.rejoin();
+  }
+
+  refused(why: 'missing' | 'forbidden'): void {
+    if (why === 'missing' && this.isRejoining) {
+      void this.revive();
+      return;
+    }
+    if (why === 'missing') toast('The group does not exist any more.');
+    else toast('You cannot play what this group plays.', { icon: 'lock.fill' });
+    // Who is refused by another group stays in his own.
     if (this.entrance && !this.isRejoining) this.entrance.answer('refused');
     else this.end();
   }
