@@ -25,6 +25,8 @@ export const sharedAudioItem = (
   container: item.Container ?? null,
   album: item.Album ?? null,
   artist: artistLine(item),
+  albumId: item.AlbumId ?? null,
+  albumTag: item.AlbumPrimaryImageTag ?? null,
   path,
   art,
 });
@@ -37,6 +39,8 @@ export const audioItemOf = (item: SharedItem): SlimItem => ({
   MediaType: 'Audio',
   RunTimeTicks: item.runTimeTicks ?? undefined,
   Album: item.album ?? undefined,
+  AlbumId: item.albumId ?? undefined,
+  AlbumPrimaryImageTag: item.albumTag ?? undefined,
   Artists: item.artist ? [item.artist] : undefined,
   Container: item.container ?? undefined,
   MediaSources: item.mediaSourceId ? [{ Id: item.mediaSourceId }] : undefined,

@@ -49,6 +49,9 @@ const itemWhole = z.extend(itemHead, {
   art: maybe(textOrNull),
   album: maybe(textOrNull),
   artist: maybe(textOrNull),
+  /** Where guests with an account on the same server find the cover. */
+  albumId: maybe(textOrNull),
+  albumTag: maybe(textOrNull),
 });
 /** What a session plays. In a group of the server only the first three are there. */
 export type SharedItem = z.infer<typeof itemWhole> & {
