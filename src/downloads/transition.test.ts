@@ -20,6 +20,12 @@ test('after four failures in a row a download waits for the user', () => {
   expect(run({ ...it, state: 'failed' }, { kind: 'retry' })).toMatchObject({ state: 'queued', attempts: 0 });
 });
 
+test('a clock that was set back holds up no download', () => {
+  const failed = run(record({ state: 'queued' }), { kind: 'fail', error: 'x', now: 5e12 });
+  expect(dueForRetry([failed], 1e12)).toEqual([failed]);
+  expect(dueForRetry([failed], 5e12)).toEqual([]);
+});
+
 test('the speed is smoothed, and events close together say nothing of it', () => {
   const progress = (now: number, bytesDone: number): DownloadEvent => ({
     kind: 'progress',

@@ -126,7 +126,9 @@ export function transition(record: DownloadRecord, event: DownloadEvent): Downlo
 export const askedAgain = (record: DownloadRecord): DownloadRecord =>
   transition(record, { kind: record.state === 'failed' ? 'retry' : 'resume' });
 
-const isDue = ({ retryAt }: DownloadRecord, now: number) => retryAt !== null && retryAt <= now;
+/** Nothing waits longer: then the clock was set back. */
+const isDue = ({ retryAt }: DownloadRecord, now: number) =>
+  retryAt !== null && (retryAt <= now || retryAt > now + RETRY_MAX_MS);
 
 function withoutPrepare({ prepare, ...record }: DownloadRecord): DownloadRecord {
   return record;
