@@ -1,5 +1,6 @@
 import type { InfiniteData } from '@tanstack/react-query';
 import type { PersistedClient, Persister } from '@tanstack/react-query-persist-client';
+import { wait } from '@/basics/wait';
 import { cacheStorage } from './stores';
 
 // A cache is saved query by query, each under a key of its own beside a short index. One text of everything
@@ -24,8 +25,6 @@ function parse<T>(text: string | undefined): T | undefined {
     return undefined;
   }
 }
-
-const nextTurn = () => new Promise<void>((resolve) => setTimeout(resolve));
 
 /** What is saved of a query's data, in pieces that stay the same objects until they change. */
 function piecesOf({ queryType, state: { data } }: Query): readonly unknown[] {
@@ -95,7 +94,7 @@ class SavedCache implements Persister {
   async #saveSoon(): Promise<void> {
     this.#saving = true;
     while (this.#next) {
-      await new Promise((resolve) => setTimeout(resolve, SAVE_EVERY_MS));
+      await wait(SAVE_EVERY_MS);
       const client = this.#next;
       this.#next = null;
       // What can't be saved is fetched again.
@@ -116,7 +115,7 @@ class SavedCache implements Persister {
     for (const query of newestFirst) {
       if (room <= 0) break;
       if (isTooLong(query)) continue;
-      if (this.#write(query)) await nextTurn();
+      if (this.#write(query)) await wait();
       if (this.#removals !== removals) return;
       room -= this.#written.get(query.queryHash)?.size ?? 0;
       queries.push({

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { View } from 'react-native';
 import { queryClient } from '@/api/cache';
+import { wait } from '@/basics/wait';
 import { openUrl } from '@/platform/openUrl';
 import { Group, SettingsRow } from '@/ui/settingsRows';
 import { toast } from '@/ui/toast';
@@ -40,7 +41,7 @@ const MOST_RECHECKS = 20;
 /** A server that starts anew says nothing for a while: what is known of it is read again until it answers. */
 async function readInfoOnceBack(target: AdminTarget): Promise<void> {
   for (let attempt = 0; attempt < MOST_RECHECKS; attempt++) {
-    await new Promise((resolve) => setTimeout(resolve, RECHECK_MS));
+    await wait(RECHECK_MS);
     try {
       queryClient.setQueryData(adminKeys.info(target), await target.api.systemInfo());
       return;

@@ -3,6 +3,7 @@ import axios from 'axios';
 import { type ApiClient, pathId, type Query } from '@/accounts/client';
 import { unreadableError } from '@/accounts/errors';
 import { isObject } from '@/basics/guards';
+import { wait } from '@/basics/wait';
 
 // The server keeps texts of the app's own among a user's display preferences.
 
@@ -59,7 +60,7 @@ export async function setCustomPrefs(
     await write(record, wanted);
   } catch (failure) {
     if (isRefusal(failure)) throw failure;
-    await new Promise((resolve) => setTimeout(resolve, REPEAT_AFTER_MS));
+    await wait(REPEAT_AFTER_MS);
     // The server takes all texts away before it writes the new ones, and may have failed in between.
     const now = await read();
     await write(now, update({ ...record.CustomPrefs, ...now.CustomPrefs }));

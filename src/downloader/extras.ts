@@ -3,6 +3,7 @@ import type { ApiClient } from '@/accounts/client';
 import { describeError, unreadableError } from '@/accounts/errors';
 import { getText } from '@/api/playback';
 import { getLyrics, mayHaveLyrics } from '@/api/songs';
+import { wait } from '@/basics/wait';
 import type { DownloadRecord, SavedImages, SavedSubtitle } from '@/downloads/records';
 import { isOffline } from '@/net/reachability';
 import { sizeOf, writeBytes, writeText } from '@/platform/files';
@@ -110,7 +111,7 @@ async function patiently(ask: () => Promise<string>, until: number): Promise<str
       const { kind, status = 0 } = describeError(error);
       const isBusy = [502, 503, 504].includes(status) || kind === 'timeout';
       if (!isBusy || isOffline() || Date.now() + ASK_AGAIN_MS > until) throw error;
-      await new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_MS));
+      await wait(ASK_AGAIN_MS);
     }
 }
 

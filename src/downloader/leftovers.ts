@@ -1,3 +1,4 @@
+import { wait } from '@/basics/wait';
 import { COLLECTIONS, ROOT } from '@/downloads/paths';
 import type { DownloadRecord } from '@/downloads/records';
 import { downloadsState, patchRecord, showProgress } from '@/downloads/store';
@@ -12,7 +13,6 @@ import { restoreRecords } from './restore';
 
 /** With thousands of files the app must stay usable in between. */
 const PAUSE_EVERY = 20;
-const pause = () => new Promise((resolve) => setTimeout(resolve));
 
 /** How far an unfinished download has come. True when its file is whole and only the rest is to be done. */
 export async function recover(record: DownloadRecord): Promise<boolean> {
@@ -55,7 +55,7 @@ export async function findMissing(
   const missing: string[] = [];
   for (const [place, { itemId, dir, mediaFile, state }] of records.entries()) {
     if (state !== 'completed' || !mediaFile || isBusy(itemId)) continue;
-    if (place % PAUSE_EVERY === PAUSE_EVERY - 1) await pause();
+    if (place % PAUSE_EVERY === PAUSE_EVERY - 1) await wait();
     if (await sizeOf(`${dir}/${mediaFile}`)) continue;
     if (patchRecord(itemId, (it) => transition(it, { kind: 'missing' }))?.state === 'failed')
       missing.push(itemId);
@@ -68,7 +68,7 @@ export async function mendFilms(records: readonly DownloadRecord[]): Promise<voi
   for (const record of records) {
     const { itemId, dir, mediaFile, state, bytesDone } = record;
     if (state !== 'completed' || !isMp4(record)) continue;
-    await pause();
+    await wait();
     const path = `${dir}/${mediaFile}`;
     await seekable(path);
     const bytes = await sizeOf(path);

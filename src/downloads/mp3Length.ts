@@ -1,3 +1,4 @@
+import { wait } from '@/basics/wait';
 import type { OpenFile } from '@/platform/files';
 import { viewOf } from './mp4Boxes';
 
@@ -50,7 +51,7 @@ export async function mp3Length(file: OpenFile): Promise<number | null> {
     }
     if (!at) break;
     from += at;
-    await new Promise((resolve) => setTimeout(resolve));
+    await wait();
   }
   return seconds || null;
 }

@@ -1,6 +1,7 @@
 // A server converts into an MP4 of many fragments, since it sends the film while it makes it. Such a file has no list
 // of its samples, and a player can't seek in it. This writes the list to its end; the film itself stays where it is.
 
+import { wait } from '@/basics/wait';
 import type { OpenFile } from '@/platform/files';
 import { type Box, boxesIn, find, long, typeAt, viewOf } from './mp4Boxes';
 import { listOf, type Track } from './mp4List';
@@ -44,7 +45,7 @@ export async function makeSeekable(file: OpenFile): Promise<number | null> {
       addFragment(fragment.data, fragment.at, tracks);
       fragment = null;
       fragments += 1;
-      if (fragments % PAUSE_EVERY === 0) await new Promise((resolve) => setTimeout(resolve));
+      if (fragments % PAUSE_EVERY === 0) await wait();
     }
   }
   if (!moov || !fragments) return null;

@@ -1,4 +1,5 @@
 import { diag } from '@/basics/diag';
+import { wait } from '@/basics/wait';
 import { createKeyedGate } from '@/net/gates';
 import { channelsLines, findSavedChannel, readChannels } from './channelsFile';
 import { IptvError, iptvErrorText, isMoment, warn } from './errors';
@@ -124,7 +125,7 @@ async function readSaved(id: string): Promise<void> {
   // On a TV a long list takes seconds. Its first channels are drawn before the others are read.
   const list = await readChannels(iptvFiles.pieces(id, CHANNELS_FILE), id, (channels) => {
     if (isCurrent()) patchData(id, { channels });
-    return new Promise((resolve) => setTimeout(resolve, DRAWING_MS));
+    return wait(DRAWING_MS);
   });
   if (!isCurrent()) return;
   diag('iptv', 'list-read', { ms: performance.now() - began, size: list?.live.length ?? 0 });

@@ -1,4 +1,5 @@
 import { Gunzip } from 'fflate';
+import { wait } from '@/basics/wait';
 import { fetchPieces } from '@/platform/fetchPieces';
 import { strictUrl, userAgentOf } from './addresses';
 import { Decoding } from './decoding';
@@ -20,8 +21,6 @@ const IDLE_TICKS = 4;
 
 export type RequestOptions = { userAgent?: string | null; maxBytes: number };
 
-export const yieldToEventLoop = (): Promise<void> => new Promise((resolve) => setTimeout(resolve, 0));
-
 const WORK_MS = 30;
 
 /** For long work: a pause whenever everything else has waited long enough. */
@@ -29,7 +28,7 @@ export function createPauses(): () => Promise<void> {
   let since = performance.now();
   return async () => {
     if (performance.now() - since < WORK_MS) return;
-    await yieldToEventLoop();
+    await wait();
     since = performance.now();
   };
 }

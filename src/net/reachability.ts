@@ -4,6 +4,7 @@ import { describeError } from '@/accounts/errors';
 import { doubtHomes } from '@/accounts/gatekeeper';
 import type { Key } from '@/accounts/keys';
 import { useSessionStore } from '@/accounts/session';
+import { wait } from '@/basics/wait';
 import { onAppState } from '@/platform/appState';
 import { onNetworkChange } from '@/platform/network';
 import { checkConnection, connectionOf, forgetOtherConnections, isOnlySlow } from './connection';
@@ -57,7 +58,7 @@ async function recheckSoon(serverId: string): Promise<void> {
   const isSameLoss = () =>
     sessionServer() === serverId && isOffline() && useOnlineStore.getState().offlineCount === offlineCount;
   for (const pause of RECHECK_PAUSES_MS) {
-    await new Promise((resolve) => setTimeout(resolve, pause));
+    await wait(pause);
     if (!isSameLoss()) return;
     if ((await isOnlySlow(serverId)) && isSameLoss()) return void (await checkServer());
   }

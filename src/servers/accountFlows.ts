@@ -6,6 +6,7 @@ import { accessFor, type Session, useSessionStore } from '@/accounts/session';
 import { beginTokenChange } from '@/accounts/unauthorized';
 import { confirmDestructive } from '@/actions/confirm';
 import { logout } from '@/api/server';
+import { wait } from '@/basics/wait';
 import { removeServerDownloads } from '@/downloader/downloads';
 import { downloadsState } from '@/downloads/store';
 import { forgetLogins, syncLast } from '@/iptv/sync/runner';
@@ -102,7 +103,7 @@ async function endOnServer(scope: AccountScope, stopped: Promise<void>): Promise
     if (store().session?.serverId !== serverId) await checkConnection(serverId);
     await logout(api).finally(() => dropApi(api));
   };
-  const limit = new Promise((resolve) => setTimeout(resolve, GOODBYE_MS));
+  const limit = wait(GOODBYE_MS);
   await Promise.race([sayGoodbye().catch(() => {}), limit]);
 }
 

@@ -4,6 +4,7 @@ import { type AccountScope, findServer, findUser } from '@/accounts/book';
 import { type ApiClient, getApi } from '@/accounts/client';
 import { reinstallCandidate } from '@/accounts/probing';
 import { type Session, useSessionStore } from '@/accounts/session';
+import { wait } from '@/basics/wait';
 import { downloadsState, replaceDownloads } from '@/downloads/store';
 import { outboxStore } from '@/outbox/outbox';
 import { toast } from '@/ui/toast';
@@ -17,11 +18,11 @@ const LIBRARY_TIMEOUT_MS = 120_000;
 const AGAIN_AFTER_MS = [10_000, 60_000, 300_000];
 
 async function persistently<T>(work: () => Promise<T>): Promise<T> {
-  for (const wait of AGAIN_AFTER_MS) {
+  for (const pause of AGAIN_AFTER_MS) {
     try {
       return await work();
     } catch {
-      await new Promise((resolve) => setTimeout(resolve, wait));
+      await wait(pause);
     }
   }
   return work();

@@ -1,5 +1,6 @@
 import { classifyAddress, isTenNet } from '@/accounts/addresses';
 import { describeError } from '@/accounts/errors';
+import { wait } from '@/basics/wait';
 import { discoveryBackend } from './discoveryBackend';
 
 /** The help that a failed connection calls for. */
@@ -16,7 +17,7 @@ export async function withLanRetry<T>(address: string, call: () => Promise<T>): 
     return await call();
   } catch (failure) {
     if (classifyAddress(address) !== 'lan' || !isOffline(failure)) throw failure;
-    await new Promise((resolve) => setTimeout(resolve, LAN_RETRY_MS));
+    await wait(LAN_RETRY_MS);
     return call();
   }
 }

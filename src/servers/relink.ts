@@ -1,5 +1,6 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import type { AccountScope } from '@/accounts/book';
+import { wait } from '@/basics/wait';
 import type { DownloadCollection, DownloadRecord } from '@/downloads/records';
 import { keyOf, type PlayedProgressEntry } from '@/outbox/rules';
 
@@ -57,7 +58,7 @@ export async function buildIndex(items: readonly BaseItemDto[]): Promise<RelinkI
       for (const key of keysOf(item)) keys.set(key, keys.has(key) && keys.get(key) !== Id ? null : Id);
     }
     if (performance.now() < sliceEnd) continue;
-    await new Promise((resolve) => setTimeout(resolve));
+    await wait();
     sliceEnd = performance.now() + SLICE_MS;
   }
   return index;

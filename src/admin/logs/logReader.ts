@@ -1,3 +1,4 @@
+import { wait } from '@/basics/wait';
 import type { StoredAnswer } from '@/platform/fetchPieces';
 import { type LogLine, LogText } from './logText';
 
@@ -39,8 +40,6 @@ const NOTHING: LogState = {
 };
 
 type OpenLog = (signal: AbortSignal, onBytes: (count: number) => void) => Promise<StoredAnswer>;
-
-const turn = () => new Promise((resolve) => setTimeout(resolve));
 
 /** One open log: brought from the server as a whole, then known part by part, as far as somebody reads on. */
 export class LogReader {
@@ -86,7 +85,7 @@ export class LogReader {
         await text.extend();
         if (performance.now() - shownAt < TURN_MS) continue;
         this.#show(text);
-        await turn();
+        await wait();
         shownAt = performance.now();
       } while (all && !text.isWhole && !this.#gone.signal.aborted);
       this.#show(text);
@@ -111,7 +110,7 @@ export class LogReader {
       const { text, query, found } = this.#state;
       const pattern = new RegExp(query.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&'), 'gi');
       const more = await text?.search(pattern, this.#searchedTo, SEARCH_BYTES, MOST_FOUND - found.length);
-      await turn();
+      await wait();
       // Somebody typed on meanwhile.
       if (!more || this.#state.query !== query) continue;
       this.#searchedTo = more.next;

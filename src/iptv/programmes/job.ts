@@ -1,4 +1,5 @@
 import { useSessionStore } from '@/accounts/session';
+import { wait } from '@/basics/wait';
 import { createSerialRunner } from '@/net/gates';
 import { onAppState } from '@/platform/appState';
 import { isTV } from '@/platform/device';
@@ -12,7 +13,7 @@ import { channelHolds } from '../holds';
 import { linesOf } from '../longFiles';
 import { readSecrets, xtreamLogin } from '../secrets';
 import { iptvState, placeOf, providerById, useIptvStore } from '../store';
-import { MAX_LIST_BYTES, transport, yieldToEventLoop } from '../transport';
+import { MAX_LIST_BYTES, transport } from '../transport';
 import { parseXmltv } from '../xmltv';
 import { xtreamGuideUrl } from '../xtream';
 import { INDEX_FILE, type IndexLedger, noFile, readLedger, writeLedger } from './ledger';
@@ -93,10 +94,10 @@ async function buildIndex(id: string, url: string, now: number): Promise<void> {
     const result = await parseXmltv(transport.text(url, options), { ...shown, keep, matchNames, collect });
     if (!result.looksLikeXmltv) throw new IptvError('notXmltv');
     if (!result.isWhole && (prior?.to ?? 0) > now) throw new IptvError('network');
-    await yieldToEventLoop();
+    await wait();
     const { channels: programmes, ...index } = collect.build(now);
     if (!Object.keys(programmes).length) throw new IptvError('empty');
-    await yieldToEventLoop();
+    await wait();
     if (!isCurrent()) return;
     if (claim?.current()) await saveGuideResult(id, result, matchNames);
     if (!isCurrent()) return;

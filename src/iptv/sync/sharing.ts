@@ -4,6 +4,7 @@ import { type Session, useSessionStore } from '@/accounts/session';
 import { readJson, writeJson } from '@/accounts/stores';
 import { getCustomPrefs, setCustomPrefs } from '@/api/prefs';
 import { getUsers, isAdministrator, type ServerUser } from '@/api/server';
+import { wait } from '@/basics/wait';
 import { createSerialRunner } from '@/net/gates';
 import { isSame } from '@/sync/same';
 import { bindSession } from '../binding';
@@ -187,7 +188,7 @@ export async function pullShared(): Promise<void> {
   if (first.upsert.length) await applyShared(first.upsert, []);
   if (!first.remove.length) return;
   // While the server writes a record it has none of its texts: only what is missing twice is gone.
-  await new Promise((resolve) => setTimeout(resolve, SECOND_LOOK_MS));
+  await wait(SECOND_LOOK_MS);
   const second = await look();
   if (!second) return;
   await applyShared(
