@@ -201,6 +201,13 @@ test('a member whose link breaks is away, keeps its place, and is forgotten afte
   expect(ben.follower.members.map(({ id }) => id)).toEqual(['ben']);
 });
 
+test('one link is one member, whatever it calls itself', async () => {
+  const { room } = open();
+  for (const memberId of ['a', 'b', 'c'])
+    room.receive('link', { t: 'hello', name: memberId.repeat(500), have: [], memberId, rooms: true }, 0);
+  expect(room.roster.list.map(({ id, name }) => [id, name.length])).toEqual([['c', 100]]);
+});
+
 test('only the host controls, and guests’ wishes come back refused', async () => {
   const { room, join, heard } = open();
   const ana = join('ana');

@@ -95,6 +95,9 @@ export class Roster {
   hello(peerId: string, hello: Message<'hello'>, { itemId, plays }: Found): string {
     const { timers } = this.time;
     const id = hello.memberId || peerId;
+    // One link is one member, whatever it calls itself.
+    const before = this.idOf(peerId);
+    if (before !== undefined && before !== id) this.forget(before);
     const old = this.entries.get(id);
     timers.clearTimeout(old?.away);
     timers.clearTimeout(old?.loading);
