@@ -66,7 +66,8 @@ export class GuestPlayer {
   show(room: RoomItem, isOther: boolean): void {
     const key = guestKeyOf(room.kind, room.item);
     const isNews = isOther || key !== this.key;
-    this.room = room;
+    // A host that loads something else tells no queue.
+    this.room = isNews ? room : { ...room, queue: room.queue ?? this.room.queue };
     this.key = key;
     if (isNews) this.load();
   }

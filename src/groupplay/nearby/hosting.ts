@@ -6,7 +6,6 @@ import { playHere } from '@/playback/player';
 import { playerState } from '@/playback/store';
 import { hex, newSessionKey } from '@/together/joinCode';
 import { REFUSAL_TEXT } from '@/together/joinGate';
-import type { PeerDown } from '@/together/peerLinks';
 import { shortName } from '@/together/people';
 import { IDLE } from '@/together/phase';
 import type { RejoinRecord } from '@/together/records';
@@ -227,7 +226,7 @@ export class Hosting implements Role {
     this.access.cameIn(peerId, context);
     if (context.memberId) this.common.air.cameIn(context.memberId);
   }
-  peerDown(peerId: string, _: PeerDown): void {
+  peerDown(peerId: string): void {
     this.room.roster.lost(peerId);
     this.access.forget(peerId);
   }

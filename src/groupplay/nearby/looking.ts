@@ -57,7 +57,7 @@ export class Looking implements Role {
 
   /** Somebody is being asked. */
   get isAsking(): boolean {
-    return this.asked !== null || this.wanted !== null;
+    return togetherState().phase.name === 'requesting' || this.wanted !== null;
   }
 
   // Rooms
@@ -164,7 +164,11 @@ export class Looking implements Role {
         dispatch({ type: 'DISCONNECTED', peerId: hostPeerId });
         this.joinAt(addrs, { port, hostName, key, salt: null });
       },
-      failed: () => dispatch({ type: 'DISCONNECTED', peerId: hostPeerId }),
+      failed: () => {
+        dispatch({ type: 'DISCONNECTED', peerId: hostPeerId });
+        const { rendezvous } = togetherState();
+        setTogether({ notice: rendezvous?.text ?? null, rendezvous: null });
+      },
     });
   }
 
