@@ -3,7 +3,14 @@ import { Image } from 'expo-image';
 import { LinearGradient } from 'expo-linear-gradient';
 import { useEffect, useState } from 'react';
 import { PixelRatio, StyleSheet, View } from 'react-native';
-import { useAnimatedStyle, useReducedMotion, useSharedValue, withTiming } from 'react-native-reanimated';
+import Animated, {
+  FadeIn,
+  FadeOut,
+  useAnimatedStyle,
+  useReducedMotion,
+  useSharedValue,
+  withTiming,
+} from 'react-native-reanimated';
 import { useImageServer } from '@/accounts/session';
 import { useItem } from '@/api/hooks';
 import { useBillboardStore } from '@/browse/billboard';
@@ -36,7 +43,9 @@ export function Billboard() {
   const artBox = isTvModern ? modernArtBox(width, windowHeight) : classicArtBox(contentWidth);
   const art = (
     <>
-      <Picture item={item} box={artBox} />
+      <View style={artBox}>
+        <Picture item={item} box={artBox} />
+      </View>
       <BillboardPreview item={item} />
     </>
   );
@@ -90,14 +99,21 @@ function Picture({ item, box }: { item: BaseItemDto; box: Size }) {
       />
     );
   const poster = posterWidth(item, picture, box.height);
+  const transition = isTvModern ? tvm.motion.backdrop : motion.duration.base;
   return (
-    <>
+    // A poster comes and goes with its soft edge.
+    <Animated.View
+      key={poster ? 'poster' : 'wide'}
+      entering={FadeIn.duration(transition)}
+      exiting={FadeOut.duration(transition)}
+      style={StyleSheet.absoluteFill}
+    >
       <Image
         source={imageSource(picture.uri, server)}
         style={box}
         contentFit={poster ? 'contain' : 'cover'}
         contentPosition={poster ? 'right top' : 'top'}
-        transition={isTvModern ? tvm.motion.backdrop : motion.duration.base}
+        transition={transition}
         cachePolicy="memory-disk"
         priority="high"
         decodeFormat={lite ? 'rgb' : 'argb'}
@@ -112,7 +128,7 @@ function Picture({ item, box }: { item: BaseItemDto; box: Size }) {
           style={[styles.posterEdge, { width: poster }]}
         />
       )}
-    </>
+    </Animated.View>
   );
 }
 
