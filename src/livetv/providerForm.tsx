@@ -1,5 +1,5 @@
 import { router, useNavigation } from 'expo-router';
-import { useRef, useState } from 'react';
+import { type RefObject, useRef, useState } from 'react';
 import { Text, type TextInput, View } from 'react-native';
 import { confirmDestructive } from '@/actions/confirm';
 import { useIsAdministrator } from '@/api/rights';
@@ -79,7 +79,8 @@ function ProviderForm({ id, kind: wantedKind }: { id: string | null; kind: IptvK
     onChangeText: (text: string) => setValues((old) => ({ ...old, [name]: text })),
   });
   const title = isKnown ? 'Edit Provider' : kind === 'm3u' ? 'M3U Playlist' : 'Xtream Login';
-  const fields = { field, isKnown, onSubmit: submit };
+  const address = useRef<TextInput>(null);
+  const fields = { address, field, isKnown, onSubmit: submit };
   return (
     <SettingsPage title={title}>
       <View style={styles.column}>
@@ -88,7 +89,8 @@ function ProviderForm({ id, kind: wantedKind }: { id: string | null; kind: IptvK
           placeholder={kind === 'm3u' ? 'Playlist' : 'Xtream'}
           autoCapitalize="words"
           maxLength={60}
-          returnKeyType="next"
+          {...LEADS_ON}
+          onSubmitEditing={() => address.current?.focus()}
           {...field('name')}
         />
         {kind === 'm3u' ? <PlaylistFields {...fields} /> : <LoginFields {...fields} />}
@@ -144,6 +146,8 @@ function useSave(id: string | null, isKnown: boolean) {
 }
 
 type FieldsProps = {
+  /** The first of them. */
+  address: RefObject<TextInput | null>;
   field(name: keyof Values): Pick<TextFieldProps, 'value' | 'onChangeText'>;
   isKnown: boolean;
   onSubmit(): void;
@@ -158,12 +162,13 @@ const ADDRESS = {
 /** The keyboard stays while it leads from field to field. */
 const LEADS_ON = { returnKeyType: 'next', submitBehavior: 'submit' } as const;
 
-function LoginFields({ field, isKnown, onSubmit }: FieldsProps) {
+function LoginFields({ address, field, isKnown, onSubmit }: FieldsProps) {
   const username = useRef<TextInput>(null);
   const password = useRef<TextInput>(null);
   return (
     <>
       <TextField
+        ref={address}
         label="Server address"
         placeholder="http://provider.example.com:8080"
         {...ADDRESS}
@@ -195,11 +200,12 @@ function LoginFields({ field, isKnown, onSubmit }: FieldsProps) {
   );
 }
 
-function PlaylistFields({ field, onSubmit }: FieldsProps) {
+function PlaylistFields({ address, field, onSubmit }: FieldsProps) {
   const guide = useRef<TextInput>(null);
   return (
     <>
       <TextField
+        ref={address}
         label="Playlist address"
         placeholder="https://provider.example.com/playlist.m3u"
         {...ADDRESS}

@@ -53,7 +53,8 @@ for (const form of ['tv', 'tv-classic'] as const) {
         await page.keyboard.type(text);
         await page.keyboard.press('Enter');
       }
-      await expect(button(page, 'Sign in')).toBeFocused();
+      // Whoever mistyped is where it is mended.
+      await expect(field(page, 'Password')).toBeFocused();
       await press(page, 'ArrowDown', button(page, 'Use Quick Connect'));
       await page.keyboard.press('Enter');
       const code = (await page.getByLabel(/^Code \d/).textContent()) ?? '';
