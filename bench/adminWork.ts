@@ -1,5 +1,5 @@
 import { LogReader } from '@/admin/logs/logReader';
-import type { Row } from './row';
+import { type Row, timed } from './row';
 
 const MB = 1_000_000;
 
@@ -17,12 +17,6 @@ function storedLog() {
       new Uint8Array(await log.slice(at, at + length).arrayBuffer()),
     close() {},
   };
-}
-
-async function timed(work: () => Promise<unknown>): Promise<number> {
-  const start = performance.now();
-  await work();
-  return performance.now() - start;
 }
 
 export async function measure(): Promise<Row[]> {

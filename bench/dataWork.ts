@@ -14,7 +14,7 @@ import {
 import { flushByAccount, type OutboxStore, type PlayedProgressEntry } from '@/outbox/rules';
 import { kvReady } from '@/platform/kv';
 import { mergeStamped, type StampedMap } from '@/sync/stamped';
-import type { Row } from './row';
+import { median, type Row, timed } from './row';
 
 const scope = { serverId: 'den', userId: 'mara' };
 const id = (n: number) => n.toString(16).padStart(32, '0');
@@ -22,12 +22,8 @@ const id = (n: number) => n.toString(16).padStart(32, '0');
 /** The middle one of several runs, in ms. */
 async function time(run: () => unknown, times = 7): Promise<number> {
   const took: number[] = [];
-  for (let i = 0; i < times; i++) {
-    const start = performance.now();
-    await run();
-    took.push(performance.now() - start);
-  }
-  return took.sort((a, b) => a - b)[times >> 1] ?? 0;
+  for (let i = 0; i < times; i++) took.push(await timed(run));
+  return median(took);
 }
 
 /** The longest time, in ms, that nothing else got a turn while something went on. */

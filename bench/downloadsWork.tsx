@@ -8,7 +8,7 @@ import { currentText, legacyText } from '@/downloads/snapshots';
 import { downloadsState, persist, putRecords, replaceDownloads, showProgress } from '@/downloads/store';
 import { transition } from '@/downloads/transition';
 import { kvReady } from '@/platform/kv';
-import type { Row } from './row';
+import { median, type Row } from './row';
 
 // The project has no types for them: nothing else touches the browser's side of React.
 const { flushSync }: { flushSync(run: () => void): void } = require('react-dom');
@@ -108,7 +108,7 @@ function middle(times: number, run: (at: number) => void): number {
     run(at);
     return performance.now() - begun;
   });
-  return Math.round((took.sort((a, b) => a - b)[times >> 1] ?? 0) * 10) / 10;
+  return Math.round(median(took) * 10) / 10;
 }
 
 export async function measure(): Promise<Row[]> {

@@ -7,7 +7,7 @@ import { buildSearchIndexInSteps, searchChannels } from '@/iptv/search';
 import { createPauses, textChunks } from '@/iptv/transport';
 import { M3uSplitter } from '@/iptv/vod/m3uTitles';
 import { parseXmltv, XmltvWindowParser } from '@/iptv/xmltv';
-import type { Row } from './row';
+import { median, type Row } from './row';
 
 const folder = process.argv[2] ?? '';
 const HOUR = 3_600_000;
@@ -51,7 +51,6 @@ async function timed(work: () => Promise<unknown>): Promise<{ ms: number; gap: n
   tick();
   return { ms: performance.now() - began, gap };
 }
-const middle = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1] ?? 0;
 
 const megabytes = () => {
   global.gc?.();
@@ -83,11 +82,11 @@ async function compared(
   return [
     row(
       `${name}: reading`,
-      middle(shares),
+      median(shares),
       'times',
       `as long as decoding the text; wished: at most ${wished}`,
     ),
-    row(`${name}: longest hold-up`, middle(gaps), 'ms', 'of everything else meanwhile'),
+    row(`${name}: longest hold-up`, median(gaps), 'ms', 'of everything else meanwhile'),
   ];
 }
 
@@ -117,7 +116,7 @@ async function growthRow(): Promise<Row> {
   for (const [unit, read] of Object.entries(ENDLESS)) {
     const took = (megabytes: number) => {
       const text = unit.repeat((megabytes * 1e6) / unit.length);
-      return middle(
+      return median(
         Array.from({ length: TIMES }, () => {
           const began = performance.now();
           read(text);

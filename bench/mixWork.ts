@@ -12,18 +12,14 @@ import {
 } from '@/audio/mix/pieces';
 import { RATE, song } from '@/audio/mix/testSongs';
 import { Changes } from '@/settings/changes';
-import { median, type Row } from './row';
+import { median, type Row, timed } from './row';
 
 const TIMES = 5;
 const SIZE = 512;
 
-async function timed(work: () => unknown): Promise<number> {
+async function timedOften(work: () => unknown): Promise<number> {
   const runs: number[] = [];
-  for (let i = 0; i < TIMES; i++) {
-    const begun = performance.now();
-    await work();
-    runs.push(performance.now() - begun);
-  }
+  for (let i = 0; i < TIMES; i++) runs.push(await timed(work));
   return median(runs);
 }
 
@@ -52,12 +48,12 @@ export async function measure(): Promise<Row[]> {
   };
   const found = await analyse();
   if (Math.round(found?.bpm ?? 0) !== 128) throw new Error(`Found ${found?.bpm} beats a minute, not 128.`);
-  const whole = await timed(analyse);
-  const pass = await timed(() => transform(samples));
+  const whole = await timedOften(analyse);
+  const pass = await timedOften(() => transform(samples));
 
   const buffer = new AudioBuffer({ length: samples.length, sampleRate: RATE });
   buffer.copyToChannel(samples as Float32Array<ArrayBuffer>, 0);
-  const library = await timed(() => analyzeFullBuffer(buffer));
+  const library = await timedOften(() => analyzeFullBuffer(buffer));
 
   const piece = pieceOf(found as NonNullable<typeof found>, 155.3);
   let cache: AutomixCache = EMPTY_CACHE;
@@ -77,7 +73,7 @@ export async function measure(): Promise<Row[]> {
   const text = JSON.stringify(cache);
   const changes = new Changes('audio.automix.changes', () => text);
   changes.read(text);
-  const stored = await timed(() => {
+  const stored = await timedOften(() => {
     put(0, 'intro');
     const key = '0'.repeat(32);
     changes.put([changedSong(cache, { account: `${key}:${key}`, itemId: key })]);

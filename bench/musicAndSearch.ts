@@ -3,7 +3,7 @@ import { browserApp } from '../scripts/lib/browserApp';
 import { startAddress } from '../tests/browser/forms';
 import { ServerAccess } from '../tests/browser/serverAccess';
 import { measured } from './data';
-import type { Row } from './row';
+import { median, type Row, timed } from './row';
 
 /** As the other benches: closer to a phone than the computer that runs this. */
 const SLOWED = 4;
@@ -12,19 +12,11 @@ const SCROLLED_S = 10;
 const PACE = 6000;
 const TIMES = 5;
 
-const middle = (times: number[]) => Math.round(times.sort((a, b) => a - b)[times.length >> 1] ?? 0);
-
-async function timed(work: () => Promise<unknown>): Promise<number> {
-  const begin = performance.now();
-  await work();
-  return performance.now() - begin;
-}
-
 async function bare(server: ServerAccess, ...paths: string[]): Promise<number> {
   const times: number[] = [];
   for (let at = 0; at < TIMES; at++)
     times.push(await timed(() => Promise.all(paths.map((path) => server.ask(path)))));
-  return middle(times);
+  return Math.round(median(times));
 }
 
 /** Home draws its last rows long after the first are there, and would take the time that a tab needs. */
@@ -84,7 +76,7 @@ async function letterToAnswer(page: Page, server: ServerAccess): Promise<Row> {
   );
   return {
     name: 'Last letter to answer',
-    value: middle(times),
+    value: Math.round(median(times)),
     unit: 'ms',
     note: `the bare requests ${request} ms, and 250 ms of waiting for further letters`,
   };

@@ -2,7 +2,7 @@ import type { CustomPrefs } from '@/api/prefs';
 import { MAX_FAVOURITES, MAX_RECENTS } from '@/iptv/lists';
 import { dictionary } from '@/iptv/records';
 import { SyncedDevice } from '../tests/unit/syncedDevice';
-import type { Row } from './row';
+import { median, type Row } from './row';
 
 const PROVIDERS = 5;
 const FILMS = 100;
@@ -45,7 +45,7 @@ function timed(run: () => unknown, prepare: () => void = () => {}): number {
     run();
     return performance.now() - began;
   });
-  return Math.round(took.sort((a, b) => a - b)[TIMES >> 1] ?? 0);
+  return Math.round(median(took));
 }
 
 const row = (name: string, value: number, note: string): Row => ({ name, value, unit: 'ms', note });
