@@ -11,6 +11,8 @@ private const val CONNECT_MS = 20_000
 // A server that converts a film may need a while for the first of it.
 private const val READ_MS = 60_000
 private const val TELL_EVERY_MS = 1000L
+private val MOVED = listOf(301, 302, 303, 307, 308)
+private val ABOUT_THE_FILE = listOf("Range", "If-Range")
 
 class Place(val file: File, val at: Long)
 
@@ -56,14 +58,25 @@ class Transfer(
     if (!isClosed) tell("failed", mapOf("message" to (message ?: "")))
   }
 
-  private fun fetch() {
-    val open = URL(url).openConnection() as HttpURLConnection
+  /** Sent on to another server, such as a hotel's page for signing in, it takes none of the user's keys along. */
+  private fun ask(place: URL, hops: Int = 5): HttpURLConnection {
+    val open = place.openConnection() as HttpURLConnection
     connection = open
+    open.instanceFollowRedirects = false
     open.connectTimeout = CONNECT_MS
     open.readTimeout = READ_MS
-    for ((name, value) in headers) open.setRequestProperty(name, value)
+    val isHome = place.authority == URL(url).authority
+    for ((name, value) in headers) if (isHome || name in ABOUT_THE_FILE) open.setRequestProperty(name, value)
     // Asked for packed, the length would be that of the packed file.
     open.setRequestProperty("Accept-Encoding", "identity")
+    val next = if (open.responseCode in MOVED) open.getHeaderField("Location")?.let { URL(place, it) } else null
+    if (next == null || next.protocol != place.protocol || hops == 0 || isClosed) return open
+    open.disconnect()
+    return ask(next, hops - 1)
+  }
+
+  private fun fetch() {
+    val open = ask(URL(url))
     val status = open.responseCode
     val answer = open.headerFields.entries.filter { it.key != null }.associate { it.key to it.value.joinToString() }
     if (isClosed) return
