@@ -17,7 +17,7 @@ import { PlayBlock } from './playBlock';
 type TextBlockProps = {
   top: DetailTop;
   centered: boolean;
-  /** Holds the play buttons to this width. */
+  /** The play buttons are this wide, or wider where large letters need it. */
   playWidth?: number;
 };
 
@@ -41,11 +41,11 @@ export function TextBlock({ top, centered, playWidth }: TextBlockProps) {
       </View>
       {facts.length > 0 && (
         <Text numberOfLines={2} style={[styles.facts, centered && styles.centered]}>
-          {facts.map(unbroken).join(' · ')}
+          {facts.map(unbroken).join('\u00A0· ')}
         </Text>
       )}
       {play && (
-        <View style={playWidth !== undefined && { width: playWidth }}>
+        <View style={playWidth !== undefined && [styles.play, { minWidth: playWidth }]}>
           <PlayBlock play={play} onShuffle={top.onShuffle} />
         </View>
       )}
@@ -121,6 +121,7 @@ const makeStyles = createStyles(({ c }) => ({
   titles: { gap: spacing.sm, justifyContent: 'flex-end' },
   facts: { ...font(type.footnote, { tabular: true }), color: c.text2 },
   centered: { textAlign: 'center' },
+  play: { alignSelf: 'flex-start', maxWidth: '100%' },
   playRoom: { height: scaled(sizes.buttonHeight), justifyContent: 'center' },
   overview: { maxWidth: sizes.readableWidth },
   link: { ...font(type.title3), fontWeight: '400', color: c.accent },

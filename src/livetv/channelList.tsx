@@ -2,6 +2,7 @@ import { Text, View } from 'react-native';
 import { SEARCH_LIMIT, useFavouriteKeys } from '@/iptv/hooks';
 import { FAVOURITES_GROUP, RECENTS_GROUP } from '@/iptv/lists';
 import { isTV } from '@/theme/flags';
+import { titleLines } from '@/theme/layout';
 import { font, scaled } from '@/theme/text';
 import { createStyles, useStyles } from '@/theme/theme';
 import { spacing, type } from '@/theme/tokens';
@@ -39,7 +40,8 @@ export function ChannelList({ browsing, search, now, wide, bottom }: ChannelList
         playing={row.key === playingKey}
         now={now}
         showNext={!isTV}
-        numbered={isNumbered}
+        // On a phone with large letters the name needs the room.
+        numbered={isNumbered && (wide || titleLines() === 1)}
         providerLabel={isMerged ? nameOf(row.providerId) : undefined}
         onPlay={play}
         onToggleFavourite={toggleFavourite}

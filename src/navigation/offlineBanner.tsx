@@ -66,6 +66,7 @@ function OfflineEntryLinks() {
       {downloads && (
         <Button
           variant="smallTonal"
+          style={styles.link}
           title={`Downloads · ${count}`}
           onPress={() => openTabRoot('downloads')}
         />
@@ -73,6 +74,7 @@ function OfflineEntryLinks() {
       {joinNearby && (
         <Button
           variant="smallTonal"
+          style={styles.link}
           title="Join a nearby session"
           onPress={() => openTogetherSheet('join')}
         />
@@ -94,5 +96,7 @@ const makeStyles = createStyles(({ c }) => ({
   },
   row: { flexDirection: 'row', alignItems: 'center', gap: spacing.md },
   text: { ...font(type.footnote), flex: 1, color: c.text },
+  // The banner has the colour that such buttons have elsewhere.
+  link: isTV ? {} : { backgroundColor: c.surface3 },
   links: { flexDirection: 'row', flexWrap: 'wrap', gap: spacing.sm },
 }));

@@ -144,7 +144,7 @@ function Header({
     <View style={styles.header}>
       {art && <View style={styles.art}>{art}</View>}
       <View style={styles.titles}>
-        <Text accessibilityRole="header" numberOfLines={titleLines()} style={styles.title}>
+        <Text accessibilityRole="header" numberOfLines={titleLines() > 1 ? 3 : 1} style={styles.title}>
           {title}
         </Text>
         {!!subtitle && (
