@@ -60,8 +60,10 @@ export function rewriteTabPath(text: string, replaced: ReplaceableTab | null): s
   return path.startsWith(own) ? `/(tabs)/${hostOf(replaced)}/${path.slice(own.length)}${suffix}` : text;
 }
 
-/** Live TV stands in several tabs' stacks, the first of which by name is no tab of a phone. */
+/** These stand in several tabs' stacks, the first of which by name needn't be a tab of a phone. */
 const inPhoneTab = (path: string) =>
-  isTV || !/^\/live-tv(?![^/?#])/.test(routePathOf(path) ?? '') ? path : `/(tabs)/(home)${routePathOf(path)}`;
+  isTV || !/^\/(live-tv|ext)(?![^/?#])/.test(routePathOf(path) ?? '')
+    ? path
+    : `/(tabs)/(home)${routePathOf(path)}`;
 
 export const rewriteSystemPath = (path: string): string => rewriteTabPath(inPhoneTab(path), replacedTabNow());

@@ -138,10 +138,16 @@ test.describe('the panel of an extension', () => {
     const panel = page.frameLocator('iframe');
     const press = (name: string) => panel.getByRole('button', { name, exact: true }).click();
     const heard = panel.locator('#heard');
-    await page.goto(startAddress('phone', '/ext/driftwood/watch'));
-    await page.getByRole('tab', { name: 'Films' }).waitFor();
-    await page.goto(startAddress('phone', '/extensions'));
-    await button(page, /^Driftwood desk/).click();
+    const action = { title: 'Open the desk', panel: 'desk' };
+    await page.route(/feeds\/begun/, (route) =>
+      route.fulfill({
+        json: { items: [], message: 'You have seen it all.', action },
+        headers: { 'Access-Control-Allow-Origin': '*' },
+      }),
+    );
+    await page.goto(startAddress('phone'));
+    await button(page, 'New this week').click();
+    await button(page, 'Open the desk').click();
     await press('getContext');
     await expect(heard).toContainText('"userName": "admin"');
     // It was allowed to act as the user: all the more must it be the only one to know.
@@ -151,6 +157,9 @@ test.describe('the panel of an extension', () => {
     await press('openPage');
     await expect(page.getByRole('tab', { name: 'Talks', selected: true })).toBeVisible();
     await expect(page.locator('iframe')).toHaveCount(0);
+    // It's the page from which the panel was opened, not one more of it.
+    await page.getByRole('link', { name: /back$/ }).last().click();
+    await expect(page.getByText('Continue watching')).toBeVisible();
 
     await page.goto(startAddress('phone', '/extension-panel?ext=driftwood&panel=desk'));
     await fetch(`${servers.Den}/sandbox/faults`, {

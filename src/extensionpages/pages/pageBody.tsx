@@ -122,7 +122,7 @@ function Sections(props: PageBodyProps) {
           standalone ? undefined : (
             <>
               {rows}
-              <SectionTitle title={last.title} gapBelow={0} />
+              <SectionTitle title={last.title} gapBelow={last.layout === 'list' ? undefined : 0} />
             </>
           )
         }
