@@ -41,10 +41,14 @@ export type Fault = {
 /** What a test or a developer does to a server: read its requests, make it fail, start it afresh. */
 export class Workbench {
   #log: LoggedRequest[] = [];
+  #faults: { fault: Fault; test: RegExp; left: number }[] = [];
+  #ahead = 0;
+
   /** `whole`: with headers and body, to see what was told to whom. */
   constructor(private readonly options: { whole?: boolean } = {}) {}
 
-  #faults: { fault: Fault; test: RegExp; left: number }[] = [];
+  /** By the server's clock. */
+  now = () => Date.now() + this.#ahead;
 
   log(method: string, url: string, token: string | undefined, status = 0): LoggedRequest {
     const { pathname, searchParams } = new URL(url);
@@ -91,7 +95,7 @@ export class Workbench {
     if (fault?.cut || fault?.stall) shorten(c, await halfOf(c.res), fault.stall ? 'stalls' : 'ends');
   };
 
-  routes(app: Hono, controls: { reset: () => void; advance: (ms: number) => void }) {
+  routes(app: Hono, server: { reset?: () => void; advance?: (ms: number) => void } = {}) {
     app.get('/sandbox/requests', (c) => c.json(this.#log));
     app.delete('/sandbox/requests', (c) => {
       this.#log = [];
@@ -115,14 +119,17 @@ export class Workbench {
       return c.body(null, 204);
     });
     app.post('/sandbox/reset', (c) => {
-      controls.reset();
+      server.reset?.();
+      this.#ahead = 0;
       this.#faults = [];
       this.#log = [];
       return c.body(null, 204);
     });
     /** Moves the server's clock on, for codes that expire and players that fall silent. */
     app.post('/sandbox/clock', async (c) => {
-      controls.advance((await c.req.json<{ advanceMs: number }>()).advanceMs);
+      const { advanceMs } = await c.req.json<{ advanceMs: number }>();
+      this.#ahead += advanceMs;
+      server.advance?.(advanceMs);
       return c.body(null, 204);
     });
   }

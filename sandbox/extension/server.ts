@@ -34,7 +34,6 @@ const artOf = ({ title, look, id }: Video): Art => ({
 /** Timber, a server of extensions: Driftwood, which uses all there is, and the older Noticeboard. */
 export const createExtension = (address: () => string) => {
   const bench = new Workbench({ whole: true });
-  let clockOffset = 0;
   let wishes: Wish[] = [];
   let saved = new Set<string>();
   let tasks = new Map<string, { title: string; since: number }>();
@@ -43,23 +42,19 @@ export const createExtension = (address: () => string) => {
   /** How far each video was watched, from 0 to 1. */
   let seen = new Map<string, number>();
   let changes: Record<string, object> = {};
-  const now = () => Date.now() + clockOffset;
+  const { now } = bench;
 
   const app = new Hono();
   app.use(cors());
   app.use(bench.watch as never);
   bench.routes(app, {
     reset: () => {
-      clockOffset = 0;
       wishes = [];
       saved = new Set();
       tasks = new Map();
       ordered = new Map();
       seen = new Map();
       changes = {};
-    },
-    advance: (ms) => {
-      clockOffset += ms;
     },
   });
 

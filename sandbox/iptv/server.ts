@@ -40,25 +40,17 @@ export const createProvider = (size: Size, address: () => string) => {
   const lineup = new Lineup(size);
   const catalogue = new Catalogue(size);
   const bench = new Workbench();
-  let clockOffset = 0;
   /** Channels that play, by account. */
   const watching = new Map<string, number>();
   const inUse = ({ username, taken = 0 }: Account) => taken + (watching.get(username) ?? 0);
   const watch = (account: Account, by: 1 | -1) =>
     watching.set(account.username, (watching.get(account.username) ?? 0) + by);
-  const now = () => Date.now() + clockOffset;
+  const { now } = bench;
 
   const app = new Hono();
   app.use(cors());
   app.use(bench.watch as never);
-  bench.routes(app, {
-    reset: () => {
-      clockOffset = 0;
-    },
-    advance: (ms) => {
-      clockOffset += ms;
-    },
-  });
+  bench.routes(app);
   const doorOf = ({ username, password }: Account): Door => ({ url: address(), username, password });
   const ownDoor = (): Door => ({ url: address(), username: 'aerial', password: 'aerial' });
 

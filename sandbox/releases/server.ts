@@ -31,7 +31,6 @@ export const createReleases = () => {
       feed = {};
       script = null;
     },
-    advance: () => {},
   });
 
   app.get('/quorvane/android-tv/latest.json', (c) => {
