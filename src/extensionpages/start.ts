@@ -8,6 +8,7 @@ import { installFromAccount } from '@/extensions/install/request';
 import { startUpdateChecks } from '@/extensions/install/updates';
 import { extensionsState } from '@/extensions/store';
 import { startExtensionSync } from '@/extensions/sync/runner';
+import { openOver } from '@/navigation/goTo';
 import { listenForShares } from '@/platform/sharedText';
 import { playerState } from '@/playback/store';
 import { toast } from '@/ui/toast';
@@ -25,7 +26,7 @@ export function startExtensions(): () => void {
     isFollowing = true;
     connectExtensions({
       toast: (text, icon) => toast(text, { icon }),
-      openConsent: () => router.navigate('/extension-install'),
+      openConsent: () => openOver('extension-install'),
     });
     followContributions(homeRowOf);
     installOrigin('extension', extensionOrigin);

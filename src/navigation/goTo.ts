@@ -75,7 +75,7 @@ export function backToTabs(): void {
   if (!uncover('(tabs)')) goHome();
 }
 
-type OverTabs = 'player' | 'now-playing';
+type OverTabs = 'player' | 'now-playing' | 'extension-install';
 
 /** Opens a page that lies over the tabs, or goes back to it. */
 export function openOver(page: OverTabs): void {
