@@ -72,7 +72,11 @@ export const startSandbox = async ({
 
   for (const host of HOSTS) {
     const server = createServer(answerCall);
-    server.on('upgrade', app.upgrade);
+    server.on('upgrade', (request, socket, head) => {
+      // One that was turned away may break off before it has read why, which would end the sandbox.
+      socket.on('error', () => socket.destroy());
+      app.upgrade(request, socket, head);
+    });
     const failure = await listen(server, taken, host);
     if (!failure) {
       doors.push({ server, host });
