@@ -4,7 +4,7 @@ import { useSessionStore } from '@/accounts/session';
 import { fetchItems } from '@/api/lists';
 import { inGroupPlay } from '@/playback/groupGates';
 import { player } from '@/playback/player';
-import { playerState } from '@/playback/store';
+import { playerState, setPlayerState } from '@/playback/store';
 import { togetherState } from '@/together/store';
 import { useToastStore } from '@/ui/toast';
 import { playVideoOnDemand } from '@/video/onDemand';
@@ -223,6 +223,16 @@ test('who closes the player holds up nobody, and finds the film where the others
   await vi.waitFor(() => expect(screen().currentTime).toBeGreaterThan(1200));
   expect(await friend.told()).not.toMatch(/Pause|Buffer/);
   expect(await asked()).toBe('SetIgnoreWait SetIgnoreWait Ready');
+});
+
+test('a film that breaks here holds up nobody, and joins the others once it plays again', async () => {
+  await watchTogether();
+  setPlayerState({ status: 'error', playing: false });
+  await vi.waitFor(async () => expect(await asked()).toBe('SetIgnoreWait'));
+  setPlayerState({ status: 'ready' });
+  await vi.waitFor(async () => expect(await asked()).toBe('SetIgnoreWait SetIgnoreWait Ready'));
+  await plays();
+  expect(group()?.state).toBe('Playing');
 });
 
 test('what the group can not play is said, and the group goes on', async () => {

@@ -35,7 +35,7 @@ export type PlayerListener = {
   /** The music player has begun with an entry. */
   reached(key: string): void;
   ended(): void;
-  /** It can't play here, or its player was closed. */
+  /** It can't play here, broke, or its player was closed. */
   gone(): void;
   /** Something plays here, though the group has no player. */
   appeared(item: BaseItemDto): void;
@@ -61,7 +61,8 @@ export class GroupPlayer {
   ) {
     this.unsubscribe = usePlayerStore.subscribe(({ now, status }, before) => {
       if (this.loading) return;
-      if (this.port && !now && before.now) this.letGo();
+      const isGone = (!now && before.now) || (status === 'error' && before.status !== 'error');
+      if (this.port && isGone) this.letGo();
       else if (this.port && status === 'ended' && before.status !== 'ended') this.on.ended();
       else if (!this.port && now && status === 'ready' && before.status !== 'ready')
         this.on.appeared(now.item);
