@@ -1,4 +1,5 @@
 import { secondsToTicks } from '@/api/ticks';
+import { fnv1a } from '@/basics/fnv1a';
 import { ROOT } from '@/downloads/paths';
 import { DOWNLOAD_SCHEMA_VERSION, type DownloadRecord, type ExtensionSource } from '@/downloads/records';
 import type { MediaRef } from '@/extensions/entries';
@@ -22,17 +23,10 @@ export type ExtensionDownloadRequest = {
   option?: string;
 };
 
-/** FNV-1a over the text's code units. */
-function hashOf(text: string): string {
-  let hash = 2166136261;
-  for (let at = 0; at < text.length; at++) hash = Math.imul(hash ^ text.charCodeAt(at), 16777619);
-  return (hash >>> 0).toString(36);
-}
-
 /** Named so that people recognise it, and so that no two titles share one. */
 export function extensionDir(extId: string, mediaId: string): string {
   const name = `${extId}-${mediaId}`.replace(/[^A-Za-z0-9._-]+/g, '_').slice(0, 60);
-  return `${ROOT}/ext-${name}-${hashOf(mediaItemId(extId, mediaId))}`;
+  return `${ROOT}/ext-${name}-${fnv1a(mediaItemId(extId, mediaId)).toString(36)}`;
 }
 
 export function mediaFileName({ container, url }: { container?: string; url: string }): string {

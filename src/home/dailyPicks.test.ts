@@ -2,7 +2,6 @@ import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { expect, test } from 'vitest';
 import {
   dayKey,
-  hashSeed,
   isShortPick,
   pickDailyGenre,
   seededRandom,
@@ -12,8 +11,6 @@ import {
 
 // Other devices of the user must come to the same picks, so these values can never change.
 test('chance is the same on every device', () => {
-  expect(hashSeed('')).toBe(2166136261);
-  expect(hashSeed('abc')).toBe(440920331);
   expect(seededRandom(440920331)()).toBe(0.5166419988963753);
   expect(seededShuffle(['A', 'B', 'C', 'D', 'E'], 'abc')).toEqual(['D', 'B', 'A', 'E', 'C']);
 });

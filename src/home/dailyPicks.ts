@@ -1,5 +1,6 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { useEffect, useState } from 'react';
+import { fnv1a } from '@/basics/fnv1a';
 import { onAppState } from '@/platform/appState';
 import { shuffled } from '@/playback/shuffled';
 import { genreSize, isNamed } from './genres';
@@ -22,13 +23,6 @@ export function useDay(): string {
 
 // Chance that can be repeated
 
-/** FNV-1a over the text's UTF-16 units. */
-export function hashSeed(text: string): number {
-  let hash = 0x811c9dc5;
-  for (let i = 0; i < text.length; i++) hash = Math.imul(hash ^ text.charCodeAt(i), 0x01000193);
-  return hash >>> 0;
-}
-
 /** Mulberry32: numbers from 0 to below 1. */
 export function seededRandom(seed: number): () => number {
   let state = seed;
@@ -41,7 +35,7 @@ export function seededRandom(seed: number): () => number {
 }
 
 export const seededShuffle = <T>(list: readonly T[], seed: string): T[] =>
-  shuffled(list, seededRandom(hashSeed(seed)));
+  shuffled(list, seededRandom(fnv1a(seed)));
 
 // Short on time
 
@@ -75,7 +69,7 @@ export function pickDailyGenre(
 ): BaseItemDto | undefined {
   const fit = (genres ?? []).filter((genre) => isNamed(genre) && genreSize(genre) >= MIN_GENRE_ITEMS);
   const byId = fit.sort((a, b) => ((a.Id ?? '') < (b.Id ?? '') ? -1 : 1));
-  return byId[hashSeed(seed) % byId.length];
+  return byId[fnv1a(seed) % byId.length];
 }
 
 export const spotlightTitle = ({ Name }: BaseItemDto): string => `Genre of the day: ${Name?.trim() ?? ''}`;

@@ -1,3 +1,4 @@
+import { fnv1a } from '@/basics/fnv1a';
 import { pathOfUrl } from './addresses';
 import type { IptvChannel } from './records';
 
@@ -15,16 +16,10 @@ const MAX_CHANNELS = 200_000;
 /** No line is longer. What comes without line ends is no playlist, and must not pile up. */
 const MAX_LINE = 1024 * 1024;
 
-/** FNV-1a over the UTF-16 units; goes on from the hash of what stands before. */
-function hashOf(text: string, before = 0x811c9dc5): number {
-  let hash = before;
-  for (let at = 0; at < text.length; at++) hash = Math.imul(hash ^ text.charCodeAt(at), 0x01000193);
-  return hash;
-}
-const idFrom = (hash: number) => (hash >>> 0).toString(36);
+const idFrom = (hash: number) => hash.toString(36);
 
 /** Favourites hang on these ids: they must never change. */
-export const hashId = (text: string): string => idFrom(hashOf(text));
+export const hashId = (text: string): string => idFrom(fnv1a(text));
 
 const EQUALS = 61;
 const COMMA = 44;
@@ -219,7 +214,7 @@ export class M3uParser {
   }
 
   private idOf(name: string, epgId: string): string {
-    const hash = hashOf(epgId, hashOf('|', hashOf(name)));
+    const hash = fnv1a(epgId, fnv1a('|', fnv1a(name)));
     const count = this.ids.get(hash) ?? 0;
     this.ids.set(hash, count + 1);
     return count ? `${idFrom(hash)}-${count}` : idFrom(hash);

@@ -1,9 +1,8 @@
 import { expect, it } from 'vitest';
-import { fallbackArt, fnv1a, generatedArt, hslToHex, initials } from './art';
+import { fallbackArt, generatedArt, hslToHex, initials } from './art';
 
 it('makes the same picture of the same name on every device', () => {
   expect(hslToHex(0, 0.42, 0.31)).toBe('#702E2E');
-  expect(fnv1a('abc')).toBe(440920331);
   const art = fallbackArt('abc');
   expect(art).toMatchObject({
     angle: 135,

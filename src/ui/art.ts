@@ -1,3 +1,4 @@
+import { fnv1a } from '@/basics/fnv1a';
 import { textDirection } from '@/theme/text';
 import type { IconName } from './icon';
 
@@ -30,13 +31,6 @@ export function hslToHex(hue: number, saturation: number, lightness: number): st
       .padStart(2, '0');
   };
   return `#${channel(0)}${channel(8)}${channel(4)}`.toUpperCase();
-}
-
-/** FNV-1a over UTF-16 units: a name has the same colours on every device. */
-export function fnv1a(text: string): number {
-  let hash = 2166136261;
-  for (let i = 0; i < text.length; i++) hash = Math.imul(hash ^ text.charCodeAt(i), 16777619);
-  return hash >>> 0;
 }
 
 const ANGLES = [135, 160, 200, 225] as const;
