@@ -6,10 +6,10 @@ import { getAdditionalParts } from '@/api/playback';
 import { accountRights } from '@/api/rights';
 import { collectionFolder, folderOf } from '@/downloads/paths';
 import {
-  DOWNLOAD_SCHEMA_VERSION,
   type DownloadCollection,
   type DownloadGroup,
   type DownloadRecord,
+  newRecord,
 } from '@/downloads/records';
 import { downloadsState, putCollection, putRecords } from '@/downloads/store';
 import { askedAgain } from '@/downloads/transition';
@@ -105,36 +105,23 @@ function enqueue(
       continue;
     }
     order += 1;
-    queued.set(itemId, {
-      schemaVersion: DOWNLOAD_SCHEMA_VERSION,
+    queued.set(
       itemId,
-      source: { kind: 'jellyfin' },
-      serverId,
-      userId,
-      kind,
-      item: slimForDownload(item),
-      group: album ?? group,
-      sort,
-      state: 'queued',
-      bytesTotal: null,
-      bytesDone: 0,
-      speed: 0,
-      progressAt: null,
-      attempts: 0,
-      retryAt: null,
-      error: null,
-      dir,
-      mediaFile: '',
-      mediaSourceId: itemId,
-      method: 'original',
-      quality: kind === 'video' ? quality : 0,
-      images: {},
-      subtitles: [],
-      hasLyrics: false,
-      order,
-      createdAt: Date.now(),
-      completedAt: null,
-    });
+      newRecord({
+        itemId,
+        source: { kind: 'jellyfin' },
+        serverId,
+        userId,
+        kind,
+        item: slimForDownload(item),
+        group: album ?? group,
+        sort,
+        dir,
+        quality: kind === 'video' ? quality : 0,
+        order,
+        createdAt: Date.now(),
+      }),
+    );
   }
   putRecords([...queued.values()]);
 }

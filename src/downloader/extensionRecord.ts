@@ -1,7 +1,7 @@
 import { secondsToTicks } from '@/api/ticks';
 import { fnv1a } from '@/basics/fnv1a';
 import { ROOT } from '@/downloads/paths';
-import { DOWNLOAD_SCHEMA_VERSION, type DownloadRecord, type ExtensionSource } from '@/downloads/records';
+import { type DownloadRecord, type ExtensionSource, newRecord } from '@/downloads/records';
 import type { MediaRef } from '@/extensions/entries';
 import { mediaItemId } from '@/extensions/media/source';
 import { urlOnOrigin } from '@/extensions/origin';
@@ -59,8 +59,7 @@ export function newExtensionRecord(
     ...(playback && { playback }),
   };
   const type = kind === 'audio' ? 'Audio' : 'Video';
-  return {
-    schemaVersion: DOWNLOAD_SCHEMA_VERSION,
+  return newRecord({
     itemId,
     source,
     serverId,
@@ -76,24 +75,8 @@ export function newExtensionRecord(
     },
     group: { id: `ext:${extId}`, name: extId, type: 'Single' },
     sort: 0,
-    state: 'queued',
-    bytesTotal: null,
-    bytesDone: 0,
-    speed: 0,
-    progressAt: null,
-    attempts: 0,
-    retryAt: null,
-    error: null,
     dir: extensionDir(extId, mediaId),
-    mediaFile: '',
-    mediaSourceId: itemId,
-    method: 'original',
-    quality: 0,
-    images: {},
-    subtitles: [],
-    hasLyrics: false,
     order,
     createdAt: now,
-    completedAt: null,
-  };
+  });
 }

@@ -1,5 +1,5 @@
 import { isNum, isObject } from '@/basics/guards';
-import { DOWNLOAD_SCHEMA_VERSION, type DownloadRecord, type DownloadState } from './records';
+import { type DownloadRecord, type DownloadState, newRecord } from './records';
 import type { DownloadSnapshot } from './snapshots';
 
 // The first version kept a plain list of films.
@@ -33,8 +33,7 @@ function migrate(entry: Record<string, unknown>, order: number): DownloadRecord 
   const isLost = state === 'completed' && !file;
   const name = text(entry.title) ?? 'Download';
   const createdAt = Date.parse(text(entry.createdAt) ?? '') || null;
-  return {
-    schemaVersion: DOWNLOAD_SCHEMA_VERSION,
+  return newRecord({
     itemId,
     source: { kind: 'jellyfin' },
     serverId,
@@ -46,23 +45,13 @@ function migrate(entry: Record<string, unknown>, order: number): DownloadRecord 
     state: isLost ? 'failed' : state,
     bytesTotal: isNum(entry.bytesTotal) ? entry.bytesTotal : null,
     bytesDone: isNum(entry.bytesDone) ? entry.bytesDone : 0,
-    speed: 0,
-    progressAt: null,
-    attempts: 0,
-    retryAt: null,
     error: isLost ? 'Download again' : null,
     dir,
     mediaFile: file,
-    mediaSourceId: itemId,
-    method: 'original',
-    quality: 0,
-    images: {},
-    subtitles: [],
-    hasLyrics: false,
     order,
     createdAt: createdAt ?? 0,
     completedAt: state === 'completed' ? createdAt : null,
-  };
+  });
 }
 
 export function migrateFirst(entries: readonly unknown[]): DownloadSnapshot {

@@ -97,6 +97,30 @@ export type DownloadRecord = {
   incomplete?: true;
 };
 
+const unbegun = {
+  schemaVersion: DOWNLOAD_SCHEMA_VERSION,
+  state: 'queued',
+  bytesTotal: null,
+  bytesDone: 0,
+  speed: 0,
+  progressAt: null,
+  attempts: 0,
+  retryAt: null,
+  error: null,
+  mediaFile: '',
+  method: 'original',
+  quality: 0,
+  images: {},
+  subtitles: [],
+  hasLyrics: false,
+  completedAt: null,
+} satisfies Partial<DownloadRecord>;
+
+/** Of a download that has yet to begin, unless told otherwise. */
+export const newRecord = (
+  own: Omit<DownloadRecord, keyof typeof unbegun | 'mediaSourceId'> & Partial<DownloadRecord>,
+): DownloadRecord => ({ ...unbegun, mediaSourceId: own.itemId, ...own });
+
 /** A container that was downloaded as a whole. Each member has a record of its own. */
 export type DownloadCollection = {
   id: string;

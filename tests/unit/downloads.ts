@@ -1,40 +1,29 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { groupFor, mediaKindOf, sortFor } from '@/downloader/items';
-import type { DownloadCollection, DownloadRecord } from '@/downloads/records';
+import { type DownloadCollection, type DownloadRecord, newRecord } from '@/downloads/records';
 
 /** A finished download. */
-export const savedRecord = (item: BaseItemDto, more: Partial<DownloadRecord> = {}): DownloadRecord => ({
-  schemaVersion: 3,
-  itemId: item.Id ?? '',
-  source: { kind: 'jellyfin' },
-  serverId: 'den',
-  userId: 'sam',
-  kind: mediaKindOf(item) ?? 'video',
-  item,
-  group: groupFor(item),
-  sort: sortFor(item),
-  state: 'completed',
-  bytesTotal: 1000,
-  bytesDone: 1000,
-  speed: 0,
-  progressAt: null,
-  attempts: 0,
-  retryAt: null,
-  error: null,
-  dir: `downloads/${item.Id}`,
-  mediaFile: 'media.mkv',
-  mediaSourceId: item.Id ?? '',
-  method: 'original',
-  quality: 0,
-  images: {},
-  subtitles: [],
-  hasLyrics: false,
-  order: 0,
-  createdAt: 1,
-  completedAt: 2,
-  validator: null,
-  ...more,
-});
+export const savedRecord = (item: BaseItemDto, more: Partial<DownloadRecord> = {}): DownloadRecord =>
+  newRecord({
+    itemId: item.Id ?? '',
+    source: { kind: 'jellyfin' },
+    serverId: 'den',
+    userId: 'sam',
+    kind: mediaKindOf(item) ?? 'video',
+    item,
+    group: groupFor(item),
+    sort: sortFor(item),
+    state: 'completed',
+    bytesTotal: 1000,
+    bytesDone: 1000,
+    dir: `downloads/${item.Id}`,
+    mediaFile: 'media.mkv',
+    order: 0,
+    createdAt: 1,
+    completedAt: 2,
+    validator: null,
+    ...more,
+  });
 
 export const savedCollection = (
   item: BaseItemDto,

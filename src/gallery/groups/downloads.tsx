@@ -2,12 +2,7 @@ import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { View } from 'react-native';
 import { groupFor, mediaKindOf } from '@/downloader/items';
 import { buildExtensionSections, buildServerSections } from '@/downloads/lists';
-import {
-  DOWNLOAD_SCHEMA_VERSION,
-  type DownloadRecord,
-  type ExtensionSource,
-  FILE_MISSING,
-} from '@/downloads/records';
+import { type DownloadRecord, type ExtensionSource, FILE_MISSING, newRecord } from '@/downloads/records';
 import { ExtensionDownloads, InProgress, ServerDownloads } from '@/saved/sections';
 import { spacing } from '@/theme/tokens';
 
@@ -18,8 +13,7 @@ function made(item: BaseItemDto, more: Partial<DownloadRecord> = {}): DownloadRe
   count += 1;
   const Id = `made-${count}`;
   const [total, done] = [1.4e9, 0.5e9];
-  return {
-    schemaVersion: DOWNLOAD_SCHEMA_VERSION,
+  return newRecord({
     itemId: Id,
     source: { kind: 'jellyfin' },
     serverId: 'den',
@@ -35,20 +29,9 @@ function made(item: BaseItemDto, more: Partial<DownloadRecord> = {}): DownloadRe
     speed: 4e6,
     progressAt: 1,
     createdAt: 1,
-    completedAt: null,
-    attempts: 0,
-    retryAt: null,
-    error: null,
     dir: `downloads/${Id}`,
-    mediaFile: '',
-    mediaSourceId: Id,
-    method: 'original',
-    quality: 0,
-    images: {},
-    subtitles: [],
-    hasLyrics: false,
     ...more,
-  };
+  });
 }
 
 const film = (Name: string): BaseItemDto => ({ Type: 'Movie', Name, ProductionYear: 1998 });
