@@ -8,7 +8,7 @@ import { hasProgress } from './pages/rules';
 
 // What an entry of an extension stands for, wherever it shows.
 
-export type EntryTapTarget =
+type EntryTapTarget =
   | { kind: 'item'; itemId: string }
   | { kind: 'detail'; url: string }
   | { kind: 'media'; media: MediaRef }

@@ -20,7 +20,7 @@ import {
 import { useExtensions } from '@/extensions/store';
 import { createGate } from '@/net/gates';
 
-export type FeedSource = { extId: string; feed: string; refreshSeconds?: number };
+type FeedSource = { extId: string; feed: string; refreshSeconds?: number };
 
 /** A list as far as it is loaded. */
 export type FeedState = {

@@ -346,7 +346,7 @@ function expoModules({ decoders }, secrets, keepRunning) {
 
 /** Takes the views that React makes. What it hands out counts as the device's own object, which worklets may hold. */
 function viewKeeper({ width }, life) {
-  const keeper = { views: [], send: () => {} };
+  const keeper = { views: [], send: () => {}, scripts: [] };
   const node = (members) =>
     Object.defineProperty(members, 'REANIMATED_MAGIC_KEY', { value: true, enumerable: false });
   const copy = (from, children, props) => node({ ...from, children, props: { ...from.props, ...props } });
@@ -391,6 +391,9 @@ function viewKeeper({ width }, life) {
     },
     registerEventHandler(send) {
       keeper.send = send;
+    },
+    dispatchCommand(_view, command, [script]) {
+      if (command === 'injectJavaScript') keeper.scripts.push(script);
     },
   });
   return keeper;
@@ -492,6 +495,15 @@ export function startApp(form, script, { link = null, memory = newMemory() } = {
   };
   return {
     crashes: life.crashes,
+    /** A web page within the app posts this, from that address. */
+    post(message, url) {
+      const page = keeper.all().find(({ name }) => name === 'RNCWebView');
+      const { messagingModuleName } = page.props;
+      const nativeEvent = { url, data: JSON.stringify(message) };
+      life.run(() => callable.RNCWebViewMessagingModule().onMessage({ messagingModuleName, nativeEvent }));
+    },
+    /** What the app has run in web pages. */
+    scripts: keeper.scripts,
     memory,
     modulesRun: () => context.modulesRun,
     /** What the players were given, and whether they play it. */

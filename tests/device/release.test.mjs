@@ -274,7 +274,7 @@ test.each([
   expect(() => app.press('Go')).toThrow('The app has ended');
 });
 
-test('an extension is added by its address and learns what it was allowed to', async () => {
+test('an extension is added and learns what it was allowed to, its film plays, and no stranger speaks for its panel', async () => {
   const timber = await startSandbox({ name: 'Timber' });
   const app = await startSignedIn('phone');
   app.open('/extensions');
@@ -288,6 +288,23 @@ test('an extension is added by its address and learns what it was allowed to', a
     expect(shelves.headers).toMatchObject({ 'x-driftwood-user': 'family' });
     expect(shelves.token).toBeTruthy();
   });
+
+  app.open('/ext/driftwood/entry/kelp?detail=videos/kelp');
+  await until(() => {
+    app.press('Play');
+    const film = app.players().find(({ source }) => source.metadata);
+    expect(film?.source).toMatchObject({
+      uri: `${timber.url}/driftwood/files/kelp.mp4`,
+      headers: { 'X-Driftwood-User': 'family' },
+    });
+  });
+
+  app.open('/extension-panel?ext=driftwood&panel=desk');
+  const ask = (id, url) => app.post({ quorvane: 1, id, method: 'getContext' }, url);
+  await until(() => ask('stranger', 'http://127.0.0.1:1'));
+  ask('desk', timber.url);
+  await until(() => expect(app.scripts.join()).toContain('"id":"desk"'));
+  expect(app.scripts.join()).not.toContain('stranger');
   expect(app.crashes).toEqual([]);
   await timber.close();
 });

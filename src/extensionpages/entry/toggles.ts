@@ -4,7 +4,7 @@ import type { DetailAction } from '@/extensions/format/entries';
 // The switches of a detail page. One shows what the user pressed before the extension has answered, and answers come in any
 // order: a late one to an older press must not undo a newer press.
 
-export type ToggleState = {
+type ToggleState = {
   shown: boolean;
   /** What the extension said last, and to which press. */
   confirmed: boolean;

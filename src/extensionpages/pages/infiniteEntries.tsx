@@ -36,7 +36,7 @@ export type InfiniteEntriesProps = {
   onRefresh?(): unknown;
 };
 
-export const bodyOfFeed = ({ status, rows }: FeedState) =>
+const bodyOfFeed = ({ status, rows }: FeedState) =>
   sectionBody({ status, count: rows.length }, 'infinite', 'page');
 
 /** What stands below the entries that are there. */

@@ -35,7 +35,7 @@ export const failedText = (extensionName: string): string => `${extensionName} i
 
 type Manifest = Pick<ExtensionManifest, 'contributes'>;
 
-export type PageRoute = {
+type PageRoute = {
   page: ExtensionPage;
   sections: PageSection[];
   /** Of a page that shows whole. */

@@ -19,8 +19,8 @@ const BRIDGE_METHODS = [
 ] as const;
 type BridgeMethod = (typeof BRIDGE_METHODS)[number];
 type Params = Record<string, unknown>;
-export type BridgeRequest = { id: number | string; method: BridgeMethod; params: Params };
-export type BridgeReply = { quorvane: 1; id: number | string } & ({ result: unknown } | { error: string });
+type BridgeRequest = { id: number | string; method: BridgeMethod; params: Params };
+type BridgeReply = { quorvane: 1; id: number | string } & ({ result: unknown } | { error: string });
 
 /** In UTF-16 code units, as are all lengths here. */
 const LONGEST_MESSAGE = 10_000;
@@ -48,7 +48,7 @@ export function readBridgeMessage(data: unknown): BridgeRequest | null {
   return { id, method, params: isObject(params) ? params : {} };
 }
 
-export type MediaParams = { mediaId: string; playback: string; title?: string; image?: string };
+type MediaParams = { mediaId: string; playback: string; title?: string; image?: string };
 
 /** What the panel's screen does for its page. */
 export type BridgeHandlers = {
@@ -89,7 +89,7 @@ function itemIdOf({ itemId }: Params): string {
   throw new Fault('itemId is not valid');
 }
 
-export function readExternalUrl({ url: given }: Params): string {
+function readExternalUrl({ url: given }: Params): string {
   if (typeof given !== 'string' || !given.trim() || given.length > MAX_EXTERNAL_URL)
     throw new Fault('url is required');
   let url: URL;

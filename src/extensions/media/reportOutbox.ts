@@ -62,7 +62,7 @@ export function queueReport(account: string, report: Omit<PendingReport, 'at'>):
   write({ ...waiting, [account]: [...(waiting[account] ?? []), { ...report, at: Date.now() }] });
 }
 
-export const pendingReports = (account: string): readonly PendingReport[] => read()[account] ?? [];
+const pendingReports = (account: string): readonly PendingReport[] => read()[account] ?? [];
 
 /** In order for each extension: one that doesn't answer holds back its own reports only. Gives those that arrived. */
 export async function replay(

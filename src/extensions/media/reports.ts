@@ -8,10 +8,10 @@ import type { ReportEndpoint } from './streamDescription';
 // How extensions hear what was watched of their films and songs.
 
 type Hook = NonNullable<ExternalStream['progress']>;
-export type ReportEvent = Parameters<Hook['send']>[0];
+type ReportEvent = Parameters<Hook['send']>[0];
 
 /** Its members go out in this order. Seconds, to the tenth. */
-export type ExtensionPlaybackReport = {
+type ExtensionPlaybackReport = {
   event: ReportEvent;
   mediaId: string;
   position: number;
