@@ -2,11 +2,12 @@ import { Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { isTV } from '@/theme/flags';
 import { useLayout } from '@/theme/layout';
-import { font } from '@/theme/text';
+import { font, scaled } from '@/theme/text';
 import { createStyles, useStyles } from '@/theme/theme';
 import { radius, sizes, spacing, type } from '@/theme/tokens';
 import { tvFont, tvm } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
+import { Button } from './button';
 import { Touchable } from './touchable';
 
 export type ModalHeaderProps = {
@@ -33,15 +34,20 @@ export function ModalHeader({ title, onClose, closeLabel = 'Done', modal = true 
       <Text accessibilityRole="header" numberOfLines={1} style={styles.title}>
         {title}
       </Text>
-      <Touchable
-        hitSlop={10}
-        radius={radius.sm}
-        onPress={onClose}
-        accessibilityRole="button"
-        accessibilityLabel={closeLabel}
-      >
-        <Text style={styles.close}>{closeLabel}</Text>
-      </Touchable>
+      {isTvModern ? (
+        <Button variant="text" title={closeLabel} onPress={onClose} />
+      ) : (
+        <Touchable
+          hitSlop={10}
+          radius={radius.sm}
+          onPress={onClose}
+          accessibilityRole="button"
+          accessibilityLabel={closeLabel}
+          style={isTV && styles.framed}
+        >
+          <Text style={styles.close}>{closeLabel}</Text>
+        </Touchable>
+      )}
     </View>
   );
 }
@@ -59,5 +65,6 @@ const makeStyles = createStyles(({ c }) => ({
     backgroundColor: c.bgGrouped,
   },
   title: { ...(isTvModern ? tvFont(tvm.type.pageTitle) : font(type.headline)), color: c.text, flex: 1 },
-  close: { ...(isTvModern ? tvFont(tvm.type.body) : font(type.headline)), color: c.accent },
+  close: { ...font(type.headline), color: c.accent },
+  framed: { paddingHorizontal: scaled(spacing.md), paddingVertical: scaled(spacing.xs) },
 }));
