@@ -14,7 +14,7 @@ import { u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
 import { TvScrollView } from '@/tvfocus/scroll';
 import { Icon } from '@/ui/icon';
-import { makeSheetStyles, Sheet, SheetRow } from '@/ui/sheet';
+import { afterSheets, makeSheetStyles, Sheet, SheetRow } from '@/ui/sheet';
 import { canDownload, type EntryMenuRow, entryMenu } from './entryTaps';
 import { downloadMedia, openMedia } from './media';
 import type { ExtGroup } from './useOpenEntry';
@@ -81,10 +81,10 @@ function Menu({ owner, rows, open }: EntryMenu) {
               preferredFocus={isTV && at === 0}
               onPress={() => {
                 close();
-                run(owner, id);
+                afterSheets(() => run(owner, id));
               }}
             >
-              <Icon name={icon} size={isTvModern ? u(30) : scaled(iconSize.md)} color={c.text} />
+              <Icon name={icon} size={isTvModern ? u(32) : scaled(iconSize.md)} color={c.text} grows />
               <Text numberOfLines={1} style={styles.rowText}>
                 {label}
               </Text>
