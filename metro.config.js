@@ -17,7 +17,7 @@ config.transformer.getTransformOptions = async (...asked) => {
  * languages, of which the app shows none.
  */
 const isNeedless = (name, from) =>
-  name === 'expo-symbols' || (name === '../locales/index.js' && /[\\/]zod[\\/]/.test(from));
+  name === 'expo-symbols' || (/^\.\.\/locales\/index\.c?js$/.test(name) && /[\\/]zod[\\/]/.test(from));
 config.resolver.resolveRequest = (context, name, platform) =>
   isNeedless(name, context.originModulePath)
     ? { type: 'empty' }

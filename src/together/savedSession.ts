@@ -1,4 +1,4 @@
-import * as z from 'zod/mini';
+import { nullable, number, object, enum as oneOf, string } from 'zod/mini';
 import { readJson, secureStore, storage, writeJson } from '@/accounts/stores';
 import { REJOIN_WINDOW } from './hostLoss';
 import type { RejoinRecord } from './records';
@@ -10,17 +10,19 @@ const RECORD = 'together.session.v1';
 /** Lets its owner in without being asked about. */
 const KEY = 'together.session.key';
 
-const record = z.object({
-  sessionId: z.string(),
-  epoch: z.number(),
-  role: z.enum(['host', 'guest']),
-  hostName: z.string(),
-  title: z.string(),
-  kind: z.enum(['video', 'audio']),
-  memberId: z.string(),
-  itemId: z.nullable(z.string()),
-  at: z.number(),
-});
+/** Made when there is something to read, and of parts by name: so no start waits for the library. */
+const record = () =>
+  object({
+    sessionId: string(),
+    epoch: number(),
+    role: oneOf(['host', 'guest']),
+    hostName: string(),
+    title: string(),
+    kind: oneOf(['video', 'audio']),
+    memberId: string(),
+    itemId: nullable(string()),
+    at: number(),
+  });
 
 export function saveSession({ key, ...rest }: RejoinRecord): void {
   try {
@@ -39,8 +41,9 @@ export function forgetSession(): void {
 
 /** Offers the way back while the room may still be there. */
 export function offerLastSession(): void {
-  const { data } = record.safeParse(readJson<unknown>(RECORD, null));
+  if (storage.getString(RECORD) === undefined) return;
+  const { data } = record().safeParse(readJson<unknown>(RECORD, null));
   const key = secureStore.get(KEY);
   if (data && key && Date.now() - data.at < REJOIN_WINDOW) setTogether({ rejoin: { ...data, key } });
-  else if (storage.getString(RECORD) !== undefined) forgetSession();
+  else forgetSession();
 }
