@@ -132,6 +132,22 @@ test.each([
   expect(asked).toEqual(expected);
 });
 
+test.each([
+  ['down', ['film']],
+  ['left', []],
+] as const)(
+  '%s pressed right after OK, before the page is there, lets the focus go to %j',
+  (key, expected) => {
+    engine.noteRemoteKey('select');
+    engine.setMenuFocused(true);
+    vi.advanceTimersByTime(50);
+    engine.noteRemoteKey(key);
+    openScreen('film');
+    vi.advanceTimersByTime(60);
+    expect([...new Set(asked)]).toEqual(expected);
+  },
+);
+
 test('the focus that fell into the menu as its control went comes back with the next controls', () => {
   const home = openScreen('home');
   const { control } = focusControl(home.page, 'refresh');

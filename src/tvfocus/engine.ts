@@ -65,12 +65,16 @@ export const tvPages = createPageRegistry();
 const CLAIM_DELAY_MS = 60;
 /** After this a key that went down has been told: a short press as it is let go, a long one as it begins (ms). */
 const KEY_TOLD_MS = 600;
+/** A page that takes longer to open may find its viewer in the menu (ms). */
+const OPENING_MS = 1000;
 
 let contentControl: View | null = null;
 let contentGuide: View | null = null;
 let menuFocused = false;
 /** When the focus came to an entry of the menu. */
 let menuFocusedAt = 0;
+/** Until then keys are meant for the page that OK opens, though the focus has fallen into the menu meanwhile. */
+let opensUntil = 0;
 let lastKey = NO_KEY;
 let controlFocused = false;
 let focusPage: TvPageHandle | null = null;
@@ -101,12 +105,15 @@ export function setContentGuide(guide: View | null): void {
 }
 
 export function setMenuFocused(focused: boolean): void {
+  if (focused) {
+    menuFocusedAt = now();
+    if (!menuFocused && lastKey.key === 'select') opensUntil = lastKey.at + OPENING_MS;
+  }
   menuFocused = focused;
-  if (focused) menuFocusedAt = now();
 }
 
 /** A key that brings the focus into the menu is told afterwards. Without one it fell there, as what had it went away. */
-const isViewerInMenu = () => menuFocused && lastKey.at >= menuFocusedAt;
+const isViewerInMenu = () => menuFocused && lastKey.at >= menuFocusedAt && now() >= opensUntil;
 
 /** The focus went to the menu from a control that is still there: the key that took it may not have been let go yet. */
 const mayKeyBeDown = (page: TvPageHandle) =>
@@ -122,6 +129,8 @@ export function isMenuFocused(): boolean {
 
 export function noteRemoteKey(key: TvKeyName): void {
   lastKey = { key, at: now() };
+  // These lead into the menu from a page.
+  if (key === 'left' || key === 'back') opensUntil = 0;
 }
 
 export function rememberContentFocus(view: View | null): void {
