@@ -3,3 +3,7 @@
 export const isObject = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 export const isNum = (value: unknown): value is number => Number.isFinite(value);
+
+/** Names that others choose may be "constructor": only what a record itself holds counts. */
+export const own = <T>(record: Readonly<Record<string, T>> | undefined, name: string): T | undefined =>
+  record && Object.hasOwn(record, name) ? record[name] : undefined;

@@ -1,7 +1,7 @@
+import { own } from '@/basics/guards';
 import { templateContext } from '@/extensions/context';
 import { askText } from '@/extensions/flows/prompts';
 import type { Option } from '@/extensions/format/calls';
-import { own } from '@/extensions/format/fields';
 import type { ExtensionSetting } from '@/extensions/format/manifest';
 import type { InstalledExtension, SettingValue } from '@/extensions/records';
 import { isSecret } from '@/extensions/secrets';

@@ -1,6 +1,5 @@
-import { isObject } from '@/basics/guards';
+import { isObject, own } from '@/basics/guards';
 import type { Option, RequestTemplate } from './format/calls';
-import { own } from './format/fields';
 import type { ExtensionManifest } from './format/manifest';
 import { OriginError, resolveOnOrigin } from './origin';
 import { type ExtensionGrants, hasGrant } from './permissions';

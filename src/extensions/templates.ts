@@ -1,5 +1,4 @@
-import { isObject } from '@/basics/guards';
-import { own } from './format/fields';
+import { isObject, own } from '@/basics/guards';
 
 // Texts with places for values, such as "items/{{item.id}}".
 

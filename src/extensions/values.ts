@@ -1,4 +1,4 @@
-import { own } from './format/fields';
+import { own } from '@/basics/guards';
 import type { ExtensionManifest, ExtensionSetting, SettingSource } from './format/manifest';
 import { type AccountExtensions, SECRET_MARK, type SettingValue } from './records';
 import { isSecret } from './secrets';

@@ -80,7 +80,3 @@ export function repeated(ids: readonly string[]): string | undefined {
   const seen = new Set<string>();
   return ids.find((it) => seen.size === seen.add(it).size);
 }
-
-/** Names that others choose may be "constructor": only what a record itself holds counts. */
-export const own = <T>(record: Readonly<Record<string, T>> | undefined, name: string): T | undefined =>
-  record && Object.hasOwn(record, name) ? record[name] : undefined;

@@ -1,4 +1,4 @@
-import { own } from '../format/fields';
+import { own } from '@/basics/guards';
 import { type ExtensionGrants, GRANT_KEYS, type GrantKey } from '../permissions';
 import type { InstalledExtension } from '../records';
 import { extensionsState, upsertExtension, useExtensions } from '../store';

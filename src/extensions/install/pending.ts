@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import { own } from '../format/fields';
+import { own } from '@/basics/guards';
 
 type Versions = Readonly<Record<string, string>>;
 type State = { byAccount: Readonly<Record<string, Versions>> };

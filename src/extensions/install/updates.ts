@@ -1,10 +1,9 @@
 import { readJson } from '@/accounts/stores';
-import { isObject } from '@/basics/guards';
+import { isObject, own } from '@/basics/guards';
 import { onAppState } from '@/platform/appState';
 import { keep } from '@/settings/keep';
 import { isSame } from '@/sync/same';
 import { whileSignedIn } from '../context';
-import { own } from '../format/fields';
 import type { ExtensionManifest } from '../format/manifest';
 import { host } from '../host';
 import { urlOnOrigin } from '../origin';

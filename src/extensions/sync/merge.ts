@@ -1,7 +1,7 @@
+import { own } from '@/basics/guards';
 import type { SkipMode } from '@/settings/skip';
 import { isSame } from '@/sync/same';
 import { canonical, hashText, mergeStamped, type StampedMap, stampsOf } from '@/sync/stamped';
-import { own } from '../format/fields';
 import type { ExtensionManifest } from '../format/manifest';
 import { type AccountExtensions, type InstalledExtension, SECRET_MARK, type SettingValue } from '../records';
 import { secretsOf } from '../secrets';
