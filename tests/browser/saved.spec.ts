@@ -153,7 +153,7 @@ test('on a flight a playlist and episodes are found where they always are, go on
   await video.evaluate((it: HTMLVideoElement) => {
     it.currentTime = it.duration - 20;
   });
-  await expect(page.getByText(nextName).filter({ visible: true })).toBeVisible();
+  await expect(page.getByText(nextName).filter({ visible: true }).first()).toBeVisible();
   await page.keyboard.press('Escape');
   await page.goto(startAddress('phone', `/item/${second}`));
   await page.getByRole('button', { name: /^(Mark as played|Played)/ }).click();
