@@ -31,12 +31,11 @@ const [FIRST, ...OTHERS] = ADMIN_SECTIONS as readonly [AdminSection, ...AdminSec
 
 function NarrowHome({ target }: { target: AdminTarget }) {
   const { isPending } = useSystemInfo(target);
-  // A TV's focus would begin in the rows below, and stay there when the top of the page comes.
-  const isTopMissing = isTV && isPending;
   return (
     <AdminPage target={target} title="Admin">
       {FIRST.draw(target)}
-      {!isTopMissing && (
+      {/* The top of the page would push them away from a finger, and take them from a TV's focus. */}
+      {!isPending && (
         <>
           <Group title="Manage">
             {OTHERS.map(({ key, label, icon }) => (

@@ -95,9 +95,10 @@ const ROOM: HeroAction = { key: 'room', icon: 'play.rectangle', label: '', onPre
 const withRoom = (actions: readonly HeroAction[]) => [...actions.slice(0, -1), ROOM, ...actions.slice(-1)];
 
 function ActionRow({ actions, centered }: { actions: readonly HeroAction[]; centered: boolean }) {
-  const { fontScale } = useLayout();
+  const { fontScale, contentWidth, gutter } = useLayout();
   const styles = useStyles(makeStyles);
-  const [width, setWidth] = useState(0);
+  // Known before it's measured where the page is one column: else a second line of buttons would come and go.
+  const [width, setWidth] = useState(centered ? Math.floor(contentWidth - 2 * gutter) : 0);
   const button = scaled(BUTTON * Math.min(LABEL_GROWTH, Math.max(1, fontScale)));
   const { items, gap } = fitRoundActions(actions, width, button, [spacing.xl, spacing.sm]);
   return (

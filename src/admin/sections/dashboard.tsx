@@ -156,14 +156,24 @@ function RunningTask({ task }: { task: TaskInfo }) {
   );
 }
 
+/** What stands below keeps about its place when the disks come. */
+const STORAGE_ROOM = { minHeight: length(420, 420) };
+
 /** Loads and fails apart from the rest. */
 function Storage({ target }: { target: AdminTarget }) {
   const styles = useStyles(makeAdminStyles);
-  const { data, error, isError, refetch } = useQuery({
+  const { data, error, isError, isPending, refetch } = useQuery({
     queryKey: adminKeys.storage(target),
     queryFn: target.api.storage,
     staleTime: STORAGE_FRESH_MS,
   });
+  if (isPending)
+    return (
+      <View style={[styles.lines, STORAGE_ROOM]}>
+        <SectionHeader title="Storage" />
+        <LoadingState rows={5} />
+      </View>
+    );
   if (!data && !isError) return null;
   const { Libraries: libraries = [], TranscodingTempFolder, CacheFolder, ProgramDataFolder } = data ?? {};
   const own = [
