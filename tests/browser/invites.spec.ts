@@ -48,7 +48,7 @@ test('somebody is invited by a link and a code, joins, and has a password of the
   await button(page, 'Send invite').click();
   // At home only: nobody would get in from elsewhere, unless that is what the inviter wants.
   await expect(page.getByText('Choose at least one address.')).toBeVisible();
-  await button(page, 'Options: All libraries').click();
+  // The options, where addresses are chosen, have opened.
   await page.getByRole('checkbox', { name: 'Music' }).click();
   await page.getByRole('switch', { name: 'Allow access away from home' }).first().click();
   await button(page, 'Send invite').click();
