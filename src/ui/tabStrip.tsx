@@ -28,6 +28,9 @@ export type TabStripProps = {
 
 type Box = { x: number; width: number };
 
+/** Between a word and the ring of a TV's focus. */
+const RING_ROOM = isTV ? scaled(6) : 0;
+
 function ClassicTabStrip({ tabs, index, position, onPress }: TabStripProps) {
   const styles = useStyles(makeStyles);
   const { gutter } = useLayout();
@@ -58,8 +61,13 @@ function ClassicTabStrip({ tabs, index, position, onPress }: TabStripProps) {
             accessibilityState={{ selected: at === index }}
             onPress={() => onPress(at)}
             onLayout={({ nativeEvent: { layout } }) =>
-              setMeasured((old) => Object.assign([...old], { [at]: { x: layout.x, width: layout.width } }))
+              setMeasured((old) =>
+                Object.assign([...old], {
+                  [at]: { x: layout.x + RING_ROOM, width: layout.width - 2 * RING_ROOM },
+                }),
+              )
             }
+            containerStyle={styles.ringed}
             style={styles.tab}
           >
             <TabLabel title={tab.title} at={at} position={position} />
@@ -124,7 +132,12 @@ const makeStyles = createStyles(({ c }) => ({
     // Room for the focus ring, which a scroll view would cut.
     paddingVertical: isTV ? tv.focusRingWidth + tv.focusRingGap + 2 : 0,
   },
-  tab: { minHeight: scaled(sizes.pagerStripHeight), justifyContent: 'center' },
+  ringed: { marginHorizontal: -RING_ROOM },
+  tab: {
+    minHeight: scaled(sizes.pagerStripHeight),
+    justifyContent: 'center',
+    paddingHorizontal: RING_ROOM,
+  },
   label: { ...font(type.subheadline), fontWeight: '600' },
   indicator: {
     position: 'absolute',

@@ -102,6 +102,7 @@ function Notes({ notes }: { notes: string[] }) {
           accessibilityRole="button"
           onPress={() => setAll(!all)}
           containerStyle={styles.more}
+          style={isTV && styles.framed}
         >
           <Text style={[styles.text, { color: c.accent }]}>
             {all ? 'Show less' : `Show all (${notes.length})`}
@@ -145,7 +146,8 @@ const makeStyles = createStyles(({ c }) => ({
   notes: { gap: scaled(spacing.xs) },
   note: { flexDirection: 'row', gap: scaled(spacing.sm) },
   noteText: { flex: 1 },
-  more: { alignSelf: 'flex-start' },
+  more: { alignSelf: 'flex-start', marginLeft: isTV ? -scaled(spacing.sm) : 0 },
+  framed: { paddingHorizontal: scaled(spacing.sm), paddingVertical: scaled(spacing.xs) },
   bar: { height: scaled(6), borderRadius: radius.pill, backgroundColor: c.surface3, overflow: 'hidden' },
   filled: { height: '100%', borderRadius: radius.pill, backgroundColor: c.accent },
   figures: { fontVariant: ['tabular-nums'] },
