@@ -1,6 +1,8 @@
+import type { UserDto } from '@jellyfin/sdk/lib/generated-client/models';
 import type { SavedServer } from '@/accounts/book';
 import { describeError } from '@/accounts/errors';
 import { type AccountAccess, accessFor, type Session } from '@/accounts/session';
+import { queryClient, queryKeys } from '@/api/cache';
 import { isAdministrator } from '@/api/server';
 
 // Whose account administers a server: any that is signed in on this device may do.
@@ -33,6 +35,12 @@ async function findAdministrator(candidates: readonly AccountAccess[]): Promise<
   if (failures.length) throw failures[0];
   return null;
 }
+
+/** As far as it was heard before. */
+export const knownAdministrator = (candidates: readonly AccountAccess[]): string | undefined =>
+  candidates.find(
+    ({ scope }) => queryClient.getQueryData<UserDto>(queryKeys.me(scope))?.Policy?.IsAdministrator,
+  )?.userId;
 
 /** Finds the administrator's user id. The settings and the server's pages share the answer. */
 export const accessQuery = (serverId: string | undefined, candidates: readonly AccountAccess[]) => ({

@@ -2,7 +2,7 @@ import { useQueries, useQuery } from '@tanstack/react-query';
 import { findServer } from '@/accounts/book';
 import { clientIdentity } from '@/accounts/identity';
 import { useAccounts, useSession } from '@/accounts/session';
-import { accessQuery, candidatesFor } from './access';
+import { accessQuery, candidatesFor, knownAdministrator } from './access';
 import { type AdminApi, sdkAdminApi } from './operations';
 
 /** The server that the pages act on, with the account that administers it. */
@@ -56,7 +56,11 @@ export function useAdminServers(): { serverId: string; serverName: string }[] {
   const session = useSession();
   const { servers } = useAccounts();
   const answers = useQueries({
-    queries: servers.map((server) => accessQuery(server.id, candidatesFor(server, session))),
+    queries: servers.map((server) => {
+      const candidates = candidatesFor(server, session);
+      // What the cache knows shows at once: a group that came later would push the page away under a finger.
+      return { ...accessQuery(server.id, candidates), placeholderData: () => knownAdministrator(candidates) };
+    }),
   });
   return servers
     .filter((_, at) => !!answers[at]?.data)
