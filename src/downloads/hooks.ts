@@ -179,13 +179,23 @@ export function useOtherServerDownload(id: Id): { serverId: string; item: BaseIt
 
 const LOOK_AGAIN_MS = 10_000;
 
+/** Shows at once when a page opens again. */
+let lastSpace: { free: number; total: number } | null = null;
+
 /** In bytes. */
 export function useDiskSpace(): { free: number; total: number } | null {
-  const [space, setSpace] = useState<{ free: number; total: number } | null>(null);
+  const [space, setSpace] = useState(lastSpace);
   const appBytes = useDownloadsStore(({ records }) => splitOf(records).bytes);
   useEffect(() => {
     if (!downloadsSupported) return;
-    const look = () => void diskSpace(appBytes).then(setSpace, () => {});
+    const look = () =>
+      void diskSpace(appBytes).then(
+        (found) => {
+          lastSpace = found;
+          setSpace(found);
+        },
+        () => {},
+      );
     look();
     const timer = setInterval(look, LOOK_AGAIN_MS);
     return () => clearInterval(timer);
