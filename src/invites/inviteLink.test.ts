@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import { base64UrlEncode } from './base64Url';
 import {
   decodeInvite,
   encodeInvite,
@@ -11,6 +10,7 @@ import {
   payloadFromText,
 } from './inviteLink';
 import { inviteMessage } from './inviteTexts';
+import { toLinkText } from './linkText';
 
 const invite: Invite = {
   serverId: '8123841AE011E2A8',
@@ -77,11 +77,11 @@ test.each([
   ['an expiry before its time', { e: 1_577_836_799 }, 'field'],
   ['a fraction of a second', { e: 1_577_836_800.5 }, 'field'],
 ])('%s is refused', (_case, change, error) => {
-  const payload = base64UrlEncode(JSON.stringify({ ...wire, ...change }));
+  const payload = toLinkText(JSON.stringify({ ...wire, ...change }));
   expect(decodeInvite(payload)).toEqual({ ok: false, error });
 });
 
-test.each(['', 'ab=', 'abcde', base64UrlEncode('[]'), base64UrlEncode('{'), '7aCA', 'A'.repeat(4100)])(
+test.each(['', 'ab=', 'abcde', toLinkText('[]'), toLinkText('{'), '7aCA', 'A'.repeat(4100)])(
   '%s is no invite',
   (payload) => {
     expect(decodeInvite(payload)).toEqual({ ok: false, error: 'format' });
@@ -93,9 +93,7 @@ test('equal addresses count once, with the first label; half a character is repl
     ['http://Den/', 'h'],
     ['http://den', 'i'],
   ];
-  expect(
-    decodeInvite(base64UrlEncode(JSON.stringify({ ...wire, a, x: [], e: 1_577_836_800 }))),
-  ).toMatchObject({
+  expect(decodeInvite(toLinkText(JSON.stringify({ ...wire, a, x: [], e: 1_577_836_800 })))).toMatchObject({
     invite: { addresses: [{ url: 'http://den', label: 'home' }], expiresAt: 1_577_836_800_000 },
   });
   const broken = encodeInvite({ ...invite, serverName: 'Den \ud83d' });

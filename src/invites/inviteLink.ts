@@ -1,5 +1,5 @@
 import { type AddressNetwork, normalizeServerUrl, type ServerAddress } from '@/accounts/addresses';
-import { base64UrlDecode, base64UrlEncode } from './base64Url';
+import { fromLinkText, toLinkText } from './linkText';
 
 // An invite travels as JSON inside a link. Whoever holds the link can read it: never log one.
 
@@ -68,7 +68,7 @@ export function encodeInvite(invite: Invite): string {
     x: invite.extensions?.length ? invite.extensions : undefined,
     e: invite.expiresAt === undefined ? undefined : Math.floor(invite.expiresAt / 1000),
   };
-  return base64UrlEncode(JSON.stringify(wire, wellFormed));
+  return toLinkText(JSON.stringify(wire, wellFormed));
 }
 
 const linkPayload = (payload: string): string =>
@@ -92,7 +92,7 @@ export const payloadFromText = (text: string): string | null =>
 export function decodeInvite(payload: string): DecodedInvite {
   const encoded = payload.replaceAll('.', '');
   if (!encoded || encoded.length > LIMITS.encoded) return failed('format');
-  const json = base64UrlDecode(encoded);
+  const json = fromLinkText(encoded);
   if (json === null) return failed('format');
   try {
     return validateWire(JSON.parse(json));

@@ -1,8 +1,9 @@
 // @vitest-environment node
 import { createPrivateKey, createPublicKey, diffieHellman, hkdfSync } from 'node:crypto';
 import { expect, test } from 'vitest';
+import { toBase64Url } from '@/basics/base64Url';
 import { fillRandom } from '@/platform/random.web';
-import { deriveKey, fromBase64Url, generateKeyPair, isPublicKey, open, seal, toBase64Url } from './sealedBox';
+import { bytesOf, deriveKey, generateKeyPair, isPublicKey, open, seal } from './sealedBox';
 
 const random = (count: number) => fillRandom(new Uint8Array(count));
 
@@ -44,7 +45,7 @@ test('keys that are none', () => {
     false,
   ]);
   expect(deriveKey(generateKeyPair(random), toBase64Url(new Uint8Array(32)), 's')).toBeNull();
-  expect([fromBase64Url(''), fromBase64Url('A'), fromBase64Url('AA'), fromBase64Url('AB')]).toEqual([
+  expect([bytesOf(''), bytesOf('A'), bytesOf('AA'), bytesOf('AB')]).toEqual([
     new Uint8Array(),
     null,
     new Uint8Array(1),

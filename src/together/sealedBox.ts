@@ -2,6 +2,7 @@ import { chacha20poly1305 } from '@noble/ciphers/chacha.js';
 import { x25519 } from '@noble/curves/ed25519.js';
 import { hkdf } from '@noble/hashes/hkdf.js';
 import { sha256 } from '@noble/hashes/sha2.js';
+import { fromBase64Url, toBase64Url } from '@/basics/base64Url';
 
 // What two devices tell each other by Bluetooth before they know each other: nobody else can read or change it.
 
@@ -20,18 +21,10 @@ const BASE = Uint8Array.from({ length: KEY_BYTES }, (_, place) => (place ? 0 : 9
 const encoder = new TextEncoder();
 export const utf8Length = (text: string): number => encoder.encode(text).length;
 
-export const toBase64Url = (bytes: Bytes): string =>
-  btoa(Array.from(bytes, (byte) => String.fromCharCode(byte)).join(''))
-    .replaceAll('+', '-')
-    .replaceAll('/', '_')
-    .replace(/=+$/, '');
-
 /** Null for whatever `toBase64Url` wouldn't have written. */
-export function fromBase64Url(text: string): Bytes | null {
-  if (!/^[\w-]*$/.test(text) || text.length % 4 === 1) return null;
-  const binary = atob(text.replaceAll('-', '+').replaceAll('_', '/'));
-  const bytes = Uint8Array.from(binary, (byte) => byte.charCodeAt(0));
-  return toBase64Url(bytes) === text ? bytes : null;
+export function bytesOf(text: string): Bytes | null {
+  const bytes = fromBase64Url(text);
+  return bytes && toBase64Url(bytes) === text ? bytes : null;
 }
 
 /** The library's own `getPublicKey` first works out tables: without a compiler that takes 0.3 s and more. */
@@ -41,12 +34,12 @@ export function generateKeyPair(random: Random): KeyPair {
 }
 
 export const isPublicKey = (value: unknown): value is string =>
-  typeof value === 'string' && fromBase64Url(value)?.length === KEY_BYTES;
+  typeof value === 'string' && bytesOf(value)?.length === KEY_BYTES;
 
 /** The same for both of them. Null for a peer's key that would make every secret the same. */
 export function deriveKey({ priv }: KeyPair, peer: string, salt: string): Bytes | null {
   try {
-    const secret = x25519.getSharedSecret(priv, fromBase64Url(peer) ?? new Uint8Array());
+    const secret = x25519.getSharedSecret(priv, bytesOf(peer) ?? new Uint8Array());
     return hkdf(sha256, secret, encoder.encode(salt), encoder.encode(HKDF_INFO), KEY_BYTES);
   } catch {
     return null;
@@ -64,7 +57,7 @@ export function seal(key: Bytes, value: object, random: Random): string {
 
 /** Null for what was sealed with another key, or changed on its way. */
 export function open(key: Bytes, box: string): unknown {
-  const bytes = fromBase64Url(box);
+  const bytes = bytesOf(box);
   if (!bytes || bytes.length < NONCE_BYTES + TAG_BYTES) return null;
   try {
     const text = chacha20poly1305(key, bytes.subarray(0, NONCE_BYTES)).decrypt(bytes.subarray(NONCE_BYTES));
