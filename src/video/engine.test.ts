@@ -54,7 +54,7 @@ test.each([
   [false, 1],
 ])('a small window that is promised: when it opens %s, nothing else is needed', (opens, calls) => {
   const act = vi.fn();
-  engine.unlessSmall(act);
+  engine.smallWindow.unlessOpen(act);
   if (opens) engine.pipChanged(true);
   vi.runAllTimers();
   expect(act).toHaveBeenCalledTimes(calls);

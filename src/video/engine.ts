@@ -1,25 +1,16 @@
-import { currentAppState } from '@/platform/appState';
 import { device } from '@/platform/device';
-import {
-  createVideoPlayer,
-  isPictureInPictureSupported,
-  type VideoPlayer,
-  type VideoPlayerStatus,
-  type VideoViewHandle,
-} from '@/platform/video';
-import { setAutoPictureInPicture } from '@/playback/nativeBridge';
+import { createVideoPlayer, type VideoPlayer, type VideoPlayerStatus } from '@/platform/video';
 import { liteNow } from '@/settings/lite';
 import { nativeBufferOptions } from './buffers';
 import { fromPlayerTracks, playerTrackId } from './embeddedTracks';
 import { type EngineEvent, type EngineSource, videoInfo } from './engineEvents';
+import { SmallWindow } from './smallWindow';
 import { sourceHeaders } from './streamHeaders';
 
 const TIME_EVERY_S = 0.5;
 /** A player this near to the wanted start is left where it stands. */
 const START_TOLERANCE_S = 0.5;
 const SAME_RATE = 0.001;
-/** So long after the app was left its small window is open, if it opens at all. */
-const SMALL_WINDOW_OPENS_MS = 1000;
 const STATUS = { idle: 'idle', loading: 'loading', readyToPlay: 'ready', error: 'error' } as const;
 
 /** Drives the platform's one video player, and tells what it does. */
@@ -37,8 +28,7 @@ export class NativeEngine {
   private rate = 1;
   /** Not between two titles, when the player has nothing to tell. */
   private loaded = false;
-  private mountedView: VideoViewHandle | null = null;
-  private isSmall = false;
+  readonly smallWindow = new SmallWindow();
   /** Until where the source is loaded. */
   private buffered = 0;
   /** The audio track that was chosen for this source. */
@@ -86,7 +76,7 @@ export class NativeEngine {
     this.pendingStart = null;
     this.playWanted = false;
     this.playing = false;
-    this.updateAutoPip();
+    this.smallWindow.playing = this.playing;
     this.player?.replace(null);
   }
 
@@ -101,7 +91,7 @@ export class NativeEngine {
     this.player = null;
     this.status = 'idle';
     this.playing = false;
-    this.updateAutoPip();
+    this.smallWindow.playing = this.playing;
     for (const listener of this.playerListeners) listener();
     try {
       player.pause();
@@ -152,27 +142,6 @@ export class NativeEngine {
     return this.loaded ? (this.pendingStart ?? this.player?.currentTime ?? 0) : 0;
   }
 
-  get pipSupported(): boolean {
-    try {
-      return isPictureInPictureSupported();
-    } catch {
-      return false;
-    }
-  }
-
-  startPip(): void {
-    this.mountedView?.startPictureInPicture().catch(() => {});
-  }
-
-  /** Calls back unless the app that was just left goes on small. Some TVs say that they can, and open no window. */
-  unlessSmall(act: () => void): void {
-    const check = () => {
-      if (!this.isSmall && currentAppState() !== 'active') act();
-    };
-    if (this.pipSupported) setTimeout(check, SMALL_WINDOW_OPENS_MS);
-    else act();
-  }
-
   /** Switches the tracks inside the playing file. */
   readonly embedded = {
     selectAudio: (id: string): void => {
@@ -198,14 +167,6 @@ export class NativeEngine {
     return () => this.playerListeners.delete(listener);
   };
 
-  get view(): VideoViewHandle | null {
-    return this.mountedView;
-  }
-  set view(view: VideoViewHandle | null) {
-    this.mountedView = view;
-    this.updateAutoPip();
-  }
-
   /** Left to itself the player keeps it on for a title that broke, or was paused as it loaded: all night. */
   private keepScreenOn(on: boolean): void {
     const { player } = this;
@@ -220,12 +181,8 @@ export class NativeEngine {
   }
 
   pipChanged(active: boolean): void {
-    this.isSmall = active;
+    this.smallWindow.isOpen = active;
     this.tell({ type: 'pip', active });
-  }
-
-  private updateAutoPip(): void {
-    setAutoPictureInPicture(this.mountedView !== null && this.playing);
   }
 
   // The player and its reports
@@ -304,7 +261,7 @@ export class NativeEngine {
   private tellPlaying(playing: boolean): void {
     if (playing === this.playing) return;
     this.playing = playing;
-    this.updateAutoPip();
+    this.smallWindow.playing = this.playing;
     this.tell({ type: 'playing', playing });
   }
 

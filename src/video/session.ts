@@ -42,7 +42,7 @@ class VideoSession implements VideoPlayback {
     onAppState((state) => {
       if (state !== 'background') return;
       // A TV's start page covers the picture, and from there the remote can't stop the sound.
-      if (isTV) this.engine.unlessSmall(() => this.pause());
+      if (isTV) this.engine.smallWindow.unlessOpen(() => this.pause());
       this.reportNow('Background');
     });
     onHeadphonesOut(() => this.pause());
@@ -152,11 +152,11 @@ class VideoSession implements VideoPlayback {
   }
 
   startPip(): void {
-    this.engine.startPip();
+    this.engine.smallWindow.open();
   }
 
   get pipSupported(): boolean {
-    return this.engine.pipSupported;
+    return this.engine.smallWindow.isSupported;
   }
 
   private beforeEnd(seconds: number): number {

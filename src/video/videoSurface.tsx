@@ -35,8 +35,8 @@ export function VideoSurface({
 
 function holdView(view: VideoViewHandle | null) {
   const engine = getEngine();
-  engine.view = view;
+  engine.smallWindow.view = view;
   return () => {
-    if (engine.view === view) engine.view = null;
+    if (engine.smallWindow.view === view) engine.smallWindow.view = null;
   };
 }
