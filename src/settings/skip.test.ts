@@ -1,13 +1,6 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { readJson } from '@/accounts/stores';
-import {
-  migrateSkipSettings,
-  onSkipChoicesChange,
-  replaceSkipChoices,
-  setSkipMode,
-  skipChoices,
-  skipModeFor,
-} from './skip';
+import { migrateSkipSettings, setSkipMode, skipChoices, skipModeFor } from './skip';
 
 test('what another version or device wrote is checked entry by entry', () => {
   const good = { mode: 'auto', at: -5, extra: 1 };
@@ -26,20 +19,16 @@ test('what another version or device wrote is checked entry by entry', () => {
   expect(migrateSkipSettings([]).modes).toEqual({});
 });
 
-test('a choice is kept and told once', () => {
-  const told = vi.fn();
-  const stop = onSkipChoicesChange(told);
-  setSkipMode('jellyfin:intro', 'auto', 5);
-  setSkipMode('jellyfin:intro', 'auto', 9);
+test('a choice is kept, and keeps its time when it is made again', () => {
+  setSkipMode('jellyfin:intro', 'auto');
+  const first = skipChoices();
+  setSkipMode('jellyfin:intro', 'auto');
   setSkipMode('jellyfin:outro', null);
-  expect(told.mock.calls).toEqual([[{ 'jellyfin:intro': { mode: 'auto', at: 5 } }]]);
-  expect(readJson('settings.skip', null)).toEqual({ version: 1, modes: skipChoices() });
-  expect(skipModeFor(skipChoices(), 'jellyfin', 'intro')).toBe('auto');
-  expect(skipModeFor(skipChoices(), 'jellyfin', 'outro', { outro: 'off' })).toBe('off');
-  expect(skipModeFor(skipChoices(), 'jellyfin', 'constructor', {})).toBe('ask');
+  expect(skipChoices()).toBe(first);
+  expect(readJson('settings.skip', null)).toEqual({ version: 1, modes: first });
+  expect(skipModeFor(first, 'jellyfin', 'intro')).toBe('auto');
+  expect(skipModeFor(first, 'jellyfin', 'outro', { outro: 'off' })).toBe('off');
+  expect(skipModeFor(first, 'jellyfin', 'constructor', {})).toBe('ask');
   setSkipMode('jellyfin:intro', null);
   expect(skipChoices()).toEqual({});
-  replaceSkipChoices({ 'x:y': { mode: 'off', at: 1 } });
-  expect(skipChoices()).toEqual({ 'x:y': { mode: 'off', at: 1 } });
-  stop();
 });

@@ -67,14 +67,5 @@ useSkipSettings.subscribe(({ version, modes }) => keep(KEY, { version, modes }))
 
 export const skipChoices = (): SkipModes => useSkipSettings.getState().modes;
 
-export function setSkipMode(key: string, mode: SkipMode | null, at: number = Date.now()): void {
-  useSkipSettings.setState((settings) => withSkipMode(settings, key, mode, at));
-}
-
-export const replaceSkipChoices = (modes: unknown): void =>
-  useSkipSettings.setState(migrateSkipSettings({ modes }));
-
-export const onSkipChoicesChange = (listener: (modes: SkipModes) => void): (() => void) =>
-  useSkipSettings.subscribe((now, before) => {
-    if (now.modes !== before.modes) listener(now.modes);
-  });
+export const setSkipMode = (key: string, mode: SkipMode | null): void =>
+  useSkipSettings.setState((settings) => withSkipMode(settings, key, mode, Date.now()));
