@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { IDLE, inSession, type NearbyPhase, type PhaseEvent, transition } from './phase';
+import { IDLE, type NearbyPhase, type PhaseEvent, transition } from './phase';
 
 const host = { hostPeerId: 'p1', hostName: 'Ana' };
 const run = (...events: PhaseEvent[]) => events.reduce(transition, IDLE);
@@ -39,9 +39,4 @@ test('an event that does not apply leaves the very same phase', () => {
     const phase = run(...events);
     expect(transition(phase, event)).toBe(phase);
   }
-  expect([run(...asked), run(...letIn), run({ type: 'FAIL', message: '' })].map(inSession)).toEqual([
-    false,
-    true,
-    false,
-  ]);
 });

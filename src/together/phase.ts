@@ -22,10 +22,6 @@ export type PhaseEvent =
 
 export const IDLE: NearbyPhase = { name: 'idle' };
 
-/** Whether the phase belongs to a running session. */
-export const inSession = ({ name }: NearbyPhase): boolean =>
-  name === 'hosting' || name === 'syncing' || name === 'joined' || name === 'reconnecting';
-
 /** The next phase; the very same one when the event doesn't apply. */
 export function transition(phase: NearbyPhase, event: PhaseEvent): NearbyPhase {
   switch (event.type) {

@@ -4,7 +4,6 @@ import {
   groupCount,
   groupView,
   queueTarget,
-  sameQueue,
   withUserJoined,
   withUserLeft,
 } from './serverGroups';
@@ -46,9 +45,6 @@ test('a list without its broken entries, and none without the one that plays', (
     queueTarget({ ...update, PlayingItemIndex: 3 }),
     queueTarget({ ...update, PlayingItemIndex: 0 }),
   ]).toEqual([null, null]);
-  const other = queueTarget({ ...update, PlayingItemIndex: 1 });
-  expect(other && sameQueue(target, other)).toBe(true);
-  expect(other && sameQueue(null, other)).toBe(false);
 });
 
 test('who left is not known until the server is asked', () => {

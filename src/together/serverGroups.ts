@@ -88,10 +88,6 @@ export function queueTarget(update: PlayQueueUpdate): SyncPlayQueueTarget | null
   };
 }
 
-export const sameQueue = (before: SyncPlayQueueTarget | null, { entries }: SyncPlayQueueTarget): boolean =>
-  before?.entries.length === entries.length &&
-  entries.every(({ playlistItemId }, place) => playlistItemId === before.entries[place]?.playlistItemId);
-
 // Who is there
 
 export const groupView = ({ GroupId, GroupName, State, Participants }: GroupInfo): SyncPlayGroup | null =>

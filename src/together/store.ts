@@ -1,6 +1,6 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { create } from 'zustand';
-import { IDLE, inSession, type NearbyPhase } from './phase';
+import { IDLE, type NearbyPhase } from './phase';
 import type {
   FoundHost,
   HotspotInfo,
@@ -125,7 +125,3 @@ export function releaseTogetherSheet(place: SheetPlace): void {
 /** A session is under way, or someone is being asked; no longer the lobby. */
 export const pastLobby = ({ mode, phase, syncplay }: TogetherState): boolean =>
   syncplay.group !== null || (mode !== 'none' && phase.name !== 'idle' && phase.name !== 'browsing');
-
-const isTogether = ({ mode, phase, syncplay }: TogetherState): boolean =>
-  mode !== 'none' && (inSession(phase) || syncplay.group !== null);
-export const useInTogether = (): boolean => useTogetherStore(isTogether);

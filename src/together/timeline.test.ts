@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { ClockSync, isoToMs } from './clockSync';
-import { DriftCorrector, positionAt, reanchor, SEEK_ONLY_DRIFT } from './timeline';
+import { DriftCorrector, positionAt, SEEK_ONLY_DRIFT } from './timeline';
 
 test('the quickest exchanges tell how far the clocks are apart', () => {
   const clock = new ClockSync();
@@ -29,7 +29,6 @@ test('of two exchanges both count, and what can not be true does not', () => {
 test('a timeline goes on from its anchor, and never begins before the film', () => {
   const anchor = { playing: true, rate: 2, hostTime: 1000, position: 3 };
   expect([positionAt(anchor, 2000), positionAt(anchor, -9000)]).toEqual([5, 0]);
-  expect(reanchor(anchor, 2000)).toEqual({ ...anchor, hostTime: 2000, position: 5 });
   expect(positionAt({ ...anchor, playing: false }, 9000)).toBe(3);
 });
 

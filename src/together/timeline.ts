@@ -4,13 +4,6 @@ export type Anchor = { playing: boolean; rate: number; hostTime: number; positio
 export const positionAt = ({ playing, rate, hostTime, position }: Anchor, time: number): number =>
   playing ? Math.max(0, position + ((time - hostTime) / 1000) * rate) : position;
 
-/** The same timeline, told from another moment. */
-export const reanchor = (anchor: Anchor, time: number): Anchor => ({
-  ...anchor,
-  hostTime: time,
-  position: positionAt(anchor, time),
-});
-
 /** Errors and leads in seconds of the film, times in milliseconds. */
 export type DriftOptions = {
   /** A correction starts above this; in the fine window after a jump above `fineAbove`. */

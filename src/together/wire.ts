@@ -247,9 +247,6 @@ export function decode(json: string): NearbyMessage | null {
 
 // Asking to join, before that
 
-export const encodeJoinContext = (ctx: Omit<JoinContext, 'v'>): string =>
-  JSON.stringify({ ...ctx, v: PROTOCOL_VERSION });
-
 export function decodeJoinContext(json: string | null | undefined): JoinContext | null {
   const { data } = context.safeParse(readObject(json));
   if (!data) return null;
