@@ -10,8 +10,8 @@ import {
   EMPTY_CACHE,
   pieceOf,
 } from '@/audio/mix/pieces';
-import { RATE, song } from '@/audio/mix/testSongs';
 import { Changes } from '@/settings/changes';
+import { RATE, song } from '../tests/unit/testSongs';
 import { median, type Row, timed } from './row';
 
 const TIMES = 5;

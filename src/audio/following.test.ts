@@ -5,15 +5,15 @@ import { fetchItems } from '@/api/lists';
 import { useOnlineStore } from '@/net/reachability';
 import { playerState } from '@/playback/store';
 import { usePlaybackSettings } from '@/settings/playback';
+import type { MadeUpPlayer } from '../../tests/unit/madeUpPlayer';
 import { type Account, startServer } from '../../tests/unit/server';
-import type { MadeUpPlayer } from './madeUpPlayer';
 import { automix } from './mix/analyses';
 import { audioEngine } from './mixer';
 import { audioSession } from './session';
 import { sleepAtEnd, sleepOff } from './sleepTimer';
 import { audioState } from './store';
 
-const platform = await vi.hoisted(async () => (await import('./madeUpPlayer')).madeUpMusic());
+const platform = await vi.hoisted(async () => (await import('../../tests/unit/madeUpPlayer')).madeUpMusic());
 vi.mock('@/platform/music', () => platform);
 vi.mock('@/platform/files', () => ({
   filesReady: Promise.resolve(),

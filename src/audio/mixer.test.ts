@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { MadeUpPlayer } from '../../tests/unit/madeUpPlayer';
 import { AudioEngine, type DeckEvent } from './deck';
-import type { MadeUpPlayer } from './madeUpPlayer';
 import { AudioMixer } from './mixer';
 
-const platform = await vi.hoisted(async () => (await import('./madeUpPlayer')).madeUpMusic());
+const platform = await vi.hoisted(async () => (await import('../../tests/unit/madeUpPlayer')).madeUpMusic());
 vi.mock('@/platform/music', () => platform);
 
 let mixer: AudioMixer;

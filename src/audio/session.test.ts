@@ -20,16 +20,16 @@ import {
 import { usePlaybackSettings } from '@/settings/playback';
 import { useToastStore } from '@/ui/toast';
 import { savedRecord } from '../../tests/unit/downloads';
+import type { MadeUpPlayer } from '../../tests/unit/madeUpPlayer';
 import { type Account, startServer } from '../../tests/unit/server';
 import { lastPlace } from './lastPlace';
-import type { MadeUpPlayer } from './madeUpPlayer';
 import { positions } from './places';
 import { queueSections } from './queue';
 import { audioSession } from './session';
 import { sleepAtEnd, sleepFor } from './sleepTimer';
 import { audioState, initialAudioState, setAudioState } from './store';
 
-const platform = await vi.hoisted(async () => (await import('./madeUpPlayer')).madeUpMusic());
+const platform = await vi.hoisted(async () => (await import('../../tests/unit/madeUpPlayer')).madeUpMusic());
 vi.mock('@/platform/music', () => platform);
 const files = vi.hoisted(() => new Map<string, string>());
 vi.mock('@/platform/files', () => ({

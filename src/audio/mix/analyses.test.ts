@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { storage } from '@/accounts/stores';
+import { RATE, song } from '../../../tests/unit/testSongs';
 import { AutomixAnalyses, type AutomixSource } from './analyses';
 import { cacheGet, cachePut, EMPTY_CACHE, readCache } from './pieces';
 import { Slicer } from './slicer';
-import { RATE, song } from './testSongs';
 import { readWav } from './wav';
 
 /** As the server streams it: with a size that is a guess, and an extra chunk of odd length. */

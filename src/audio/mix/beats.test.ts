@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
+import { RATE, song } from '../../../tests/unit/testSongs';
 import { analyseBeats, type BeatAnalysis, settleOctave } from './beats';
 import { createRealFft } from './fft';
-import { RATE, song } from './testSongs';
 
 const options = { pause: async () => {} };
 const analyse = async (samples: Float32Array) => (await analyseBeats(samples, RATE, options)) as BeatAnalysis;

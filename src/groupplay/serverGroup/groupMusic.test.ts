@@ -13,7 +13,9 @@ import { type Account, startServer } from '../../../tests/unit/server';
 import { syncPlayController } from './controller';
 
 vi.mock('expo-router', () => ({ router: { navigate() {}, canGoBack: () => true, back() {}, replace() {} } }));
-const platform = await vi.hoisted(async () => (await import('@/audio/madeUpPlayer')).madeUpMusic());
+const platform = await vi.hoisted(async () =>
+  (await import('../../../tests/unit/madeUpPlayer')).madeUpMusic(),
+);
 vi.mock('@/platform/music', () => platform);
 
 let server: Awaited<ReturnType<typeof startServer>>;

@@ -1,6 +1,6 @@
 import type { ButtonPress, LockScreen, MusicPlayer, MusicPlayerEvents, MusicStatus } from '@/platform/music';
 
-// For tests: players that do what they are told, and play on when the test lets time pass.
+// Players that do what they are told, and play on when the test lets time pass.
 
 type Listeners = { [Name in keyof MusicPlayerEvents]?: MusicPlayerEvents[Name] };
 
