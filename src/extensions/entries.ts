@@ -78,7 +78,7 @@ export type DetailPage = {
 const present = <T extends object>(record: T): T =>
   Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as T;
 
-export function readMediaRef(value: unknown, baseUrl: string): MediaRef | null {
+function readMediaRef(value: unknown, baseUrl: string): MediaRef | null {
   const media = readIfThere(mediaRefSchema, value);
   if (!media) return null;
   const playback = urlOnOrigin(baseUrl, media.playback);
@@ -87,7 +87,7 @@ export function readMediaRef(value: unknown, baseUrl: string): MediaRef | null {
 }
 
 /** An address to hand on: it must open anywhere, and hold nobody's password. */
-export function readShareUrl(value: unknown): string | undefined {
+function readShareUrl(value: unknown): string | undefined {
   const text = readIfThere(entryExtras.shareUrl, value);
   if (!text) return undefined;
   try {

@@ -8,7 +8,7 @@ import { type ExtensionHttpRequest, FEED_TIMEOUT_MS, send } from './requests';
 // Lists that an extension fills, page by page.
 
 /** A longer list shows its first entries only. */
-export const MAX_FEED_PAGES = 20;
+const MAX_FEED_PAGES = 20;
 /** After the last change of a search text. */
 export const SEARCH_DEBOUNCE_MS = 300;
 const MAX_QUERY_LENGTH = 200;

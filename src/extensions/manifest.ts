@@ -114,7 +114,7 @@ function pageOf({ sections: own, tabs: rawTabs, ...rest }: RawPage, place: strin
   return page;
 }
 
-export const pageFromHomeSection = ({ id, title, ...section }: HomeSection): ExtensionPage => ({
+const pageFromHomeSection = ({ id, title, ...section }: HomeSection): ExtensionPage => ({
   id,
   title,
   placement: { tab: false, library: false, home: [id] },
@@ -130,7 +130,7 @@ export const pageFromHomeSection = ({ id, title, ...section }: HomeSection): Ext
   ],
 });
 
-export const homeSectionsOfPages = (pages: readonly ExtensionPage[]): HomeSection[] =>
+const homeSectionsOfPages = (pages: readonly ExtensionPage[]): HomeSection[] =>
   pages.flatMap((page) =>
     page.placement.home.flatMap((sectionId) => {
       const section = findPageSection(page, sectionId);
@@ -142,7 +142,7 @@ export const homeSectionsOfPages = (pages: readonly ExtensionPage[]): HomeSectio
   );
 
 /** Names a row of Home. The first version's rows are pages of one section with the same id. */
-export const homeRowKey = (pageId: string, sectionId: string): string =>
+const homeRowKey = (pageId: string, sectionId: string): string =>
   pageId === sectionId ? sectionId : `${pageId}:${sectionId}`;
 
 /** Also of manifests that were kept before there were pages. */
@@ -168,7 +168,7 @@ export const takesLinks = ({ contributes }: Pick<ExtensionManifest, 'contributes
 
 type Sections = Pick<ExtensionPage, 'sections' | 'tabs'>;
 
-export const pageSections = ({ sections, tabs }: Sections): PageSection[] =>
+const pageSections = ({ sections, tabs }: Sections): PageSection[] =>
   tabs ? tabs.flatMap((tab) => tab.sections) : sections;
 
 export const findPageSection = (page: Sections, sectionId: string): PageSection | undefined =>

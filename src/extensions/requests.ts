@@ -5,7 +5,7 @@ import { OriginError, resolveOnOrigin } from './origin';
 import { type ExtensionGrants, hasGrant } from './permissions';
 import { encodeValue, render, renderJson, type TemplateScopes } from './templates';
 
-export const ACTION_TIMEOUT_MS = 15_000;
+const ACTION_TIMEOUT_MS = 15_000;
 export const FEED_TIMEOUT_MS = 8_000;
 const MAX_ERROR_TEXT = 200;
 const MAX_OPTIONS = 200;

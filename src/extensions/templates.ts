@@ -10,7 +10,7 @@ const ONLY_PLACE = /^\{\{\s*([a-zA-Z]+)\.([a-zA-Z0-9_.-]+)\s*\}\}$/;
 
 const valueAt = (scopes: TemplateScopes, scope: string, name: string) => own(own(scopes, scope), name);
 
-export const lookup = (scopes: TemplateScopes, scope: string, name: string): string =>
+const lookup = (scopes: TemplateScopes, scope: string, name: string): string =>
   String(valueAt(scopes, scope, name) ?? '');
 
 /** Values are put in once and never read as templates themselves. */
@@ -34,7 +34,7 @@ export function renderJson(value: unknown, scopes: TemplateScopes): unknown {
 }
 
 /** The scopes and names of a template's places, such as "item.id". */
-export const namesIn = (template: string): string[] =>
+const namesIn = (template: string): string[] =>
   Array.from(template.matchAll(PLACE), ([, scope, name]) => `${scope}.${name}`);
 
 /** Does any text inside the value have a place for this name? */

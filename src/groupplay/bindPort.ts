@@ -7,7 +7,7 @@ import type { PlayerPort } from './playerPort';
 /** A player that loads for less than this makes nobody wait. */
 const BUFFERS_AFTER_MS = 400;
 /** A start or pause that the group didn't ask for counts when it stands for so long. */
-export const OUTSIDE_CONFIRM = 250;
+const OUTSIDE_CONFIRM = 250;
 
 export type VideoControls = Pick<Awaited<ReturnType<typeof bringVideoSession>>, 'direct'>;
 

@@ -31,7 +31,7 @@ export const sharedAudioItem = (
   art,
 });
 
-export const audioItemOf = (item: SharedItem): SlimItem => ({
+const audioItemOf = (item: SharedItem): SlimItem => ({
   Id: item.id,
   ServerId: item.serverId ?? undefined,
   Name: item.name,

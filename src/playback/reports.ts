@@ -256,7 +256,7 @@ export const outboxOnly = (account: ReportAccount): ReportTransport => ({
   stopped: async (report) => keep(account, report),
 });
 
-export const isForeignDownload = (record: { serverId?: string | null }, serverId: string): boolean =>
+const isForeignDownload = (record: { serverId?: string | null }, serverId: string): boolean =>
   !!record.serverId && !!serverId && !sameServerId(record.serverId, serverId);
 
 /** Saved from a server that isn't the one signed in to: what is played reaches it later. */

@@ -9,7 +9,7 @@ export type StreamServer = {
   addresses?: readonly string[];
 };
 
-export const absolute = (baseUrl: string, path: string): string =>
+const absolute = (baseUrl: string, path: string): string =>
   /^https?:\/\//i.test(path) ? path : `${baseUrl.replace(/\/+$/, '')}/${path.replace(/^\/+/, '')}`;
 
 /** The address with this key as its one and last; old keys go. */

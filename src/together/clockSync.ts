@@ -16,7 +16,7 @@ const SLOWEST_MS = 10_000;
 /** So many samples tell the time, also where they weren't quick. */
 const NEEDED = 3;
 
-export const measure = ({ t0, t1, t2, t3 }: ClockSample) => ({
+const measure = ({ t0, t1, t2, t3 }: ClockSample) => ({
   offset: (t1 - t0 + (t2 - t3)) / 2,
   rtt: t3 - t0 - (t2 - t1),
 });

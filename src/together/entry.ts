@@ -5,7 +5,7 @@ import { usePlayForEveryone } from './labels';
 import { openTogetherSheet } from './store';
 import { nearbySupported, syncPlaySupported } from './support';
 
-export const AUDIO_TYPES: readonly (string | undefined)[] = ['Audio', 'AudioBook', 'MusicAlbum'];
+const AUDIO_TYPES: readonly (string | undefined)[] = ['Audio', 'AudioBook', 'MusicAlbum'];
 
 /** An item page's way into the sheet; null where the item can't be played together. */
 export function useTogetherEntry(item: BaseItemDto): { label: string; open(): void } | null {

@@ -3,7 +3,7 @@ import type { Member } from './wire';
 
 // What a guest does whose host has gone: first it tries to reach him, then one of those who have the film takes over.
 
-export const RECONNECT_WINDOW = 120_000;
+const RECONNECT_WINDOW = 120_000;
 const ELECTION_GRACE = 6000;
 export const REJOIN_WINDOW = 600_000;
 const FIRST_RETRY = 500;

@@ -5,7 +5,7 @@ export const MAX_GUESTS = 16;
 /** Of what a device calls itself. */
 export const LONGEST_NAME = 100;
 export const SHOWN_REQUESTS = 3;
-export const REQUEST_TTL = 60_000;
+const REQUEST_TTL = 60_000;
 const DEVICE_RATE = { max: 3, windowMs: 60_000 };
 const TOTAL_RATE = { max: 12, windowMs: 10_000 };
 const MAX_PENDING = 24;

@@ -38,7 +38,7 @@ const REASONS: Record<string, string> = {
   slow: 'The connection was too slow.',
 };
 
-export function kindOf(name = ''): NearbyAddress['kind'] {
+function kindOf(name = ''): NearbyAddress['kind'] {
   if (/^(ap|swlan|softap|wlan[1-9]|wigig)/.test(name)) return 'hotspot';
   if (name.startsWith('wlan')) return 'wifi';
   return name.startsWith('eth') ? 'ethernet' : 'other';

@@ -47,7 +47,7 @@ export type RendezvousInfo = {
 const written = (text: string) => utf8Length(JSON.stringify(text)) - 2;
 
 /** The longest beginning that takes no more bytes in JSON. */
-export function fitJsonString(text: string, most: number): string {
+function fitJsonString(text: string, most: number): string {
   let fitted = '';
   let size = 0;
   for (const letter of text) {

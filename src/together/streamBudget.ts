@@ -21,7 +21,7 @@ export function hostPath(addresses: readonly NearbyAddress[], hotspot: boolean):
 export const bytesPerSecond = (bytes: number | null, runTimeTicks: number | null | undefined) =>
   bytes && runTimeTicks && bytes > 0 && runTimeTicks > 0 ? bytes / (runTimeTicks / 1e7) : null;
 
-export const streamBudget = (path: HostPath, mbps: number | null): number =>
+const streamBudget = (path: HostPath, mbps: number | null): number =>
   Math.max(1, Math.floor((PATH_BUDGET_MBPS[path] * USABLE_SHARE) / (mbps || DEFAULT_BITRATE_MBPS)));
 
 export const streamingFromHost = (members: readonly Member[]): number =>

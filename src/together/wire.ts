@@ -4,7 +4,7 @@ import type { Anchor } from './timeline';
 
 // What devices in a nearby room say to each other: one JSON text for each message. Nothing that fails a test gets in.
 
-export const PROTOCOL_VERSION = 1;
+const PROTOCOL_VERSION = 1;
 export const MAX_SHARED_ENTRIES = 300;
 export const MAX_PICK_ITEMS = 300;
 const MAX_ID = 64;

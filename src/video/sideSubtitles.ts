@@ -1,4 +1,5 @@
 import { describeError } from '@/accounts/errors';
+import { wait } from '@/basics/wait';
 import { playerState, setPlayerState } from '@/playback/store';
 import { toast } from '@/ui/toast';
 import { getEngine } from './engine';
@@ -9,7 +10,6 @@ import { parseVtt } from './webvtt';
 /** For an embedded subtitle the server first reads the whole film, once. */
 const PATIENCE_MS = 600_000;
 const AGAIN_MS = 5000;
-const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 /** The subtitles that a title's plan offers: texts beside the picture, or drawn into it by the server. */
 export class SideSubtitles {

@@ -1,6 +1,7 @@
 import { describeError, offlineError } from '@/accounts/errors';
 import { secondsToTicks, ticksToSeconds } from '@/api/ticks';
 import { diag, logText, shortId } from '@/basics/diag';
+import { wait } from '@/basics/wait';
 import { createGate } from '@/net/gates';
 import { checkServer, isOffline } from '@/net/reachability';
 import { causeOf } from '@/playback/judge';
@@ -272,7 +273,7 @@ export class Stage {
     diag('video', 'verdict', verdict);
     if (!trials.isSoon(verdict)) this.say(answers ? failure : offlineError());
     if (verdict.does !== 'again') return;
-    await new Promise((resolve) => setTimeout(resolve, verdict.afterMs));
+    await wait(verdict.afterMs);
     if (!this.loads.current(load)) return;
     this.isBehindWord = playerState().status === 'error';
     if (this.willPlay || !this.isBehindWord) await this.askAgain();

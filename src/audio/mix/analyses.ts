@@ -1,5 +1,6 @@
 import { storage } from '@/accounts/stores';
 import { diag, shortId } from '@/basics/diag';
+import { wait } from '@/basics/wait';
 import { createGate, createSerialRunner } from '@/net/gates';
 import { newPlaySessionId, PCM_BYTES_PER_SECOND } from '@/playback/songStream';
 import { Changes } from '@/settings/changes';
@@ -35,7 +36,6 @@ export type AutomixSource = {
 export type AutomixSong = { itemId: string; duration: number };
 type Wish = { source: AutomixSource; song: AutomixSong; part: SongPart };
 
-const nextTurn = () => new Promise<void>((resolve) => setTimeout(resolve, 0));
 const round = (value: number | undefined, digits: number) =>
   value === undefined ? null : Number(value.toFixed(digits));
 
@@ -116,7 +116,7 @@ export class AutomixAnalyses {
     const session = newPlaySessionId();
     const bytes = await fetchPcm(source.url(song.itemId, start, session), FETCH);
     if (part === 'intro') source.stop(session).catch(() => {});
-    const slices = { pause: nextTurn, stopped };
+    const slices = { pause: wait, stopped };
     const sound = bytes && (await readWav(bytes, new Slicer(slices)));
     if (stopped()) return;
     if (!sound) {

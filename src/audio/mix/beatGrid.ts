@@ -30,7 +30,7 @@ export function combScore(
   return count ? sum / count : 0;
 }
 
-export function mean(values: ArrayLike<number>): number {
+function mean(values: ArrayLike<number>): number {
   let sum = 0;
   for (let i = 0; i < values.length; i++) sum += values[i] as number;
   return values.length ? sum / values.length : 0;

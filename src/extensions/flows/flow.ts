@@ -22,7 +22,7 @@ export type Flow = {
 export type FlowResult =
   { status: 'done'; reply: ActionResponse | null } | { status: 'cancelled' } | { status: 'failed' };
 
-export const effectsFor = (ext: InstalledExtension): ResponseEffects => ({
+const effectsFor = (ext: InstalledExtension): ResponseEffects => ({
   toast: (text, level) => host.toast(text, level === 'ok' ? 'checkmark' : 'exclamationmark.triangle'),
   startTask: (task) => void followTask(ext, task),
   refreshItem: () => void refreshAll(),

@@ -7,7 +7,7 @@ import { type ExtensionPage, type HomeSection, homeSectionSchema, MAX_PAGES, pag
 export const SCHEMA_VERSIONS = [1, 2] as const;
 const MAX_SKIP_LABELS = 10;
 const PERMISSIONS_V1 = ['network', 'itemPath', 'jellyfinToken'] as const;
-export const PERMISSIONS = [...PERMISSIONS_V1, 'playback', 'downloads'] as const;
+const PERMISSIONS = [...PERMISSIONS_V1, 'playback', 'downloads'] as const;
 export type Permission = (typeof PERMISSIONS)[number];
 
 const SETTING_SOURCES = [

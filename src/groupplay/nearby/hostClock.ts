@@ -3,8 +3,8 @@ import type { TimerHandle } from '@/together/timers';
 import type { NearbyMessage } from '@/together/wire';
 import type { Time } from '../time';
 
-export const PING_FAST = 2000;
-export const PING_SLOW = 10_000;
+const PING_FAST = 2000;
+const PING_SLOW = 10_000;
 const BURST = 8;
 const BURST_EVERY = 120;
 const MOST_PENDING = 32;

@@ -5,7 +5,7 @@ import type { Time } from '../time';
 import { IDLE_PORT } from './idlePort';
 
 /** So far ahead a start is announced: everyone hears of it before. */
-export const START_LEAD = 300;
+const START_LEAD = 300;
 const HEARTBEAT = 2000;
 /** A player starts a little late: the others are told soon where it really is. */
 const AFTER_START = [300, 800];

@@ -5,10 +5,10 @@ import type { Member, NearbyMessage } from '@/together/wire';
 import type { Time } from '../time';
 
 /** A member whose link is gone is waited for so long. */
-export const AWAY_LIMIT = 120_000;
+const AWAY_LIMIT = 120_000;
 const MEMBERS_EVERY = 250;
 /** Whoever loads for longer is no longer waited for, and follows when ready. */
-export const LOAD_LIMIT = 20_000;
+const LOAD_LIMIT = 20_000;
 
 type Message<T extends NearbyMessage['t']> = Extract<NearbyMessage, { t: T }>;
 /** What a new member finds in the room. */

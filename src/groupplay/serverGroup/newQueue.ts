@@ -21,7 +21,7 @@ const withId = (items: readonly BaseItemDto[]) => items.filter(({ Id }) => Id);
 const placeTicks = ({ UserData }: BaseItemDto) => UserData?.PlaybackPositionTicks ?? 0;
 
 /** Of a long list the part around the pick. */
-export function aroundPick({ items, index, startTicks }: NewQueue): NewQueue {
+function aroundPick({ items, index, startTicks }: NewQueue): NewQueue {
   const first = Math.max(0, index - BEFORE_PICK);
   return { items: items.slice(first, first + MOST), index: index - first, startTicks };
 }

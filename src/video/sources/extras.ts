@@ -1,5 +1,6 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { getAdditionalParts, getMediaSegments, getNextEpisode } from '@/api/playback';
+import { wait } from '@/basics/wait';
 import type { PlayContext } from '@/playback/context';
 import { normalizeSegments } from '@/playback/skipRules';
 import type { NowPlaying } from '@/playback/store';
@@ -33,7 +34,7 @@ export async function fetchExtras(
       furnish(await whatFollows());
       return;
     } catch {
-      await new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_MS));
+      await wait(ASK_AGAIN_MS);
       isOn = furnish({});
     }
   }
