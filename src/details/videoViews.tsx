@@ -129,6 +129,8 @@ export function SeasonDetail({ item, onRefresh }: DetailViewProps) {
 
 export function EpisodeDetail({ item, onRefresh }: DetailViewProps) {
   const episodes = useEpisodes(item.SeriesId ?? undefined, item.SeasonId ?? undefined);
+  const others = episodes.data?.filter(({ Id }) => Id !== item.Id);
+  const place = episodes.data?.findIndex(({ Id }) => Id === item.Id) ?? 0;
   return (
     <DetailScaffold
       item={item}
@@ -140,7 +142,9 @@ export function EpisodeDetail({ item, onRefresh }: DetailViewProps) {
           <ItemRow
             title={item.SeasonName || 'More episodes'}
             shape="thumb"
-            items={episodes.data?.filter(({ Id }) => Id !== item.Id)}
+            items={others}
+            // The one that follows, or the last.
+            startAt={Math.max(0, Math.min(place, (others?.length ?? 0) - 1))}
             isLoading={episodes.isLoading}
             tileTitle={({ Name }) => Name}
             tileSubtitle={episodeLabel}
