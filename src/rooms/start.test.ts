@@ -95,6 +95,13 @@ test('a room takes up what plays, else the film waits for its guests', async () 
   ]);
 });
 
+test('a guest who asks as the room opens is not hidden', async () => {
+  const starting = startSession(targetFor(film, 'item'), 'nearby', 'anyone', 'item');
+  openTogetherSheet('room');
+  await starting;
+  expect(togetherState().sheet).toMatchObject({ open: true, where: 'room' });
+});
+
 test('while no room opens, the sheet stays', async () => {
   opens = false;
   await startSession(targetFor(film, 'item'), 'nearby', 'anyone', 'item');

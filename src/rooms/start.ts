@@ -4,7 +4,7 @@ import { audioState } from '@/audio/store';
 import { playHere } from '@/playback/player';
 import { playerState } from '@/playback/store';
 import { nearby, syncPlay } from '@/together/controllers';
-import { closeTogetherSheet, type SheetPlace } from '@/together/store';
+import { closeTogetherSheet, type SheetPlace, togetherState } from '@/together/store';
 
 /** What a new session begins with. Music without an item is what plays now; no target at all is an empty session. */
 export type SessionTarget = { kind: 'video' | 'audio'; item: BaseItemDto | null };
@@ -36,9 +36,11 @@ export async function startSession(
   const adopt = playsNow(target, where);
   const item = target?.item ?? null;
   if (who === 'nearby') {
+    const { seq } = togetherState().sheet;
     await nearby().setFindable(findable);
     if (!(await nearby().openRoom({ adopt }))) return;
-    closeTogetherSheet();
+    // The first guest may have asked by now, and the host looks at who it is.
+    if (togetherState().sheet.seq === seq) closeTogetherSheet();
     if (item && !adopt) playHere({ item, ...(!isAudioItem(item) && { autoplay: false }) });
     return;
   }
