@@ -87,6 +87,12 @@ test('two devices find each other, exchange messages and a file, by Wi-Fi and by
   await guest.joinWifi?.(wifi?.ssid ?? '', wifi?.password ?? '');
   expect((await guest.next('onServiceFound')).serviceId).toBe(service);
 
+  // Whoever ends it leaves the other's network, too.
+  guest.stopAll();
+  const refused = guest.next('onSocketClosed');
+  guest.connect(service);
+  await refused;
+
   disk.close();
   await meadow.close();
 }, 20_000);

@@ -112,7 +112,8 @@ export const createMeadow = () => {
       device.networks.add(ssid);
     },
     leaveWifi(device) {
-      for (const name of device.networks) if (name.startsWith('Meadow_')) device.networks.delete(name);
+      for (const name of device.networks)
+        if (name.startsWith('Meadow_') && name !== device.own?.ssid) device.networks.delete(name);
     },
     stopAll(device) {
       Object.assign(device, { listens: false, browses: false, room: null });

@@ -191,11 +191,15 @@ export function togetherNative(nearby: Nearby, around: Surroundings) {
     addresses: (): NearbyAddress[] =>
       around.interfaces().map(({ name, address }) => ({ address, kind: kindOf(name) })),
     openSettings: around.openSettings,
-    /** Links, server and search. A network that this device makes stays: others may still use it. */
+    /**
+     * Links, server and search. A network that this device makes stays, since others may still use it; from another's it
+     * goes, since that leads nowhere else.
+     */
     stopAll() {
       native.stopBrowsing();
       native.stopServer();
       nearby.stopAll();
+      if (nearby.canJoinWifi) nearby.leaveWifi();
     },
 
     ...(nearby.canMakeWifi && {
