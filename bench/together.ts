@@ -1,6 +1,7 @@
 import { browserApp } from '../scripts/lib/browserApp';
+import { apart } from '../tests/browser/pictures';
 import { ServerAccess } from '../tests/browser/serverAccess';
-import { apart, Line, playTogether, Sofa } from '../tests/browser/sofa';
+import { Line, playTogether, Sofa } from '../tests/browser/sofa';
 import { median, type Row } from './row';
 
 const FILM = 'A Lantern for Ivo';

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { useSessionStore } from '@/accounts/session';
 import { setEnabled, setGrant, upsertExtension, useExtensions } from '@/extensions/store';
 import { actionsFor, type ItemActionContext, itemActions } from '@/registry/itemActions';
-import { signInAs } from '../../tests/unit/provider';
+import { signInAs } from '../../tests/unit/signIn';
 import { followContributions } from './registrations';
 
 const extension = (id: string, installedAt: number, whens: object[]) => ({

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { queryClient } from '@/api/cache';
-import { signInAs } from '../../tests/unit/provider';
+import { signInAs } from '../../tests/unit/signIn';
 import { feedQueryKey } from './feeds';
 import { refreshLibrary } from './refreshes';
 

@@ -1,31 +1,21 @@
 import { renderHook } from '@testing-library/react';
 import { expect, test } from 'vitest';
 import { useSessionStore } from '@/accounts/session';
+import { signInAs } from '../../tests/unit/signIn';
 import { noteSearch, useRecentSearches } from './recent';
 
-const signIn = (userId: string) =>
-  useSessionStore.getState().signIn({
-    serverUrl: 'https://den.example.org',
-    serverId: 'den',
-    serverName: 'Den',
-    serverVersion: null,
-    userId,
-    userName: userId,
-    userImageTag: null,
-    token: userId,
-  });
 const recent = () => renderHook(useRecentSearches).result.current;
 
 test('each account has its own searches, and takes them along when it goes', () => {
-  signIn('mara');
+  signInAs('mara');
   noteSearch('birthday present');
-  signIn('kim');
+  signInAs('kim');
   expect(recent()).toEqual([]);
   noteSearch('dragons');
-  signIn('mara');
+  signInAs('mara');
   expect(recent()).toEqual(['birthday present']);
   useSessionStore.getState().signOut();
   noteSearch('castles');
-  signIn('mara');
+  signInAs('mara');
   expect(recent()).toEqual([]);
 });

@@ -1,7 +1,7 @@
 import { type Browser, type Page, expect as quickExpect } from '@playwright/test';
 import { FORMS, startAddress } from './forms';
+import { look, showTheSame } from './pictures';
 import { signIn } from './signIn';
-import { apart } from './sofa';
 import { test as base, placeNear } from './test';
 
 /** A room waits for whoever loads, and the machine may be busy. */
@@ -19,18 +19,8 @@ export class Guest {
   /** In the meadow. */
   address = () => this.page.evaluate(() => sessionStorage.getItem('meadow-address') ?? '');
 
-  look = () =>
-    this.page.evaluate(() => {
-      const video = document.querySelector('video');
-      return {
-        time: video?.currentTime ?? 0,
-        at: Date.now(),
-        isPlaying: !!video && !video.paused && video.readyState > 2,
-        rate: video?.playbackRate ?? 1,
-        film: undefined,
-        from: video?.src ?? '',
-      };
-    });
+  look = () => look(this);
+
   /** Starts a session with the title whose page is open. */
   async host(findable = 'Anyone nearby') {
     await this.press('Watch together');
@@ -70,14 +60,9 @@ export const test = base.extend<{ come(user: string | null): Promise<Guest> }>({
     for (const close of closing) await close();
   },
 });
-/** Their pictures are the same, but for so many milliseconds. */
-export const inStep = (guests: readonly Guest[], isPlaying = true, within = 250) =>
-  expect(async () => {
-    const looks = await Promise.all(guests.map((guest) => guest.look()));
-    expect(looks.map((it) => it.isPlaying)).toEqual(guests.map(() => isPlaying));
-    const [first, ...others] = guests as unknown as [never, ...never[]];
-    for (const other of others) expect(Math.abs(await apart(first, other))).toBeLessThan(within);
-  }).toPass({ timeout: 60_000 });
+
+export const inStep = (guests: readonly Guest[], isPlaying = true) =>
+  showTheSame(guests, { isPlaying, within: 250, timeout: 60_000 });
 
 /** In the meadow; see the sandbox's README. */
 export const trouble = (meadow: string, wish: object) =>

@@ -1,5 +1,6 @@
 import { type Page, expect as quickExpect } from '@playwright/test';
 import { FORMS, type Form, startAddress } from './forms';
+import { look, showTheSame } from './pictures';
 import { ServerAccess } from './serverAccess';
 import { signIn } from './signIn';
 import { placeNear, test } from './test';
@@ -29,21 +30,12 @@ class Guest {
     }).toPass();
   }
 
-  look = () =>
-    this.page.locator('video').evaluate((video: HTMLVideoElement) => ({
-      time: video.currentTime,
-      isPlaying: !video.paused && video.readyState > 2,
-    }));
+  look = () => look(this);
   sees = (title: string) => expect(this.page.getByText(title, { exact: true }).first()).toBeAttached();
 }
 
-/** Both stand at the same picture. */
 const areTogether = (guests: readonly Guest[], isPlaying: boolean) =>
-  expect(async () => {
-    const [one, other] = await Promise.all(guests.map((guest) => guest.look()));
-    expect([one?.isPlaying, other?.isPlaying]).toEqual([isPlaying, isPlaying]);
-    expect(Math.abs((one?.time ?? 0) - (other?.time ?? 0))).toBeLessThan(0.5);
-  }).toPass({ timeout: 30_000 });
+  showTheSame(guests, { isPlaying, within: 500, timeout: 30_000 });
 
 const SESSION = /Open the session\.$/;
 

@@ -1,6 +1,7 @@
-import { expect, type Page, type Route, type WebSocketRoute } from '@playwright/test';
+import type { Page, Route, WebSocketRoute } from '@playwright/test';
 import type { TogetherHandle } from '../../src/gallery/togetherBench';
 import { startAddress } from './forms';
+import { look, showTheSame } from './pictures';
 
 declare const together: TogetherHandle;
 
@@ -103,18 +104,10 @@ export class Sofa {
       return { song: now?.item.Name ?? undefined, isPlaying: playing, seconds: duration, next };
     });
 
-  /** Where the picture itself stands, in seconds, and when that was read, by the clock of this computer. */
-  look = () =>
-    this.page.evaluate(() => {
-      const video = document.querySelector('video');
-      return {
-        time: video?.currentTime ?? 0,
-        at: Date.now(),
-        isPlaying: !!video && !video.paused && video.readyState > 2,
-        rate: video?.playbackRate ?? 1,
-        film: together.player().now?.item.Name,
-      };
-    });
+  look = async () => ({
+    ...(await look(this)),
+    film: await this.page.evaluate(() => together.player().now?.item.Name),
+  });
 
   /** Counts from now on how often the picture jumps; gives what tells the number. */
   async countJumps(): Promise<() => Promise<number>> {
@@ -127,17 +120,5 @@ export class Sofa {
   }
 }
 
-/** How far apart the pictures of two players are, in milliseconds. */
-export async function apart(a: Sofa, b: Sofa): Promise<number> {
-  const [one, other] = await Promise.all([a.look(), b.look()]);
-  const elapsed = one.isPlaying && other.isPlaying ? one.at - other.at : 0;
-  return 1000 * (one.time - other.time) - elapsed;
-}
-
 export const playTogether = (sofas: readonly Sofa[], within = 120) =>
-  expect(async () => {
-    const looks = await Promise.all(sofas.map((sofa) => sofa.look()));
-    expect(looks.map(({ isPlaying }) => isPlaying)).toEqual(sofas.map(() => true));
-    const [first, ...others] = sofas as [Sofa, ...Sofa[]];
-    for (const other of others) expect(Math.abs(await apart(first, other))).toBeLessThan(within);
-  }).toPass({ timeout: 30_000 });
+  showTheSame(sofas, { within, timeout: 30_000 });

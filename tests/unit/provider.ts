@@ -1,4 +1,3 @@
-import { useSessionStore } from '@/accounts/session';
 import type { IptvProviderForm } from '@/iptv/form';
 import { startSandbox } from '../../sandbox/start';
 import type { Fault, LoggedRequest } from '../../sandbox/workbench';
@@ -40,15 +39,3 @@ export async function startProvider() {
     }),
   };
 }
-
-export const signInAs = (userId: string): void =>
-  useSessionStore.getState().signIn({
-    serverUrl: 'http://localhost',
-    serverId: 'den',
-    serverName: 'Den',
-    serverVersion: null,
-    userId,
-    userName: userId,
-    userImageTag: null,
-    token: userId,
-  });

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { disk } from '../../../tests/unit/memoryFiles';
-import { signInAs, startProvider } from '../../../tests/unit/provider';
+import { startProvider } from '../../../tests/unit/provider';
+import { signInAs } from '../../../tests/unit/signIn';
 import { bindSession } from '../binding';
 import { iptv } from '../iptv';
 import { nowNextOf } from '../nowNext';

@@ -1,7 +1,8 @@
 import { renderHook, waitFor } from '@testing-library/react';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { disk } from '../../../tests/unit/memoryFiles';
-import { signInAs, startProvider } from '../../../tests/unit/provider';
+import { startProvider } from '../../../tests/unit/provider';
+import { signInAs } from '../../../tests/unit/signIn';
 import { bindSession } from '../binding';
 import { releaseChannels } from '../channels';
 import { iptv } from '../iptv';
