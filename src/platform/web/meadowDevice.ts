@@ -22,6 +22,8 @@ export class MeadowDevice extends Emitter<NearbyEvents> implements Nearby {
   private readonly wishes = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
   private hasWifi = false;
   private count = 0;
+  /** The others may still close links of this page as it was before a reload. */
+  private readonly page = Math.random().toString(36).slice(2);
 
   constructor(
     private readonly meadow: string,
@@ -81,12 +83,12 @@ export class MeadowDevice extends Emitter<NearbyEvents> implements Nearby {
   }
   stopListening = () => this.order({ t: 'stopListening' });
   connect(host: string, port: number) {
-    const id = `link${this.address}-${++this.count}`;
+    const id = `link${this.page}-${++this.count}`;
     this.order({ t: 'connect', id, host, port });
     return id;
   }
   connectByBluetooth(address: string) {
-    const id = `air${this.address}-${++this.count}`;
+    const id = `air${this.page}-${++this.count}`;
     this.order({ t: 'connect', id, host: address, port: 0 });
     return id;
   }
