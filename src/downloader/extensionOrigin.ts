@@ -3,7 +3,6 @@ import { askForMedia, mediaHeaders } from '@/extensions/media/access';
 import { type ResolvedFile, resolveFile } from '@/extensions/media/resolveFile';
 import { parseStreamDescription, type ReportEndpoint } from '@/extensions/media/streamDescription';
 import { urlOnOrigin } from '@/extensions/origin';
-import type { InstalledExtension } from '@/extensions/records';
 import { ExtensionError, fetchBytes } from '@/extensions/requests';
 import { extensionsState, getExtension } from '@/extensions/store';
 import { writeBytes } from '@/platform/files';
@@ -58,19 +57,24 @@ function preparedOf(
 }
 
 /** Where the extension wants to hear how far the download was watched. */
-async function learnReport(ext: InstalledExtension, playback?: string): Promise<ReportEndpoint | undefined> {
-  const { baseUrl } = ext.manifest;
+async function learnReport(
+  baseUrl: string,
+  playback: string | undefined,
+  headers: Record<string, string>,
+): Promise<ReportEndpoint | undefined> {
   const url = urlOnOrigin(baseUrl, playback);
   try {
-    return url ? parseStreamDescription(await askForMedia(ext, url), baseUrl).report : undefined;
+    return url ? parseStreamDescription(await askForMedia(url, headers), baseUrl).report : undefined;
   } catch {
     return undefined;
   }
 }
 
+const isOwned = (record: DownloadRecord) => sourceOf(record).account === extensionsState().account;
+
 /** The extensions of whoever is signed in. Each file belongs to the account that asked for it. */
 export const extensionOrigin: Origin = {
-  isOwned: (record) => sourceOf(record).account === extensionsState().account,
+  isOwned,
   isCutOff: () => false,
   isAt(url, record) {
     const ext = getExtension(sourceOf(record).extId);
@@ -82,12 +86,16 @@ export const extensionOrigin: Origin = {
   },
   async extras(record) {
     const source = sourceOf(record);
+    // The extension of the same name that another user has is none of this download's.
+    if (!isOwned(record)) throw new Error('Its owner is signed out.');
     const ext = getExtension(source.extId);
     if (!ext) return { incomplete: undefined };
+    const { baseUrl } = ext.manifest;
+    const headers = await mediaHeaders(ext);
     const resolved = await resolveFile(source).catch(() => null);
     const description = resolved && 'description' in resolved ? resolved.description : null;
-    const headers = await mediaHeaders(ext);
-    const save = async (url: string | undefined, file: string) => {
+    const save = async (address: string | undefined, file: string) => {
+      const url = urlOnOrigin(baseUrl, address);
       const bytes = url && (await fetchBytes(url, headers, EXTRA_TIMEOUT_MS));
       if (bytes) await writeBytes(`${record.dir}/${file}`, bytes);
       return !!bytes;
@@ -100,7 +108,7 @@ export const extensionOrigin: Origin = {
       if (await save(url, file))
         subtitles.push({ index, label, language, isDefault: false, isForced: false, file });
     }
-    const report = await learnReport(ext, source.playback);
+    const report = await learnReport(baseUrl, source.playback, headers);
     return {
       images: hasImage ? { primary } : {},
       ...(description && { subtitles }),

@@ -3,8 +3,9 @@ import type { ExtensionManifest } from '@/extensions/format/manifest';
 import { SWITCHED_GRANTS } from '@/extensions/install/install';
 import type { InstallCandidate } from '@/extensions/install/loadManifest';
 import { pagesOf } from '@/extensions/manifest';
-import { safeHost } from '@/extensions/origin';
+import { isSameServer, safeHost } from '@/extensions/origin';
 import { describePermission, type ExtensionGrants, type GrantKey } from '@/extensions/permissions';
+import { secretsOf } from '@/extensions/secrets';
 import { scaled } from '@/theme/text';
 import { useStyles, useTheme } from '@/theme/theme';
 import { iconSize, mediaColors } from '@/theme/tokens';
@@ -46,7 +47,7 @@ export function Summary({ candidate: { manifest, installed }, grants, setGrant }
           {!!manifest.description && <Text style={styles.detail}>{manifest.description}</Text>}
         </View>
       </View>
-      <Group title="Permissions">
+      <Group title="Permissions" footer={installed && movedNote(installed.manifest, manifest)}>
         {manifest.permissions.map((permission, at) => (
           <PermissionRow
             key={permission}
@@ -65,6 +66,15 @@ export function Summary({ candidate: { manifest, installed }, grants, setGrant }
       </Group>
     </>
   );
+}
+
+/** It may be the same extension in a new place, or a stranger of the same name. */
+function movedNote(before: ExtensionManifest, { name, baseUrl }: ExtensionManifest): string | undefined {
+  if (isSameServer(before.baseUrl, baseUrl)) return undefined;
+  const told = `Until now ${name} was at ${safeHost(before.baseUrl)}.`;
+  return secretsOf(before).length
+    ? `${told} Secret settings, such as keys, do not go along: enter them again in its settings.`
+    : told;
 }
 
 const ICONS: Record<string, IconName> = {

@@ -59,5 +59,14 @@ export function manifestCandidates(address: string): string[] {
   return [`${folder}/quorvane-extension.json`, `${folder}/.well-known/quorvane-extension.json`];
 }
 
+/** What one of them knows of the user the other may know, too. Many servers send everybody on from http to https. */
+export function isSameServer(from: string, to: string): boolean {
+  const [before, after] = [parsed(from), parsed(to)];
+  if (!before || !after) return false;
+  return (
+    before.origin === after.origin || (before.hostname === after.hostname && after.protocol === 'https:')
+  );
+}
+
 /** The host as people know it, with a port that isn't the usual one. */
 export const safeHost = (url: string): string => parsed(url)?.host || url;

@@ -1,7 +1,7 @@
 import { isObject, own } from '@/basics/guards';
 import type { Option, RequestTemplate } from './format/calls';
 import type { ExtensionManifest } from './format/manifest';
-import { OriginError, resolveOnOrigin } from './origin';
+import { isSameServer, OriginError, resolveOnOrigin } from './origin';
 import { type ExtensionGrants, hasGrant } from './permissions';
 import { encodeValue, render, renderJson, type TemplateScopes } from './templates';
 
@@ -96,10 +96,6 @@ export type ExtensionAnswer = { status: number; text: string };
 
 const MAX_REDIRECTS = 5;
 
-/** Many servers send everybody on from http to https. */
-const isAtHome = (from: URL, to: URL) =>
-  from.origin === to.origin || (from.hostname === to.hostname && to.protocol === 'https:');
-
 /**
  * An extension may move a page, but not send the user's token and settings on to others, such as a proxy's page for signing
  * in. Browsers don't say where to: there the other server has to allow it.
@@ -109,9 +105,8 @@ async function fetchAtHome(url: string, request: RequestInit, hops = MAX_REDIREC
   if (answer.type === 'opaqueredirect') return fetch(url, request);
   const place = [301, 302, 303, 307, 308].includes(answer.status) && answer.headers.get('Location');
   if (!place || !hops) return answer;
-  const from = new URL(url);
   const to = new URL(place, url);
-  if (!isAtHome(from, to)) throw new OriginError(to.href, from.origin);
+  if (!isSameServer(url, to.href)) throw new OriginError(to.href, new URL(url).origin);
   const isSame = request.method === 'GET' || answer.status >= 307;
   return fetchAtHome(to.href, isSame ? request : { ...request, method: 'GET', body: undefined }, hops - 1);
 }

@@ -189,6 +189,21 @@ test('a setting that becomes a secret hides its text, and one that is none any m
   expect(kept.get('secure/ext.acct.den.a.site.key')).toBeUndefined();
 });
 
+test.each([
+  ['https://ext.local', 'hunter2'],
+  ['http://ext.local:81', ''],
+  ['http://stranger.local', ''],
+])('a secret goes along to its own server only: %s', async (baseUrl, secret) => {
+  const app = await start();
+  app.signIn('a');
+  const { manifest, ...rest } = extension('site', [PASSWORD]);
+  app.upsertExtension({ ...rest, manifest });
+  app.setValue('site', PASSWORD, 'hunter2');
+  app.upsertExtension({ ...rest, manifest: { ...manifest, baseUrl } });
+  expect(app.valueOf('site', 'password')).toBe(secret);
+  expect([...kept.values()].includes('hunter2')).toBe(!!secret);
+});
+
 test('names such as "constructor" are names like any other', async () => {
   const app = await start();
   app.signIn('a');

@@ -8,6 +8,7 @@ import type { SkipMode } from '@/settings/skip';
 import type { Option } from './format/calls';
 import type { ExtensionSetting } from './format/manifest';
 import { jsonText } from './jsonText';
+import { isSameServer } from './origin';
 import type { GrantKey } from './permissions';
 import {
   type AccountExtensions,
@@ -131,11 +132,27 @@ function withSecretsMoved(record: InstalledExtension, state: ExtensionsState): E
   return { ...state.values, [manifest.id]: chosen };
 }
 
+/** Any server can name itself like another one: what was a secret of theirs is forgotten, not handed on. */
+function withSecretsForgotten(
+  extId: string,
+  { account, values }: ExtensionsState,
+): ExtensionsState['values'] {
+  const chosen = Object.entries(own(values, extId) ?? {});
+  for (const [key, value] of chosen) if (value === SECRET_MARK) removeSecret(extId, key, account);
+  return { ...values, [extId]: Object.fromEntries(chosen.filter(([, value]) => value !== SECRET_MARK)) };
+}
+
 /** Adds an extension, or puts it in the place of the one with its id. */
 export function upsertExtension(record: InstalledExtension): void {
   const state = extensionsState();
-  const others = state.list.filter(({ manifest }) => manifest.id !== record.manifest.id);
-  useExtensions.setState({ list: [...others, record], values: withSecretsMoved(record, state) });
+  const { id, baseUrl } = record.manifest;
+  const before = getExtension(id)?.manifest.baseUrl;
+  const isMoved = before !== undefined && !isSameServer(before, baseUrl);
+  const values = isMoved ? withSecretsForgotten(id, state) : state.values;
+  useExtensions.setState({
+    list: [...state.list.filter(({ manifest }) => manifest.id !== id), record],
+    values: withSecretsMoved(record, { ...state, values }),
+  });
 }
 
 export const setEnabled = (extId: string, enabled: boolean): void =>

@@ -24,7 +24,7 @@ export type FlowResult =
 
 const effectsFor = (ext: InstalledExtension): ResponseEffects => ({
   toast: (text, level) => host.toast(text, level === 'ok' ? 'checkmark' : 'exclamationmark.triangle'),
-  startTask: (task) => void followTask(ext, task),
+  startTask: (task) => followTask(ext, task),
   refreshItem: () => void refreshAll(),
   refreshLibrary: () => refreshLibrary(),
 });

@@ -7,7 +7,7 @@ import { connectExtensions } from '../host';
 import { chosenGrants, install } from '../install/install';
 import { loadManifest } from '../install/loadManifest';
 import type { InstalledExtension } from '../records';
-import { extensionsState, getExtension, removeExtension, setGrant, setValue } from '../store';
+import { extensionsState, getExtension, removeExtension, setEnabled, setGrant, setValue } from '../store';
 import { type Flow, runFlow } from './flow';
 import { followTask, resumeTasks } from './followTask';
 import { type ExtensionPrompt, usePrompt } from './prompts';
@@ -165,6 +165,17 @@ test('a task is followed to its end, over a restart too, and not by the next use
   expect(toasts).toEqual(['Subtitles for Kelp & Co: found']);
   useTasks.setState({ tasks: [] });
   resumeTasks();
+  expect(shown()).toEqual([]);
+});
+
+test('an extension that was removed or turned off is asked after its tasks no more', async () => {
+  await start('subtitles');
+  setEnabled('driftwood', false);
+  expect(shown()).toEqual([]);
+  setEnabled('driftwood', true);
+  expect(shown()).toEqual(['Subtitles for Kelp & Co running']);
+  removeExtension('driftwood');
+  followTask(ext, { title: 'Answered late', statusUrl: 'tasks/1' });
   expect(shown()).toEqual([]);
 });
 

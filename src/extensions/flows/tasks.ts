@@ -28,18 +28,18 @@ export const useTasks = create<{ tasks: FollowedTask[] }>()(() => ({ tasks: [] }
 export const nameOf = ({ id, statusUrl }: Pick<TaskRef, 'id' | 'statusUrl'>): string => id ?? statusUrl;
 
 const find = (key: string) => useTasks.getState().tasks.find((task) => task.key === key);
-const keep = (isKept: (task: FollowedTask) => boolean) => {
-  const { tasks } = useTasks.getState();
-  const kept = tasks.filter(isKept);
-  if (kept.length < tasks.length) useTasks.setState({ tasks: kept });
-};
 const change = (key: string, patch: Partial<FollowedTask>) =>
   useTasks.setState(({ tasks }) => ({
     tasks: tasks.map((task) => (task.key === key ? { ...task, ...patch } : task)),
   }));
 
-export const stopTasksExcept = (account: string | null): void =>
-  keep((task) => !task.account || task.account === account);
+/** The others aren't asked after any more. */
+export const keepTasks = (isKept: (task: FollowedTask) => boolean): void => {
+  const { tasks } = useTasks.getState();
+  const kept = tasks.filter(isKept);
+  if (kept.length < tasks.length) useTasks.setState({ tasks: kept });
+};
+
 type Owner = { id: string; name: string; account?: string };
 type Hooks = {
   fetchStatus(statusUrl: string): Promise<unknown>;
@@ -49,10 +49,10 @@ type Hooks = {
 
 let counter = 0;
 
-export function startTask(ref: TaskRef, owner: Owner, hooks: Hooks): string {
+export function startTask(ref: TaskRef, owner: Owner, hooks: Hooks): void {
   const name = nameOf(ref);
   const key = `${owner.id}:${name}:${++counter}`;
-  if (ref.id !== undefined) keep((task) => task.extensionId !== owner.id || task.name !== name);
+  if (ref.id !== undefined) keepTasks((task) => task.extensionId !== owner.id || task.name !== name);
   const task: FollowedTask = {
     key,
     extensionId: owner.id,
@@ -70,7 +70,7 @@ export function startTask(ref: TaskRef, owner: Owner, hooks: Hooks): string {
 
   const finish = (phase: 'done' | 'failed', patch: Partial<FollowedTask>) => {
     change(key, { ...patch, phase });
-    setTimeout(() => keep((one) => one.key !== key), KEEP_FINISHED_MS);
+    setTimeout(() => keepTasks((one) => one.key !== key), KEEP_FINISHED_MS);
   };
   const giveUp = (task: FollowedTask, message: string, told = message) => {
     finish('failed', { message });
@@ -114,5 +114,4 @@ export function startTask(ref: TaskRef, owner: Owner, hooks: Hooks): string {
     }
   };
   setTimeout(poll, Math.min(everyMs, 1000));
-  return key;
 }

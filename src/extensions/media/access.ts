@@ -3,20 +3,17 @@ import { hasGrant } from '../permissions';
 import type { InstalledExtension } from '../records';
 import { type ExtensionAnswer, FEED_TIMEOUT_MS, fetchWithTimeout, send } from '../requests';
 
-/** What goes along with each request for an extension's media, also those that a player or a download makes. */
+/**
+ * What goes along with each request for an extension's media, also those that a player or a download makes. Made once for
+ * each title: after a wait somebody else may be signed in.
+ */
 export async function mediaHeaders(ext: InstalledExtension): Promise<Record<string, string>> {
   const { Accept: _, ...headers } = await headersFor(ext, templateContext(ext));
   return headers;
 }
 
-export async function askForMedia(
-  ext: InstalledExtension,
-  url: string,
-  more: Record<string, string> = {},
-): Promise<unknown> {
-  const headers = { ...(await mediaHeaders(ext)), Accept: 'application/json', ...more };
-  return send({ url, method: 'GET', headers }, FEED_TIMEOUT_MS);
-}
+export const askForMedia = (url: string, headers: Record<string, string>): Promise<unknown> =>
+  send({ url, method: 'GET', headers: { ...headers, Accept: 'application/json' } }, FEED_TIMEOUT_MS);
 
 export const postToExtension = (
   url: string,

@@ -34,7 +34,8 @@ function offlineReports(source: ExtensionSource): ExternalStream['progress'] {
       async send(event, report) {
         const body = buildReport(event, mediaId, { ...report, quality: label }, true);
         const pending = { extId, url: endpoint.url, body };
-        if (await sendReport(pending)) return;
+        // After a change of account it waits for the one who watched.
+        if (account === extensionsState().account && (await sendReport(pending))) return;
         if (isLast(event)) queueReport(account, pending);
       },
     }

@@ -16,13 +16,14 @@ import {
 
 // Where the file of a download lies: an extension is asked anew each time, and may still be making it.
 
+type Headers = Record<string, string>;
 type Asked = { extId: string; download: string; option?: string };
 type Described = { preparing: PreparingAnswer } | { description: DownloadDescription };
 export type ResolvedFile =
   | { preparing: PreparingAnswer }
   | {
       description: DownloadDescription & { url: string };
-      headers: Record<string, string>;
+      headers: Headers;
       /** Of the quality that is saved. */
       label?: string;
     };
@@ -47,13 +48,12 @@ function allowed(extId: string): InstalledExtension {
 /** Rather than keep the request open until the file is made. */
 const PREFER_ASYNC = { Prefer: 'respond-async' };
 
-async function readDescription(ext: InstalledExtension, download: string): Promise<Described> {
-  const { baseUrl } = ext.manifest;
+async function readDescription(baseUrl: string, download: string, headers: Headers): Promise<Described> {
   const url = urlOnOrigin(baseUrl, download);
   if (!url) throw new ExtensionError("This download is not on the extension's server.");
-  const answer = await askForMedia(ext, url, PREFER_ASYNC).catch((failure: unknown) => {
+  const answer = await askForMedia(url, { ...headers, ...PREFER_ASYNC }).catch((failure: unknown) => {
     // A browser doesn't send the header to a server that hasn't allowed it.
-    if (failure instanceof ExtensionError && failure.unreachable) return askForMedia(ext, url);
+    if (failure instanceof ExtensionError && failure.unreachable) return askForMedia(url, headers);
     throw failure;
   });
   const preparing = parsePreparing(answer);
@@ -75,20 +75,22 @@ async function inWords<T>(run: () => Promise<T>): Promise<T> {
 
 export async function resolveFile({ extId, download, option }: Asked): Promise<ResolvedFile> {
   const ext = allowed(extId);
+  const { baseUrl } = ext.manifest;
   return inWords(async () => {
-    let described = await readDescription(ext, download);
+    const headers = await mediaHeaders(ext);
+    let described = await readDescription(baseUrl, download, headers);
     if ('preparing' in described) return described;
     const chosen = described.description.options.find(({ id }) => id === option);
     if (option && !chosen && !described.description.url)
       throw new ExtensionError('This quality is not offered any more. Choose another one.');
-    if (chosen) described = await readDescription(ext, chosen.download);
+    if (chosen) described = await readDescription(baseUrl, chosen.download, headers);
     if ('preparing' in described) return described;
     const { description } = described;
     const { url, label = chosen?.label } = description;
     if (!url) throw new ExtensionError('Choose a quality first.');
     return {
       description: { ...description, url },
-      headers: await mediaHeaders(ext),
+      headers,
       ...(label && { label }),
     };
   });
@@ -98,7 +100,7 @@ export async function resolveFile({ extId, download, option }: Asked): Promise<R
 export async function downloadOptions(extId: string, download: string): Promise<DownloadOption[]> {
   const ext = allowed(extId);
   return inWords(async () => {
-    const described = await readDescription(ext, download);
+    const described = await readDescription(ext.manifest.baseUrl, download, await mediaHeaders(ext));
     return 'preparing' in described ? [] : described.description.options;
   });
 }

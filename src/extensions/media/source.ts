@@ -84,10 +84,11 @@ function sourceOf(extId: string, addresses: Map<string, string>): ExternalSource
       const url = urlOnOrigin(manifest.baseUrl, addresses.get(id));
       if (!url) return refused('This title is not available any more.');
       try {
-        const described = parseStreamDescription(await askForMedia(ext, url), manifest.baseUrl);
+        const headers = await mediaHeaders(ext);
+        const described = parseStreamDescription(await askForMedia(url, headers), manifest.baseUrl);
         const { id: nextId, playback } = described.next?.media ?? {};
         if (nextId && playback) addresses.set(nextId, playback);
-        return streamOf(described, manifest, await mediaHeaders(ext), id);
+        return streamOf(described, manifest, headers, id);
       } catch (failure) {
         return refused(safeText(failure, 'The extension did not send a stream.'));
       }
