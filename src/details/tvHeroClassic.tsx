@@ -170,7 +170,7 @@ const styles = StyleSheet.create({
     flexDirection: 'row',
     flexWrap: 'wrap',
     alignItems: 'center',
-    gap: spacing.md,
+    gap: scaled(spacing.md),
     marginTop: spacing.sm,
   },
   artRow: { flexDirection: 'row', alignItems: 'flex-end' },

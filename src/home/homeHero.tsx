@@ -7,6 +7,8 @@ import { noteHomeMove, tvFocusRest, useBillboardStore } from '@/browse/billboard
 import { useOpenItem } from '@/navigation/openItem';
 import { player } from '@/playback/player';
 import { useLayout } from '@/theme/layout';
+import { scaled } from '@/theme/text';
+import { spacing } from '@/theme/tokens';
 import { u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
 import { TvButtonRow } from '@/tvfocus/page';
@@ -70,7 +72,7 @@ const styles = StyleSheet.create({
   row: {
     flexDirection: 'row',
     alignItems: 'center',
-    gap: isTvModern ? u(24) : 12,
+    gap: isTvModern ? u(24) : scaled(spacing.md),
     paddingTop: isTvModern ? u(22) : 8,
   },
 });
