@@ -3,11 +3,11 @@ import type { ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { ArtBackground } from '@/nowplaying/artBackground';
 import { remoteCommands } from '@/remote/controls';
-import { sessionName } from '@/remote/sessions';
+import { deviceKind, sessionName } from '@/remote/sessions';
 import { font, scaled } from '@/theme/text';
 import { createStyles, darkTheme, ThemeContext, useStyles, useTheme } from '@/theme/theme';
 import { radius, sizes, spacing, type } from '@/theme/tokens';
-import { Icon } from '@/ui/icon';
+import { Icon, type IconName } from '@/ui/icon';
 import { makeSettingsStyles } from '@/ui/settingsStyles';
 import { Playing } from './playing';
 import { useTold } from './told';
@@ -24,16 +24,12 @@ type NowPlayingCardProps = {
 /** What the chosen player plays, and all that it can be told. */
 export function NowPlayingCard({ session, fetchedAt, artHeight }: NowPlayingCardProps) {
   const theme = useTheme();
-  const settings = useStyles(makeSettingsStyles);
   const styles = useStyles(makeStyles);
   const told = useTold(session, fetchedAt);
   const { volume, mute } = remoteCommands(session);
   const item = session.NowPlayingItem;
   return (
-    <View style={settings.section}>
-      <Text accessibilityRole="header" numberOfLines={1} style={settings.sectionTitle}>
-        {`On ${sessionName(session)}`.toUpperCase()}
-      </Text>
+    <Device session={session}>
       {/* Over a picture all is light on dark, also in the light theme. */}
       <ThemeContext value={item ? darkTheme : theme}>
         <Card>
@@ -43,6 +39,31 @@ export function NowPlayingCard({ session, fetchedAt, artHeight }: NowPlayingCard
           {(volume || mute) && <Volume told={told} />}
         </Card>
       </ThemeContext>
+    </Device>
+  );
+}
+
+/** Stands for a player that dropped out. */
+export const GoneCard = ({ session }: { session: SessionInfoDto }) => (
+  <Device session={session}>
+    <Card>
+      <Note
+        icon={deviceKind(session) === 'tv' ? 'tv' : 'iphone'}
+        title="This device isn’t there"
+        text="It shows here again when it can be controlled."
+      />
+    </Card>
+  </Device>
+);
+
+function Device({ session, children }: { session: SessionInfoDto; children: ReactNode }) {
+  const settings = useStyles(makeSettingsStyles);
+  return (
+    <View style={settings.section}>
+      <Text accessibilityRole="header" numberOfLines={1} style={settings.sectionTitle}>
+        {`On ${sessionName(session)}`.toUpperCase()}
+      </Text>
+      {children}
     </View>
   );
 }
@@ -51,14 +72,22 @@ function Card({ children }: { children: ReactNode }) {
   return <View style={useStyles(makeStyles).card}>{children}</View>;
 }
 
-function Idle() {
+const Idle = () => (
+  <Note
+    icon="play.rectangle"
+    title="Nothing playing"
+    text="To start something here, open an item’s menu and choose Play on."
+  />
+);
+
+function Note({ icon, title, text }: { icon: IconName; title: string; text: string }) {
   const { c } = useTheme();
   const styles = useStyles(makeStyles);
   return (
-    <View style={styles.idle}>
-      <Icon name="play.rectangle" size={scaled(sizes.stateIcon)} color={c.text3} />
-      <Text style={styles.title}>Nothing playing</Text>
-      <Text style={styles.text}>To start something here, open an item’s menu and choose Play on.</Text>
+    <View style={styles.note}>
+      <Icon name={icon} size={scaled(sizes.stateIcon)} color={c.text3} />
+      <Text style={styles.title}>{title}</Text>
+      <Text style={styles.text}>{text}</Text>
     </View>
   );
 }
@@ -75,7 +104,7 @@ const makeStyles = createStyles(({ c }) => ({
   },
   /** Small letters stand on it. */
   dim: { ...StyleSheet.absoluteFill, backgroundColor: 'rgba(0,0,0,0.25)' },
-  idle: { alignItems: 'center', gap: spacing.sm, paddingVertical: scaled(spacing.xl) },
+  note: { alignItems: 'center', gap: spacing.sm, paddingVertical: scaled(spacing.xl) },
   title: { ...font(type.headline), color: c.text, marginTop: spacing.sm },
   text: {
     ...font(type.subheadline),

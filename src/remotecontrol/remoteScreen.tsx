@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import { ActivityIndicator, View } from 'react-native';
 import { goBack } from '@/navigation/goTo';
 import { useLayout } from '@/theme/layout';
@@ -10,8 +9,9 @@ import { ModalHeader } from '@/ui/modalHeader';
 import { EmptyState, ErrorState } from '@/ui/states';
 import { DeviceList } from './deviceList';
 import { useControllableSessions } from './hooks';
+import { useInHand } from './inHand';
 import { NO_DEVICES } from './noDevices';
-import { NowPlayingCard } from './nowPlayingCard';
+import { GoneCard, NowPlayingCard } from './nowPlayingCard';
 
 /** Another player in the hand. */
 export function RemoteScreen({ initialSessionId }: { initialSessionId?: string }) {
@@ -31,28 +31,29 @@ function Players({ initialSessionId }: { initialSessionId?: string }) {
   const { c } = useTheme();
   const styles = useStyles(makeStyles);
   const { bp, height } = useLayout();
-  const { sessions, data, isPending, error, dataUpdatedAt, refetch } = useControllableSessions({
-    poll: true,
-  });
-  const [selectedId, setSelectedId] = useState<string | null | undefined>(initialSessionId);
-  const chosen = sessions.find(({ Id }) => Id === selectedId) ?? sessions[0];
-  if (chosen && chosen.Id !== selectedId) setSelectedId(chosen.Id);
+  const { sessions, data, isPending, isFetchedAfterMount, error, dataUpdatedAt, refetch } =
+    useControllableSessions({ poll: true });
+  const { chosen, gone, choose } = useInHand(sessions, initialSessionId, isFetchedAfterMount && !error);
   if (isPending) return <ActivityIndicator color={c.text3} />;
   if (error && !data) return <ErrorState error={error} onRetry={refetch} />;
-  if (!chosen) return <EmptyState {...NO_DEVICES} action={{ title: 'Check again', onPress: refetch }} />;
+  if (!sessions.length)
+    return <EmptyState {...NO_DEVICES} action={{ title: 'Check again', onPress: refetch }} />;
   const isWide = bp === 'expanded' || bp === 'wide';
   return (
     <View style={isWide ? styles.beside : styles.below}>
       <View style={isWide && styles.side}>
-        <DeviceList sessions={sessions} selectedId={chosen.Id} onSelect={setSelectedId} />
+        <DeviceList sessions={sessions} selectedId={chosen?.Id} onSelect={choose} />
       </View>
       <View style={isWide && styles.main}>
-        <NowPlayingCard
-          key={chosen.Id}
-          session={chosen}
-          fetchedAt={dataUpdatedAt}
-          artHeight={artHeight(height, isWide)}
-        />
+        {chosen && (
+          <NowPlayingCard
+            key={chosen.Id}
+            session={chosen}
+            fetchedAt={dataUpdatedAt}
+            artHeight={artHeight(height, isWide)}
+          />
+        )}
+        {gone && <GoneCard session={gone} />}
       </View>
     </View>
   );
