@@ -1,9 +1,11 @@
+import { requireOptionalNativeModule } from 'expo';
 import {
   createVideoPlayer as createNativePlayer,
   type VideoPlayer as ExpoPlayer,
   VideoView as ExpoView,
   type VideoViewProps as ExpoViewProps,
   isPictureInPictureSupported as isNativePictureInPictureSupported,
+  type VideoSourceObject,
 } from 'expo-video';
 import type { Ref } from 'react';
 
@@ -13,6 +15,7 @@ export type {
   SubtitleTrack,
   VideoPlayerStatus,
   VideoSource,
+  VideoSourceObject,
   VideoTrack,
 } from 'expo-video';
 
@@ -65,6 +68,15 @@ export type VideoViewProps = Pick<
 
 /** A player without a source; `release` it when done. */
 export const createVideoPlayer = (): VideoPlayer => createNativePlayer(null);
+
+type QuorvaneStreams = { open(player: VideoPlayer, source: VideoSourceObject): void };
+const streams = requireOptionalNativeModule<QuorvaneStreams>('QuorvaneStreams');
+
+/** With headers, which stay with the source's own server wherever that leads to, the player tells no "sourceLoad". */
+export function replaceSource(player: VideoPlayer, source: VideoSourceObject): void {
+  if (streams && source.headers) streams.open(player, source);
+  else player.replace(source);
+}
 
 /** Can the player play any audio track of a file, or only the one that the file marks as its own? */
 export const switchesFileTracks: boolean = true;

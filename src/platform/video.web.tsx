@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useImperativeHandle, useLayoutEffect, useRef } from 'react';
 import { View } from 'react-native';
-import type { VideoPlayer, VideoViewProps } from './video';
+import type { VideoPlayer, VideoSourceObject, VideoViewProps } from './video';
 import { WebVideoPlayer } from './web/videoPlayer';
 
 /** A video that is taken out of the page stops: without a view it waits here and plays on. */
@@ -9,6 +9,8 @@ waitingRoom.hidden = true;
 document.body.append(waitingRoom);
 
 export const createVideoPlayer = (): VideoPlayer => new WebVideoPlayer();
+
+export const replaceSource = (player: VideoPlayer, source: VideoSourceObject): void => player.replace(source);
 
 export const switchesFileTracks: boolean = false;
 

@@ -35,6 +35,14 @@ test('the player names the track that was chosen in the episode before: only thi
   expect(last('embedded')).toMatchObject({ tracks: { audioId: null } });
 });
 
+test('a stream with headers tells of itself only once it is ready', () => {
+  engine.load({ uri: 'film', isHls: false, startSeconds: 0, title: 'film', headers: { key: 'own' } });
+  player().duration = 90;
+  player().tell('statusChange', { status: 'readyToPlay' });
+  expect(last('duration')).toMatchObject({ duration: 90 });
+  expect(last('embedded')).toBeDefined();
+});
+
 test('what is loaded stays on the bar while a jump loads', () => {
   play('film', 100);
   const reach = (currentTime: number, bufferedPosition: number) => {

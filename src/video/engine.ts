@@ -1,5 +1,5 @@
 import { device } from '@/platform/device';
-import { createVideoPlayer, type VideoPlayer, type VideoPlayerStatus } from '@/platform/video';
+import { createVideoPlayer, replaceSource, type VideoPlayer, type VideoPlayerStatus } from '@/platform/video';
 import { liteNow } from '@/settings/lite';
 import { nativeBufferOptions } from './buffers';
 import { fromPlayerTracks, playerTrackId } from './embeddedTracks';
@@ -57,7 +57,7 @@ export class NativeEngine {
     this.keepScreenOn(this.playWanted);
     if (!this.playWanted) player.pause();
     player.bufferOptions = nativeBufferOptions(source, device.totalMemory, liteNow(), device.heapLimit);
-    player.replace({
+    replaceSource(player, {
       uri,
       contentType: isHls ? 'hls' : 'progressive',
       metadata: { title, artist: subtitle ?? '', ...(artworkUri && { artwork: artworkUri }) },
@@ -196,7 +196,6 @@ export class NativeEngine {
     player.preservesPitch = true;
 
     const tellTracks = () => this.tellTracks(player);
-    const tellVideo = () => this.tell({ type: 'video', video: videoInfo(player.videoTrack) });
     this.subscriptions = [
       player.addListener('statusChange', ({ status, error }) => this.onStatus(status, error?.message)),
       player.addListener('playingChange', ({ isPlaying }) => this.onPlaying(isPlaying)),
@@ -206,12 +205,8 @@ export class NativeEngine {
         if (bufferedPosition > 0) this.buffered = bufferedPosition;
         this.tell({ type: 'time', position: currentTime, buffered: Math.max(currentTime, this.buffered) });
       }),
-      player.addListener('sourceLoad', ({ duration }) => {
-        this.tell({ type: 'duration', duration });
-        tellVideo();
-        tellTracks();
-      }),
-      player.addListener('videoTrackChange', tellVideo),
+      player.addListener('sourceLoad', ({ duration }) => this.tellSource(player, duration)),
+      player.addListener('videoTrackChange', () => this.tellVideo(player)),
       player.addListener('availableAudioTracksChange', tellTracks),
       player.addListener('audioTrackChange', tellTracks),
       player.addListener('availableSubtitleTracksChange', tellTracks),
@@ -242,6 +237,8 @@ export class NativeEngine {
     const { player, pendingStart: start } = this;
     if (!player || start === null) return;
     this.pendingStart = null;
+    // One with headers comes without "sourceLoad".
+    this.tellSource(player, player.duration);
     if (Math.abs(player.currentTime - start) > START_TOLERANCE_S) player.currentTime = start;
     if (!this.playWanted) return;
     player.play();
@@ -267,6 +264,16 @@ export class NativeEngine {
 
   private keepRate(player: VideoPlayer): void {
     if (player.playbackRate !== this.rate) player.playbackRate = this.rate;
+  }
+
+  private tellSource(player: VideoPlayer, duration: number): void {
+    this.tell({ type: 'duration', duration });
+    this.tellVideo(player);
+    this.tellTracks(player);
+  }
+
+  private tellVideo(player: VideoPlayer): void {
+    this.tell({ type: 'video', video: videoInfo(player.videoTrack) });
   }
 
   private tellTracks(player: VideoPlayer): void {

@@ -1,5 +1,6 @@
-// Compiles the app's own Kotlin with the compiler that is named. No Android SDK is needed: the texts beside this script
-// hold the names that the code uses of Android and of the libraries. A new call needs a new line there.
+// Compiles the app's own Kotlin with the compiler that is named, and runs what needs no Android: Tries.kt. No Android SDK is
+// needed: the texts beside this script hold the names that the code uses of Android and of the libraries. A new call needs a
+// new line there.
 import { spawnSync } from 'node:child_process';
 import {
   existsSync,
@@ -45,12 +46,12 @@ for (const [place, block] of blocksOf('libraries.txt').entries()) {
 }
 
 const kotlin = readdirSync(sources, { recursive: true }).filter((path) => path.endsWith('.kt'));
-const files = [folder, ...kotlin.map((path) => join(sources, path))];
-const { status } = spawnSync(compiler, ['-nowarn', '-d', join(folder, 'out'), ...files], {
-  stdio: 'inherit',
-});
-rmSync(folder, { recursive: true });
+const files = [folder, join(here, 'Tries.kt'), ...kotlin.map((path) => join(sources, path))];
+const program = join(folder, 'out.jar');
+const runs = (...command) => spawnSync(command[0], command.slice(1), { stdio: 'inherit' }).status === 0;
+const fits = runs(compiler, '-nowarn', '-include-runtime', '-d', program, ...files) && !gone.length;
 for (const line of gone) console.error(`The library no longer has this: ${line}`);
-const fits = status === 0 && !gone.length;
 console.log(`${kotlin.length} Kotlin files ${fits ? 'compile' : 'do not compile'}.`);
-process.exit(fits ? 0 : 1);
+const works = fits && runs('java', '-cp', program, 'tries.TriesKt');
+rmSync(folder, { recursive: true });
+process.exit(works ? 0 : 1);

@@ -86,6 +86,8 @@ export class PlayingVideo {
 /** In place of the platform's module. */
 export const playingVideos = {
   createVideoPlayer: () => new PlayingVideo(),
+  replaceSource: (player: PlayingVideo, source: Parameters<PlayingVideo['replace']>[0]) =>
+    player.replace(source),
   isPictureInPictureSupported: () => false,
   switchesFileTracks: false,
 };

@@ -11,6 +11,7 @@ class FakePlayer {
   wantsPlay = false;
   keepScreenOnWhilePlaying = true;
   status = 'idle';
+  duration = 0;
   availableAudioTracks: { id: string; language: string }[] = [];
   availableSubtitleTracks: { id: string; language: string }[] = [];
   audioTrack: { id: string } | null = null;
@@ -69,6 +70,7 @@ export const platformVideo = {
     platform.player = new FakePlayer();
     return platform.player;
   },
+  replaceSource: (player: FakePlayer, source: Source) => player.replace(source),
   isPictureInPictureSupported: () => false,
   get switchesFileTracks() {
     return platform.switchesTracks;

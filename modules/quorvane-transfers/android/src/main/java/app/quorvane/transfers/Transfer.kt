@@ -12,7 +12,6 @@ private const val CONNECT_MS = 20_000
 private const val READ_MS = 60_000
 private const val TELL_EVERY_MS = 1000L
 private val MOVED = listOf(301, 302, 303, 307, 308)
-private val ABOUT_THE_FILE = listOf("Range", "If-Range")
 
 class Place(val file: File, val at: Long)
 
@@ -58,19 +57,17 @@ class Transfer(
     if (!isClosed) tell("failed", mapOf("message" to (message ?: "")))
   }
 
-  /** Sent on to another server, such as a hotel's page for signing in, it takes none of the user's keys along. */
   private fun ask(place: URL, hops: Int = 5): HttpURLConnection {
     val open = place.openConnection() as HttpURLConnection
     connection = open
     open.instanceFollowRedirects = false
     open.connectTimeout = CONNECT_MS
     open.readTimeout = READ_MS
-    val isHome = place.authority == URL(url).authority
-    for ((name, value) in headers) if (isHome || name in ABOUT_THE_FILE) open.setRequestProperty(name, value)
+    for ((name, value) in headersFor(place, URL(url), headers)) open.setRequestProperty(name, value)
     // Asked for packed, the length would be that of the packed file.
     open.setRequestProperty("Accept-Encoding", "identity")
     val next = if (open.responseCode in MOVED) open.getHeaderField("Location")?.let { URL(place, it) } else null
-    if (next == null || next.protocol != place.protocol || hops == 0 || isClosed) return open
+    if (next == null || hops == 0 || isClosed) return open
     open.disconnect()
     return ask(next, hops - 1)
   }

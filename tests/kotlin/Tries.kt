@@ -1,0 +1,76 @@
+package tries
+
+import app.quorvane.transfers.Place
+import app.quorvane.transfers.Transfer
+import app.quorvane.transfers.headersFor
+import com.sun.net.httpserver.HttpServer
+import java.io.File
+import java.net.InetSocketAddress
+import java.net.URL
+import java.util.concurrent.LinkedBlockingQueue
+import java.util.concurrent.TimeUnit
+import kotlin.system.exitProcess
+
+private fun expect(what: String, found: Any?, wanted: Any?) {
+  if (found != wanted) throw AssertionError("$what: $found instead of $wanted")
+}
+
+/** Answers "/moved?to=ADDRESS" by sending on to there, and all else with the names of the headers that it got. */
+private fun server(): HttpServer = HttpServer.create(InetSocketAddress("127.0.0.1", 0), 0).apply {
+  createContext("/") { exchange ->
+    val place = exchange.requestURI.query?.substringAfter("to=")
+    val got = listOf("X-Key", "Authorization", "Range", "User-Agent").filter { exchange.requestHeaders[it]?.first() == "own" }
+    val text = got.joinToString().toByteArray()
+    if (place != null) exchange.responseHeaders["Location"] = place
+    exchange.sendResponseHeaders(if (place != null) 302 else 200, text.size.toLong())
+    exchange.responseBody.use { it.write(text) }
+  }
+  start()
+}
+
+private fun keyFor(url: String, home: String) = headersFor(URL(url), URL(home), mapOf("X-Key" to "own"))["X-Key"]
+
+private fun headersStayWithTheirServer() {
+  val places = mapOf(
+    "http://home:8096" to listOf("http://HOME:8096/a", "https://home/a"),
+    "https://home" to listOf("https://home:443/a")
+  )
+  val foreign = mapOf(
+    "http://home:8096" to listOf("http://home:8097/a", "http://home.other:8096/a"),
+    "https://home" to listOf("http://home/a", "https://home:8920/a")
+  )
+  for ((home, urls) in places) for (url in urls) expect(url, keyFor(url, home), "own")
+  for ((home, urls) in foreign) for (url in urls) expect(url, keyFor(url, home), null)
+
+  val (home, other) = listOf(server(), server())
+  val address = "http://127.0.0.1:${home.address.port}"
+  val headers = listOf("X-Key", "Authorization", "Range", "User-Agent").associateWith { "own" }
+  val cases = mapOf(
+    "$address/film" to headers.keys.joinToString(),
+    "$address/moved?to=/film" to headers.keys.joinToString(),
+    "$address/moved?to=http://127.0.0.1:${other.address.port}/film" to "Range, User-Agent"
+  )
+  for ((url, wanted) in cases) {
+    val events = LinkedBlockingQueue<String>()
+    val file = File.createTempFile("film", null)
+    val transfer = Transfer(url, headers) { event, _ -> events += event }
+    transfer.start()
+    expect(url, events.poll(5, TimeUnit.SECONDS), "answered")
+    transfer.save(Place(file, 0))
+    expect(url, events.poll(5, TimeUnit.SECONDS), "saved")
+    expect(url, file.readText(), wanted)
+    file.delete()
+  }
+  for (server in listOf(home, other)) server.stop(0)
+}
+
+fun main() {
+  try {
+    headersStayWithTheirServer()
+  } catch (failure: Throwable) {
+    failure.printStackTrace()
+    exitProcess(1)
+  }
+  println("What needs no Android works.")
+  exitProcess(0)
+}
