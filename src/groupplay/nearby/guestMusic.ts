@@ -61,7 +61,7 @@ export class GuestMusic {
     return sources.includes('stream') ? 'stream' : sources.includes('server') ? 'server' : 'local';
   }
 
-  load(): void {
+  load(autoplay = false): void {
     const { queue, session } = this;
     const addressOf = ({ Id }: BaseItemDto) => {
       const item = this.items.get(Id ?? '');
@@ -70,7 +70,7 @@ export class GuestMusic {
     const reports = this.source === 'server';
     const shared = { queue: fromSharedQueue(queue), longForm: queue.longForm, addressOf, reports };
     const seconds = this.follower().position();
-    hand('audio', () => session.loadShared(shared, { seconds, autoplay: false }));
+    hand('audio', () => session.loadShared(shared, { seconds, autoplay }));
   }
 
   update(queue: SharedQueue): void {

@@ -1,12 +1,13 @@
 import { useSessionStore } from '@/accounts/session';
 import { readNetwork } from '@/platform/network';
+import { encodeAdvert, roomAdvert } from '@/together/advert';
 import { clip } from '@/together/clip';
 import { JOIN_VERSION, joinLink, pickCodeAddress, shortCode, shortSession } from '@/together/joinCode';
 import type { JoinCode } from '@/together/records';
 import { togetherState } from '@/together/store';
 import { hostPath, streamingFromHost, streamWarning } from '@/together/streamBudget';
 import { ONLY_BY_CODE, visibleTo } from '@/together/visibleTo';
-import { encodeAdvert, type Member, roomAdvert, type SharedItem } from '@/together/wire';
+import type { Member, SharedItem } from '@/together/wire';
 import { toast } from '@/ui/toast';
 import { type Common, displayName, publish } from './common';
 

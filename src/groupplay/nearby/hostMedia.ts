@@ -12,6 +12,7 @@ import { bindAudioPort, bindVideoPort } from '../bindPort';
 import { mediaKey } from '../picks';
 import { hostQueue, sharedAudioItem } from '../sharedQueue';
 import type { Time } from '../time';
+import { Breaks } from './breaks';
 import type { RoomMedia } from './hostRoom';
 import type { HostShares } from './hostShares';
 import { localRecord } from './sources';
@@ -38,13 +39,16 @@ export class HostMedia {
   private unwatch = () => {};
   /** What lay paused in the player as the room opened isn't meant for it. */
   private leftover: string | null = null;
+  private readonly breaks: Breaks;
 
   constructor(
     private readonly shares: HostShares,
     private readonly service: string,
     private readonly time: Time,
     private readonly on: Hears,
-  ) {}
+  ) {
+    this.breaks = new Breaks(time, { tryAgain: () => this.tryAgain() });
+  }
 
   /** What plays now, for a room that begins with it. */
   async adopt(): Promise<RoomMedia | null> {
@@ -76,7 +80,10 @@ export class HostMedia {
       return;
     }
     this.keepFull();
-    if (key === this.key) return;
+    if (key === this.key) {
+      this.breaks.follow(status);
+      return;
+    }
     if (now && (status === 'ready' || status === 'buffering')) void this.change(now, key);
     else this.suspend();
   }
@@ -105,7 +112,14 @@ export class HostMedia {
     this.on.adopted(media);
   }
 
+  private tryAgain(): void {
+    const { kind, player } = this.media ?? {};
+    if (kind === 'audio') player?.play();
+    else if (kind) void bringVideoSession().then((session) => session.retry());
+  }
+
   private release(): void {
+    this.breaks.rest();
     this.builds.cancel();
     this.media?.player.dispose();
     this.media?.queue?.dispose();
@@ -119,6 +133,10 @@ export class HostMedia {
     this.on.suspended();
   }
 
+  private get leads() {
+    return { timers: this.time.timers, errorHolds: true };
+  }
+
   // What the others are told of it
 
   private async build({ kind, item, plan }: NowPlaying): Promise<RoomMedia | null> {
@@ -130,7 +148,7 @@ export class HostMedia {
       item: shared,
       stream: shared.path ? { service: this.service, path: shared.path } : null,
       queue: null,
-      player: bindVideoPort(session, this.on.outside, { timers: this.time.timers, endPauses: true }),
+      player: bindVideoPort(session, this.on.outside, { ...this.leads, endPauses: true }),
     };
   }
 
@@ -144,7 +162,7 @@ export class HostMedia {
       item: this.sharedSong(current),
       stream: null,
       queue: hostQueue(session, this.sharedSong),
-      player: bindAudioPort(session, this.on.outside, { timers: this.time.timers }),
+      player: bindAudioPort(session, this.on.outside, this.leads),
     };
   }
 

@@ -1,3 +1,4 @@
+import { bleAdvert, type RoomAdvert } from '@/together/advert';
 import { clip } from '@/together/clip';
 import { type JoinPayload, type ShortJoinCode, shortSession } from '@/together/joinCode';
 import { LONGEST_NAME } from '@/together/joinGate';
@@ -7,7 +8,6 @@ import type { FoundHost } from '@/together/records';
 import type { RendezvousInfo } from '@/together/rendezvousWire';
 import { setTogether, togetherState } from '@/together/store';
 import type { TimerHandle } from '@/together/timers';
-import { bleAdvert, type RoomAdvert } from '@/together/wire';
 import { type Common, dispatch, joinContext, type Role } from './common';
 import type { Invitation } from './joined';
 import { localRecord } from './sources';
