@@ -138,11 +138,11 @@ function InviteForm({ server, invite, sent }: { server: SavedServer; invite: New
         />
         {error && <ErrorText>{error}</ErrorText>}
         <Button
-          containerStyle={WIDE}
+          containerStyle={isTV ? AT_START : WIDE}
           title="Send invite"
           icon="person.badge.plus"
           loading={sent.busyId === NEW}
-          disabled={!name.trim() || sent.busyId !== null}
+          disabled={!name.trim() || (sent.busyId !== null && sent.busyId !== NEW)}
           onPress={send}
         />
       </View>
@@ -150,4 +150,6 @@ function InviteForm({ server, invite, sent }: { server: SavedServer; invite: New
   );
 }
 
+/** As wide as the card it would reach over its edge with the focus. */
+const AT_START = { alignSelf: 'flex-start' } as const;
 const FORM = { padding: scaled(spacing.lg), gap: scaled(spacing.lg) };

@@ -69,7 +69,7 @@ function InviteRow({
         variant="smallTonal"
         accessibilityLabel={`Send the invite for ${userName} again`}
         loading={busyId === userId}
-        disabled={busyId !== null}
+        disabled={busyId !== null && busyId !== userId}
         onPress={() => onSendAgain(entry)}
       />
       <TextControl

@@ -66,7 +66,8 @@ test('somebody is invited by a link and a code, joins, and has a password of the
   await expect(guest.getByText('admin invited you. You join as Nora.')).toBeVisible();
   await button(guest, 'Join').click();
   await guest.getByLabel('New password', { exact: true }).fill('northern lights');
-  await guest.getByLabel('New password again').fill('northern light');
+  await guest.keyboard.press('Enter');
+  await guest.keyboard.type('northern light');
   await button(guest, 'Save password').click();
   await expect(guest.getByText('The two passwords are not the same.')).toBeVisible();
   await guest.getByLabel('New password again').fill('northern lights');
@@ -82,3 +83,22 @@ test('somebody is invited by a link and a code, joins, and has a password of the
   await expect(guest.getByText(/^This invite does not work any more/)).toBeVisible();
   await context.close();
 });
+
+for (const form of ['tv', 'tv-classic'] as const)
+  test.describe(form, () => {
+    test.use(FORMS[form].context);
+    test('an invite sent by remote: the focus goes on to its card', async ({ page, servers }) => {
+      await signIn(page, form);
+      const { Id } = await (await fetch(`${servers.Den}/System/Info/Public`)).json();
+      await page.goto(startAddress(form, `/invite/${Id}`));
+      await page.getByLabel('Name of the person').fill('Nora');
+      await button(page, 'Send invite').press('Enter');
+      await expect(page.getByText('Choose at least one address.')).toBeVisible();
+      await expect(button(page, 'Send invite')).toBeFocused();
+      await page.getByRole('switch', { name: 'Allow access away from home' }).first().press('Enter');
+      await button(page, 'Send invite').press('Enter');
+      await expect(button(page, 'Share again')).toBeFocused();
+      await page.keyboard.press('ArrowDown');
+      await expect(page.getByLabel('Name of the person')).toBeFocused();
+    });
+  });
