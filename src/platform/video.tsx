@@ -74,7 +74,8 @@ const streams = requireOptionalNativeModule<QuorvaneStreams>('QuorvaneStreams');
 
 /** With headers, which stay with the source's own server wherever that leads to, the player tells no "sourceLoad". */
 export function replaceSource(player: VideoPlayer, source: VideoSourceObject): void {
-  if (streams && source.headers) streams.open(player, source);
+  const isWeb = /^https?:/i.test(String(source.uri));
+  if (streams && source.headers && isWeb) streams.open(player, source);
   else player.replace(source);
 }
 
