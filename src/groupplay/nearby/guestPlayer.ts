@@ -28,6 +28,7 @@ import {
   type Source,
   serverReachable,
   sharedAddress,
+  sharedCover,
   toBaseItem,
   whyNoSource,
 } from './sources';
@@ -100,7 +101,8 @@ export class GuestPlayer {
 
   /** What came from the host comes from there again. `isOther`: the host is another device by now. */
   hostIsBack(isOther: boolean): void {
-    if (this.source === 'stream' && (isOther || this.breaks.isBroken)) this.fetchAnew();
+    const stands = playerState().status !== 'ready';
+    if (this.source === 'stream' && (isOther || stands)) this.fetchAnew();
   }
 
   private fetchAnew(): void {
@@ -141,7 +143,7 @@ export class GuestPlayer {
     const { now, status } = playerState();
     const isHere = now?.kind === 'video' && now.item.Id === item.id && !now.plan.fromPeer;
     if (isHere && source !== 'stream' && status !== 'error' && status !== 'ended') return true;
-    const title = toBaseItem(item);
+    const title = toBaseItem(item, sharedCover(this.base(), item));
     const startSeconds = this.follower().position();
     if (source === 'stream') {
       const session = await bringVideoSession();

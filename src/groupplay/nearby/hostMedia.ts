@@ -169,7 +169,7 @@ export class HostMedia {
   private sharedSong = ({ item }: QueueEntry): SharedItem =>
     sharedAudioItem(item, {
       path: this.shares.mediaPath(item.Id, item.ServerId),
-      art: this.shares.artPath(item.AlbumId || item.Id),
+      art: this.shares.artPath(item.Id, item.AlbumId || undefined),
     });
 
   private sharedVideo(item: BaseItemDto, mediaSourceId: string): SharedItem {
