@@ -20,6 +20,12 @@ import { localRecord } from './sources';
 /** A player that stays empty for so long has nothing more for the room. */
 const EMPTY_AFTER_MS = 4000;
 
+/** What comes from a provider or an extension, no other device could play. */
+function keyOf(now: NowPlaying | null): string | null {
+  const isOutside = now?.live || (now?.external && !localRecord(now.item.Id ?? null, null));
+  return isOutside ? null : mediaKey(now);
+}
+
 type Hears = {
   /** The lock screen or the headphones started or stopped the host's player. */
   outside(step: { action: 'play' | 'pause' }): void;
@@ -53,14 +59,15 @@ export class HostMedia {
   /** What plays now, for a room that begins with it. */
   async adopt(): Promise<RoomMedia | null> {
     const { now } = playerState();
-    this.media = now && (await this.build(now));
-    this.key = this.media && mediaKey(now);
+    const key = keyOf(now);
+    this.media = now && key ? await this.build(now) : null;
+    this.key = this.media && key;
     return this.media;
   }
 
   watch(): void {
     const { now, playing } = playerState();
-    this.leftover = this.key === null && !playing ? mediaKey(now) : null;
+    this.leftover = this.key === null && !playing ? keyOf(now) : null;
     this.unwatch = usePlayerStore.subscribe((state, before) => {
       const isNews =
         state.now !== before.now || state.status !== before.status || state.playing !== before.playing;
@@ -70,7 +77,7 @@ export class HostMedia {
   }
 
   private follow({ now, owner, status, playing }: PlayerState): void {
-    const key = mediaKey(now);
+    const key = keyOf(now);
     if (key !== this.leftover || playing) this.leftover = null;
     if (this.leftover !== null) return;
     if (key === null) {
