@@ -114,6 +114,7 @@ class VideoPlayer extends SharedObject {
   wantsPlay = false;
   isLoaded = false;
   currentTime = 0;
+  duration = 600;
   playbackRate = 1;
   availableAudioTracks = [];
   availableSubtitleTracks = [];
@@ -129,12 +130,12 @@ class VideoPlayer extends SharedObject {
     Object.assign(this, how);
     if (this.playing !== was) this.emit('playingChange', { isPlaying: this.playing });
   }
-  replace(source) {
+  replace(source, isTold = true) {
     this.change({ source, isLoaded: false });
     if (!source) return;
     setTimeout(() => {
       if (this.source !== source) return;
-      this.emit('sourceLoad', { duration: 600 });
+      if (isTold) this.emit('sourceLoad', { duration: 600 });
       this.change({ isLoaded: true });
       this.emit('statusChange', { status: 'readyToPlay' });
     });
@@ -325,6 +326,9 @@ function expoModules({ decoders }, secrets, keepRunning) {
       keepRunning,
     },
     QuorvaneMusic: musicModule(),
+    QuorvaneStreams: {
+      open: (player, { title, ...source }) => player.replace({ ...source, metadata: { title } }, false),
+    },
     QuorvaneTogether: nearbyModule(),
     ExponentConstants: { executionEnvironment: 'bare', manifest: '{"scheme":"quorvane"}' },
   };
@@ -479,7 +483,12 @@ export function startApp(form, script, { link = null, memory = newMemory() } = {
   });
   vm.runInContext(`globalThis.global = globalThis; ${NOT_IN_HERMES} ${COUNT_MODULES}`, context);
   vm.runInContext(readFileSync(script, 'utf8'), context, { filename: 'app.js' });
-  callable.AppRegistry().runApplication('main', { rootTag: 1, initialProps: {}, fabric: true });
+  let window = 0;
+  const openWindow = () => {
+    window += 1;
+    callable.AppRegistry().runApplication('main', { rootTag: window, initialProps: {}, fabric: true });
+  };
+  openWindow();
 
   const handlersOf = ({ handle }) => handle.stateNode.canonical.currentProps;
   /** The newest control with this label that hears the event: what lies behind it is still there. */
@@ -549,6 +558,18 @@ export function startApp(form, script, { link = null, memory = newMemory() } = {
     leave(isSmall = false) {
       emit('appStateDidChange', { app_state: 'background' });
       life.change({ isInFront: false, isSmall });
+    },
+    /** Back on the first page ends the window of an Android before 12. Opened again, the script is still there. */
+    reopen() {
+      emit('appStateDidChange', { app_state: 'background' });
+      life.change({ isInFront: false });
+      life.run(() => {
+        expo.QuorvaneAndroid.emit('onWindowClosed');
+        context.RN$stopSurface(window);
+      });
+      life.change({ isInFront: true });
+      life.run(openWindow);
+      emit('appStateDidChange', { app_state: 'active' });
     },
     key: (eventType) => emit('onHWKeyEvent', { eventType, eventKeyAction: 1 }),
     /** Until `key` lets it go. */

@@ -72,6 +72,18 @@ test.each(['phone', 'tv'])('the release script signs in, follows links and plays
   expect(app.crashes).toEqual([]);
 });
 
+test('closed by Back and opened again, the app still has its film', async () => {
+  const app = await startSignedIn('phone');
+  const film = await play(app, await firstId('Movie'));
+  app.reopen();
+  expect(film.playing).toBe(false);
+  await until(() => {
+    if (!film.playing) app.press('Play');
+    expect(film.playing).toBe(true);
+  });
+  expect(app.crashes).toEqual([]);
+});
+
 test('a TV plays what a phone sends it, and nobody finds it while it shows another app', async () => {
   const app = await startSignedIn('tv');
   const film = await firstId('Movie');

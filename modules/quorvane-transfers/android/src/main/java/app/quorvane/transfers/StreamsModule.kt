@@ -1,35 +1,63 @@
 package app.quorvane.transfers
 
+import android.content.Context
+import android.net.Uri
+import androidx.media3.common.MediaItem
+import androidx.media3.common.MediaMetadata
+import androidx.media3.common.MimeTypes
 import androidx.media3.common.util.UnstableApi
 import androidx.media3.datasource.okhttp.OkHttpDataSource
 import androidx.media3.exoplayer.source.DefaultMediaSourceFactory
+import androidx.media3.exoplayer.source.MediaSource
 import expo.modules.kotlin.modules.Module
 import expo.modules.kotlin.modules.ModuleDefinition
+import expo.modules.kotlin.records.Field
+import expo.modules.kotlin.records.Record
 import expo.modules.video.player.VideoPlayer
-import expo.modules.video.records.VideoSource
 import java.net.URL
 import kotlinx.coroutines.launch
 import okhttp3.Interceptor
 import okhttp3.OkHttpClient
+
+class Stream : Record {
+  @Field val uri: String = ""
+  @Field val headers: Map<String, String> = emptyMap()
+  @Field val isHls: Boolean = false
+  @Field val title: String? = null
+  @Field val artist: String? = null
+  @Field val artwork: String? = null
+}
 
 /** Streams with headers. Opened by expo-video itself, they would send these to all servers that they lead to. */
 @androidx.annotation.OptIn(UnstableApi::class)
 class StreamsModule : Module() {
   override fun definition() = ModuleDefinition {
     Name("QuorvaneStreams")
-    Function("open") { player: VideoPlayer, source: VideoSource ->
+    Function("open") { player: VideoPlayer, stream: Stream ->
+      val source = sourceOf(player.context, stream)
       // Its own calls wait there too, such as the place to begin at, which comes next.
-      appContext.mainQueue.launch { open(player, source) }
+      appContext.mainQueue.launch {
+        player.player.setMediaSource(source)
+        player.player.prepare()
+      }
       Unit
     }
   }
 
-  private fun open(player: VideoPlayer, source: VideoSource) {
-    val headers = source.headers.orEmpty()
-    val http = OkHttpDataSource.Factory(clientFor(URL(source.uri.toString()), headers)).setDefaultRequestProperties(headers)
-    val sources = DefaultMediaSourceFactory(player.context).setDataSourceFactory(http)
-    player.player.setMediaSource(sources.createMediaSource(source.toMediaItem(player.context)))
-    player.player.prepare()
+  private fun sourceOf(context: Context, stream: Stream): MediaSource {
+    val http = OkHttpDataSource.Factory(clientFor(URL(stream.uri), stream.headers))
+      .setDefaultRequestProperties(stream.headers)
+    return DefaultMediaSourceFactory(context).setDataSourceFactory(http).createMediaSource(itemOf(stream))
+  }
+
+  private fun itemOf(stream: Stream): MediaItem {
+    val facts = MediaMetadata.Builder()
+      .setTitle(stream.title)
+      .setArtist(stream.artist)
+      .setArtworkUri(stream.artwork?.let(Uri::parse))
+      .build()
+    val item = MediaItem.Builder().setUri(stream.uri).setMediaMetadata(facts)
+    return (if (stream.isHls) item.setMimeType(MimeTypes.APPLICATION_M3U8) else item).build()
   }
 
   /** Such an interceptor sees each request as it leaves: after a redirect, and for the parts of a playlist. */
