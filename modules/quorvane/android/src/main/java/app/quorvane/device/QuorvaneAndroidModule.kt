@@ -91,7 +91,8 @@ class QuorvaneAndroidModule : Module() {
   private fun enterSmallWindow() {
     if (Build.VERSION.SDK_INT < 26 || Build.VERSION.SDK_INT > 30) return
     if (!context.packageManager.hasSystemFeature(PackageManager.FEATURE_PICTURE_IN_PICTURE)) return
-    appContext.currentActivity?.enterPictureInPictureMode(PictureInPictureParams.Builder().build())
+    // Some devices refuse by an error.
+    runCatching { appContext.currentActivity?.enterPictureInPictureMode(PictureInPictureParams.Builder().build()) }
   }
 
   private var activity: ComponentActivity? = null
