@@ -26,13 +26,14 @@ import { useDownloadsStore } from './store';
 
 type Id = string | null | undefined;
 
-export function useDownloadStatus(id: Id): DownloadStatus {
+/** `files`: how many make up the item, of which the id may be the first one's. */
+export function useDownloadStatus(id: Id, files?: number | null): DownloadStatus {
   const saved = useSavedId(id);
   return useDownloadsStore(
     useShallow((state) => {
       if (!id || !downloadsSupported) return NO_DOWNLOAD;
       const own = state.records[id] || state.collections[id];
-      return statusOf(own || !saved ? id : saved, state);
+      return statusOf(own || !saved ? id : saved, state, files ?? 1);
     }),
   );
 }
