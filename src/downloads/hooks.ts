@@ -100,11 +100,12 @@ export const useFinishedDownloads = (): DownloadRecords =>
 const firstMembers = remember((finishedOnes: DownloadRecords) => {
   const firsts = new Map<string, DownloadRecord>();
   for (const record of Object.values(finishedOnes))
-    if (!firsts.has(record.group.id)) firsts.set(record.group.id, record);
+    for (const id of [record.group.id, record.item.SeasonId])
+      if (id && !firsts.has(id)) firsts.set(id, record);
   return firsts;
 });
 
-/** Stands for a show or an album of which only some was downloaded, when its own picture can't be had. */
+/** Stands for a show, a season or an album of which only some was downloaded, when its own picture can't be had. */
 export const useMemberImage = (id: Id, variant?: string): string | null =>
   useDownloadsStore(({ records }) =>
     id && downloadsSupported ? localImageUri(firstMembers(splitOf(records).finished).get(id), variant) : null,
