@@ -65,11 +65,13 @@ export class GroupSteps {
     const { api } = this.at.line;
     switch (action.action) {
       case 'play':
-        return askGroup(api, 'Unpause');
+        return this.isDropped() ? this.pickAgain(playerState().position) : askGroup(api, 'Unpause');
       case 'pause':
         return askGroup(api, 'Pause');
       case 'seek':
-        return askGroup(api, 'Seek', { PositionTicks: secondsToTicks(action.position) });
+        return this.isDropped()
+          ? this.pickAgain(action.position)
+          : askGroup(api, 'Seek', { PositionTicks: secondsToTicks(action.position) });
       case 'next':
         return this.next();
       case 'previous':
@@ -83,18 +85,34 @@ export class GroupSteps {
     }
   }
 
+  /** Some refusals leave a group without a title, and nobody is told: the film still stands here. */
+  private isDropped(): boolean {
+    return togetherState().syncplay.group?.state === 'Idle' && playerState().now?.kind === 'video';
+  }
+
+  /** The server would begin it anew. */
+  private async pickAgain(position: number): Promise<void> {
+    const { now } = playerState();
+    if (now) player.play({ item: now.item, queue: now.queue, startPositionTicks: secondsToTicks(position) });
+  }
+
+  // A step past either end does nothing at best: a group that waits for somebody drops its title for it.
+
   async next(): Promise<void> {
     const { target, line } = this.at;
+    if (!target) return;
     const { now } = playerState();
+    const { entries, entryIndex, repeat, playlistItemId: PlaylistItemId } = target;
+    if (entryIndex + 1 < entries.length || repeat !== 'off')
+      await askGroup(line.api, 'NextItem', { PlaylistItemId });
     // Behind the only episode of a list the server knows no other.
-    const isLast = target && target.repeat === 'off' && target.entryIndex + 1 === target.entries.length;
-    if (isLast && now?.kind === 'video' && now.next) player.play({ item: now.next, startPositionTicks: 0 });
-    else if (target) await askGroup(line.api, 'NextItem', { PlaylistItemId: target.playlistItemId });
+    else if (now?.kind === 'video' && now.next) player.play({ item: now.next, startPositionTicks: 0 });
   }
 
   async previous(): Promise<void> {
     const { target, line } = this.at;
-    if (target) await askGroup(line.api, 'PreviousItem', { PlaylistItemId: target.playlistItemId });
+    if (!target || (target.entryIndex === 0 && target.repeat === 'off')) return;
+    await askGroup(line.api, 'PreviousItem', { PlaylistItemId: target.playlistItemId });
   }
 
   /** What the play button is about: the wish, until the group has answered. */
