@@ -106,6 +106,10 @@ test.describe('a film of an extension', () => {
 
     await page.goto(startAddress('phone', '/downloads'));
     await button(page, /^Kelp.*Downloaded/).waitFor();
+    await page.goto(film);
+    await button(page, 'Download').click();
+    await expect(page.getByText('Kelp is already on this device')).toBeVisible();
+    await page.goto(startAddress('phone', '/downloads'));
     await fetch(`${timber}/sandbox/faults`, {
       method: 'POST',
       body: JSON.stringify({ path: 'driftwood', drop: true, times: 1000 }),
