@@ -111,6 +111,7 @@ class NativeRequest extends SharedObject {
 /** Plays at once whatever it is given. As Android's does, it goes on by itself with the next source. */
 class VideoPlayer extends SharedObject {
   static all = [];
+  static life = null;
   wantsPlay = false;
   isLoaded = false;
   currentTime = 0;
@@ -124,6 +125,11 @@ class VideoPlayer extends SharedObject {
   }
   get playing() {
     return this.wantsPlay && this.isLoaded;
+  }
+  /** It needs a service, which nobody may start from behind other apps. */
+  set showNowPlayingNotification(on) {
+    const { life } = VideoPlayer;
+    if (on && !life.isInFront && !life.isSmall) life.crash('Not allowed to start service');
   }
   change(how) {
     const was = this.playing;
@@ -433,9 +439,9 @@ function drawingThread(life) {
 export function startApp(form, script, { link = null, memory = newMemory() } = {}) {
   const device = FORMS[form];
   const questions = [];
-  VideoPlayer.all = [];
   const callable = {};
   const life = new Life();
+  Object.assign(VideoPlayer, { all: [], life });
   const emit = (event, value) => life.run(() => callable.RCTDeviceEventEmitter().emit(event, value));
   const keeper = viewKeeper(device.screen, life);
   const quiet = anything();

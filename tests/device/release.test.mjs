@@ -149,6 +149,7 @@ test('a phone follows its group behind a dark screen', async () => {
   app.press('Together');
   await until(() => app.press('Join Film night'));
   await until(async () => expect(await friend.told()).toContain('UserJoined'));
+  app.leave();
   await friend.post('/SyncPlay/SetNewQueue', { PlayingQueue: [await firstId('Movie')] });
   const { Playlist } = (await friend.heard()).find(({ Data }) => Data.Type === 'PlayQueue').Data.Data;
   await friend.post('/SyncPlay/Ready', { When: new Date(), ...Playlist[0] });
@@ -157,7 +158,6 @@ test('a phone follows its group behind a dark screen', async () => {
     expect(player?.playing).toBe(true);
     return player;
   });
-  app.leave();
   await friend.post('/SyncPlay/Pause');
   await until(() => expect(film.playing).toBe(false));
   // Paused players let the app sleep, but the group may go on at any time.
