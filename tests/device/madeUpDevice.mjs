@@ -565,7 +565,7 @@ export function startApp(form, script, { link = null, memory = newMemory() } = {
       emit('appStateDidChange', { app_state: 'background' });
       life.change({ isInFront: false, isSmall });
     },
-    /** Back on the first page ends the window of an Android before 12. Opened again, the script is still there. */
+    /** Its window is swept away. Where something kept the app alive, the script is still there as it opens again. */
     reopen() {
       emit('appStateDidChange', { app_state: 'background' });
       life.change({ isInFront: false });

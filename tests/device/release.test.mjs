@@ -72,7 +72,7 @@ test.each(['phone', 'tv'])('the release script signs in, follows links and plays
   expect(app.crashes).toEqual([]);
 });
 
-test('closed by Back and opened again, the app still has its film', async () => {
+test('swept away and opened again, the app still has its film', async () => {
   const app = await startSignedIn('phone');
   const film = await play(app, await firstId('Movie'));
   app.reopen();
