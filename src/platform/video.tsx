@@ -71,8 +71,8 @@ export type VideoViewProps = Pick<
 export const createVideoPlayer = (): VideoPlayer => createNativePlayer(null);
 
 type Stream = { uri: string; isHls: boolean; headers: Record<string, string> } & VideoMetadata;
-type QuorvaneStreams = { open(player: VideoPlayer, stream: Stream): void };
-const streams = requireOptionalNativeModule<QuorvaneStreams>('QuorvaneStreams');
+type QuorvaneVideo = { open(player: VideoPlayer, stream: Stream): void };
+const streams = requireOptionalNativeModule<QuorvaneVideo>('QuorvaneVideo');
 
 /**
  * Headers stay with the source's own server, wherever that leads to; all may know the User-Agent. With others than that the

@@ -332,7 +332,7 @@ function expoModules({ decoders }, secrets, keepRunning) {
       keepRunning,
     },
     QuorvaneMusic: musicModule(),
-    QuorvaneStreams: {
+    QuorvaneVideo: {
       open: (player, { title, ...source }) => player.replace({ ...source, metadata: { title } }, false),
     },
     QuorvaneTogether: nearbyModule(),

@@ -1,5 +1,6 @@
 package app.quorvane.transfers
 
+import android.app.Activity
 import android.content.Context
 import android.net.Uri
 import androidx.media3.common.MediaItem
@@ -13,6 +14,7 @@ import expo.modules.kotlin.modules.Module
 import expo.modules.kotlin.modules.ModuleDefinition
 import expo.modules.kotlin.records.Field
 import expo.modules.kotlin.records.Record
+import expo.modules.video.managers.VideoManager
 import expo.modules.video.player.VideoPlayer
 import java.net.URL
 import kotlinx.coroutines.launch
@@ -28,11 +30,12 @@ class Stream : Record {
   @Field val artwork: String? = null
 }
 
-/** Streams with headers. Opened by expo-video itself, they would send these to all servers that they lead to. */
+/** What expo-video leaves out. */
 @androidx.annotation.OptIn(UnstableApi::class)
-class StreamsModule : Module() {
+class VideoModule : Module() {
   override fun definition() = ModuleDefinition {
-    Name("QuorvaneStreams")
+    Name("QuorvaneVideo")
+    // It would send a stream's headers to all servers that it leads to.
     Function("open") { player: VideoPlayer, stream: Stream ->
       val source = sourceOf(player.context, stream)
       // Its own calls wait there too, such as the place to begin at, which comes next.
@@ -42,6 +45,18 @@ class StreamsModule : Module() {
       }
       Unit
     }
+    OnActivityEntersForeground { seeWindow(appContext.currentActivity) }
+  }
+
+  private var window: Int? = null
+
+  /** It opens the small window from the app's first one. Swept away while something goes on, that comes back as another. */
+  private fun seeWindow(now: Activity?) {
+    val before = window
+    window = System.identityHashCode(now)
+    if (before == null || before == window) return
+    VideoManager.unregisterListener(VideoManager.pictureInPicture)
+    VideoManager.onModuleCreated(appContext)
   }
 
   private fun sourceOf(context: Context, stream: Stream): MediaSource {
