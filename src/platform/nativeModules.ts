@@ -7,6 +7,8 @@ export type QuorvaneAndroid = {
   decoders(): unknown;
   /** How many bytes the app's own memory may take, a player's buffers included. */
   heapLimit(): number;
+  /** Can the device show web pages? */
+  hasWebView(): boolean;
   /** False once a key has moved the focus, until the next touch. */
   isInTouchMode(): boolean;
   /** While held, the arrow keys don't move the focus in the app's own window. */

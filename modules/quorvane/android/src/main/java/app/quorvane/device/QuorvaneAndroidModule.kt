@@ -10,6 +10,7 @@ import android.media.AudioManager
 import android.os.Build
 import android.os.Handler
 import android.os.Looper
+import android.webkit.WebView
 import androidx.activity.ComponentActivity
 import androidx.core.app.PictureInPictureModeChangedInfo
 import androidx.core.util.Consumer
@@ -42,6 +43,12 @@ class QuorvaneAndroidModule : Module() {
       FileInputStream(fresh).use { it.fd.sync() }
       if (!fresh.renameTo(File(context.filesDir, to))) throw IOException("The file could not be replaced.")
     }.runOnQueue(appContext.backgroundCoroutineScope)
+
+    /** Many TVs have none. Made all the same, a web page ends the app. */
+    Function("hasWebView") {
+      if (Build.VERSION.SDK_INT >= 26) WebView.getCurrentWebViewPackage() != null
+      else context.packageManager.hasSystemFeature(PackageManager.FEATURE_WEBVIEW)
+    }
 
     Function("isInTouchMode") { appContext.currentActivity?.window?.decorView?.isInTouchMode ?: true }
 
