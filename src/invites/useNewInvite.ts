@@ -7,7 +7,7 @@ import { extensionsForInvite } from '@/extensions/store';
 import { addressChoices, chosenAddresses } from './addressChoices';
 import { getLibraries } from './inviteUsers';
 import type { Sender } from './sending';
-import { DEFAULT_OPTIONS } from './sentInvites';
+import { DEFAULT_OPTIONS, type InviteOptions } from './sentInvites';
 
 const toggled = (chosen: Iterable<string>, one: string): Set<string> => {
   const next = new Set(chosen);
@@ -33,22 +33,25 @@ export function useNewInvite(server: SavedServer) {
   });
 
   const choices = addressChoices(server.addresses, vpn);
-  const addresses = chosenAddresses(choices, chosen, allowRemote);
-  const isChosen = (url: string) => addresses.some((it) => it.url === url);
-  const urls = () => addresses.map(({ url }) => url);
-  const sender: Sender = {
+  /** With the addresses for somebody who may watch away from home, or may not. */
+  const senderFor = (options: Pick<InviteOptions, 'allowRemote'>): Sender => ({
     serverId: server.id,
     serverName: server.name,
-    addresses,
+    addresses: chosenAddresses(choices, chosen, options.allowRemote),
     inviter: session.userName,
     extensions: withExtensions ? ownExtensions : [],
-  };
+  });
+  const sender = senderFor({ allowRemote });
+  const { addresses } = sender;
+  const isChosen = (url: string) => addresses.some((it) => it.url === url);
+  const urls = () => addresses.map(({ url }) => url);
 
   return {
     isOpen,
     setOpen,
     options: { libraryIds, allowDownloads, allowRemote },
     sender,
+    senderFor,
     libraries,
     toggleLibrary(id: string) {
       const all = libraries.data?.map((it) => it.id) ?? [];

@@ -52,7 +52,12 @@ test('somebody is invited by a link and a code, joins, and has a password of the
   await page.getByRole('checkbox', { name: 'Music' }).click();
   await page.getByRole('switch', { name: 'Allow access away from home' }).first().click();
   await button(page, 'Send invite').click();
-  const link = /https:\S+/.exec(await shared())?.[0] ?? '';
+  const sentLink = async () => /https:\S+/.exec(await shared())?.[0] ?? '';
+  await sentLink();
+  // The page has forgotten what was chosen, and the invite still knows it.
+  await page.reload();
+  await button(page, 'Send the invite for Nora again').click();
+  const link = await sentLink();
 
   const { data, size } = encode(link, { ecc: 'M', border: 0 });
   const code = page.getByRole('img', { name: 'QR code of the invite to Den' });
