@@ -69,6 +69,9 @@ function nextRunText(task: TaskInfo): string {
   return next ?? (atStart ? 'When the server starts' : 'Not scheduled');
 }
 
+/** Large letters push the badge below it. */
+const NAME = { flexGrow: 1, flexBasis: 180 };
+
 function TaskCard({ task, target }: { task: TaskInfo; target: AdminTarget }) {
   const styles = useStyles(makeAdminStyles);
   const { Description, CurrentProgressPercentage, LastExecutionResult: last } = task;
@@ -77,7 +80,7 @@ function TaskCard({ task, target }: { task: TaskInfo; target: AdminTarget }) {
   return (
     <Card>
       <View style={styles.ends}>
-        <Text numberOfLines={2} style={styles.name}>
+        <Text numberOfLines={2} style={[styles.name, NAME]}>
           {name}
         </Text>
         <Badge label={label} tone={TONES[tone]} />
