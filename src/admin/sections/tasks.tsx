@@ -2,6 +2,7 @@ import type { TaskInfo } from '@jellyfin/sdk/lib/generated-client/models';
 import { useQuery } from '@tanstack/react-query';
 import { Text, View } from 'react-native';
 import { confirmDestructive } from '@/actions/confirm';
+import { isTV } from '@/theme/flags';
 import { useStyles } from '@/theme/theme';
 import { Button } from '@/ui/button';
 import { LoadingState } from '@/ui/skeletons';
@@ -116,7 +117,9 @@ function TaskButton({ task, name, target }: { task: TaskInfo; name: string; targ
       icon: 'play.fill',
       invalidate,
     });
+  const isStopping = task.State === 'Cancelling';
   const stop = async () => {
+    if (isStopping) return;
     const message = 'The task stops now. It runs again at its next scheduled time.';
     if (!(await confirmDestructive(`Stop ${name}?`, message, 'Stop'))) return;
     await run('stop', () => target.api.stopTask(id), {
@@ -125,7 +128,6 @@ function TaskButton({ task, name, target }: { task: TaskInfo; name: string; targ
       invalidate,
     });
   };
-  const isStopping = task.State === 'Cancelling';
   return (
     <View style={buttons}>
       {isRunning(task) ? (
@@ -133,7 +135,8 @@ function TaskButton({ task, name, target }: { task: TaskInfo; name: string; targ
           variant="smallTonal"
           title={isStopping ? 'Stopping' : 'Stop'}
           icon="stop.fill"
-          disabled={isStopping}
+          // A button that is off would lose the remote's focus.
+          disabled={isStopping && !isTV}
           loading={busy('stop')}
           accessibilityLabel={`Stop ${name}`}
           onPress={stop}
