@@ -195,6 +195,8 @@ test.describe('tv', () => {
     await addDriftwood(page, 'tv', timber);
     await page.goto(startAddress('tv', '/ext/driftwood/watch'));
     await expect(focused).toHaveAccessibleName(/^The Tide Clock/);
+    await press('m', 'Play');
+    await press('Escape', /^The Tide Clock/);
     await press('ArrowDown', /^Night in the Net Loft/);
     await press('ArrowDown', /^The Tide Clock/);
     await press('ArrowDown', /^Evening 2000/);
