@@ -171,6 +171,8 @@ class Life {
   crashes = [];
   isInFront = true;
   keepsRunning = false;
+  /** Else Android freezes it in each break of a session. */
+  staysForOthers = false;
   /** Nothing is drawn there but the player's picture. */
   isSmall = false;
   held = new Map();
@@ -308,7 +310,7 @@ function storageIn({ stores }, id) {
   });
 }
 
-function expoModules({ decoders }, secrets, keepRunning) {
+function expoModules({ decoders }, secrets, life, keepRunning) {
   const own = {
     ExpoCrypto: { getRandomValues: randomFillSync },
     ExpoCryptoAES: { EncryptionKey: SharedObject, SealedData: SharedObject },
@@ -330,6 +332,7 @@ function expoModules({ decoders }, secrets, keepRunning) {
       isInTouchMode: () => true,
       setAutoPictureInPicture() {},
       keepRunning,
+      stayForOthers: (on) => Object.assign(life, { staysForOthers: on }),
     },
     QuorvaneMusic: musicModule(),
     QuorvaneVideo: {
@@ -445,7 +448,7 @@ export function startApp(form, script, { link = null, memory = newMemory() } = {
   const emit = (event, value) => life.run(() => callable.RCTDeviceEventEmitter().emit(event, value));
   const keeper = viewKeeper(device.screen, life);
   const quiet = anything();
-  const expo = expoModules(device, memory.secrets, (keepsRunning) => {
+  const expo = expoModules(device, memory.secrets, life, (keepsRunning) => {
     life.change({ keepsRunning });
     if (keepsRunning) callable.AppRegistry().startHeadlessTask(1, 'QuorvaneKeepRunning', {});
   });
@@ -510,6 +513,7 @@ export function startApp(form, script, { link = null, memory = newMemory() } = {
   };
   return {
     crashes: life.crashes,
+    staysForOthers: () => life.staysForOthers,
     /** A web page within the app posts this, from that address. */
     post(message, url) {
       const page = keeper.all().find(({ name }) => name === 'RNCWebView');

@@ -150,6 +150,7 @@ test('a phone follows its group behind a dark screen', async () => {
   await until(() => app.press('Join Film night'));
   await until(async () => expect(await friend.told()).toContain('UserJoined'));
   app.leave();
+  expect(app.staysForOthers()).toBe(true);
   await friend.post('/SyncPlay/SetNewQueue', { PlayingQueue: [await firstId('Movie')] });
   const { Playlist } = (await friend.heard()).find(({ Data }) => Data.Type === 'PlayQueue').Data.Data;
   await friend.post('/SyncPlay/Ready', { When: new Date(), ...Playlist[0] });

@@ -55,6 +55,10 @@ class QuorvaneAndroidModule : Module() {
     Function("setPageKeysHeld") { held: Boolean -> PageKeys.areHeld = held }
 
     Function("keepRunning") { on: Boolean -> main.post { keepRunning(on) } }
+    Function("stayForOthers") { on: Boolean ->
+      val application = context.applicationContext
+      main.post { if (on) Company.begin(application) else Company.end() }
+    }
     OnActivityEntersBackground {
       SteadyFrames.isInFront = false
       main.post { running?.draw() }
@@ -78,6 +82,7 @@ class QuorvaneAndroidModule : Module() {
       hearHeadphones(null)
       main.post {
         running?.set(false)
+        Company.end()
         watch(null)
       }
     }
