@@ -12,6 +12,7 @@ import {
   forServer,
   groupItem,
   groupsOf,
+  isPart,
   jellyfinOnly,
   onServer,
   queueOf,
@@ -171,10 +172,11 @@ export function useOtherServerDownload(id: Id): { serverId: string; item: BaseIt
   return useDownloadsStore(
     useShallow(({ records, collections }) => {
       if (!id || !server) return null;
-      const holder = records[id] ?? collections[id];
-      const found = holder ?? Object.values(records).find(({ group }) => group.id === id);
+      const record = records[id];
+      const holder = record && !isPart(record) ? record : collections[id];
+      const found = holder ?? record ?? Object.values(records).find(({ group }) => group.id === id);
       if (!found || onServer(found, server)) return null;
-      return { serverId: found.serverId, item: holder ? holder.item : itemOfGroup(found as DownloadRecord) };
+      return { serverId: found.serverId, item: 'group' in found && !holder ? itemOfGroup(found) : found.item };
     }),
   );
 }
