@@ -176,7 +176,10 @@ export function useOtherServerDownload(id: Id): { serverId: string; item: BaseIt
       const holder = record && !isPart(record) ? record : collections[id];
       const found = holder ?? record ?? Object.values(records).find(({ group }) => group.id === id);
       if (!found || onServer(found, server)) return null;
-      return { serverId: found.serverId, item: 'group' in found && !holder ? itemOfGroup(found) : found.item };
+      return {
+        serverId: found.serverId,
+        item: 'group' in found && !holder ? itemOfGroup(found) : found.item,
+      };
     }),
   );
 }
