@@ -247,8 +247,9 @@ export class AudioEngine {
     const time = Math.max(0, target - this.offset);
     this.log.note('seek', { to: tenth(target), pending: landing.isUnderWay });
     this.place.standAt(target);
-    if (landing.isUnderWay) landing.turnTo(time);
-    else void player.seekTo(time).catch(() => {});
+    // Also without a way to go: what is still told of the old place no longer counts.
+    landing.turnTo(time);
+    if (!landing.isUnderWay) void player.seekTo(time).catch(() => {});
   }
 
   setRate(rate: number): void {
