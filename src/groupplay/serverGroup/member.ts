@@ -67,7 +67,7 @@ export class GroupMember implements PlayerListener, GroupRouter {
     // The server has taken what plays here along.
     if (isOwn) this.picks.picked();
     this.steps = new GroupSteps(this.at, port);
-    const position = () => port()?.position() ?? playerState().position;
+    const position = () => this.at.place.toldAs(port()?.position() ?? playerState().position);
     this.reports = new GroupReports(this.at, position, () => void this.shown.refresh());
     playRouter.set(this);
     // The others would wait for it.
@@ -79,7 +79,8 @@ export class GroupMember implements PlayerListener, GroupRouter {
   // What the player does
 
   loading(): void {
-    this.letGo();
+    this.at.place.follower.detach();
+    this.takeControls();
     if (this.comesBack) return;
     void this.reports.ignore(false);
     this.reports.buffering();
@@ -87,6 +88,10 @@ export class GroupMember implements PlayerListener, GroupRouter {
 
   bound(port: PlayerPort): void {
     this.at.place.follower.attach(port);
+    this.takeControls();
+  }
+
+  private takeControls(): void {
     controlGate.set((action) => {
       void this.steps.control(action);
       return true;

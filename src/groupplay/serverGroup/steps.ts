@@ -77,7 +77,7 @@ export class GroupSteps {
       case 'previous':
         return this.previous();
       case 'jump':
-        return askGroup(api, 'SetPlaylistItem', { PlaylistItemId: action.key });
+        return this.jump(action.key);
       case 'shuffle':
         return askGroup(api, 'SetShuffleMode', { Mode: action.on ? 'Shuffle' : 'Sorted' });
       case 'repeat':
@@ -109,6 +109,12 @@ export class GroupSteps {
     else if (now?.kind === 'video' && now.next) player.play({ item: now.next, startPositionTicks: 0 });
   }
 
+  /** The row may be of the list before. An entry that the server doesn't know leaves everyone without one. */
+  private async jump(PlaylistItemId: string): Promise<void> {
+    const isKnown = this.at.target?.entries.some((entry) => entry.playlistItemId === PlaylistItemId);
+    if (isKnown) await askGroup(this.at.line.api, 'SetPlaylistItem', { PlaylistItemId });
+  }
+
   async previous(): Promise<void> {
     const { target, line } = this.at;
     if (!target || (target.entryIndex === 0 && target.repeat === 'off')) return;
@@ -132,6 +138,15 @@ export class GroupSteps {
       void this.control({ action: 'seek', position: pauseAt });
     }
     if (!anchor.playing) this.stand = anchor.position;
+    else this.at.later(STEP_IN_MS, () => this.beginsAtEnd(anchor));
+  }
+
+  /** Somebody jumped to the very end: there no player starts, so none would tell that it is over. */
+  private beginsAtEnd(anchor: Anchor): void {
+    const { place } = this.at;
+    const { status, duration } = playerState();
+    const isOver = place.follower.current === anchor && duration > 0 && (place.reached() ?? 0) > duration;
+    if (isOver && status === 'ready' && this.port()?.isPlaying() === false) this.ended();
   }
 
   begins(startSeconds: number): void {
@@ -153,7 +168,8 @@ export class GroupSteps {
     const { target, isPicker } = this.at;
     if (!target || !isPicker) return;
     const hasMore = target.entryIndex + 1 < target.entries.length;
-    const goesOn = hasMore && usePlaybackSettings.getState().autoplayNext;
+    const goesOn =
+      hasMore && (playerState().now?.kind === 'audio' || usePlaybackSettings.getState().autoplayNext);
     void (goesOn ? this.next() : askGroup(this.at.line.api, 'Pause')).catch(() => {});
   }
 
