@@ -89,7 +89,7 @@ function InvitePage({ server }: { server: SavedServer }) {
           last
         />
       </Group>
-      {isOpen && <OptionGroups invite={invite} />}
+      {isOpen && <OptionGroups invite={invite} onWanted={(y) => page.current?.scrollTo({ y })} />}
       <SentList
         entries={sent.entries.data}
         isError={sent.entries.isError}
@@ -115,8 +115,7 @@ function InviteForm({ server, invite, sent }: { server: SavedServer; invite: New
         setName('');
       } catch (failure) {
         setError(sendErrorText(failure, name));
-        // The addresses are chosen there.
-        if (!invite.sender.addresses.length) invite.setOpen(true);
+        invite.noteMissing(invite.sender);
       }
     });
   return (

@@ -24,6 +24,7 @@ export function useNewInvite(server: SavedServer) {
   const [allowRemote, setAllowRemote] = useState(DEFAULT_OPTIONS.allowRemote);
   const [vpn, setVpn] = useState<ReadonlySet<string>>(new Set());
   const [chosen, setChosen] = useState<ReadonlySet<string> | null>(null);
+  const [timesMissed, setTimesMissed] = useState(0);
   const [withExtensions, setWithExtensions] = useState(true);
   const [ownExtensions] = useState(extensionsForInvite);
   const libraries = useQuery({
@@ -49,6 +50,13 @@ export function useNewInvite(server: SavedServer) {
   return {
     isOpen,
     setOpen,
+    /** After a try to send it: without an address the options open, and show where one is chosen. */
+    noteMissing({ addresses }: Sender) {
+      if (addresses.length) return;
+      setOpen(true);
+      setTimesMissed(timesMissed + 1);
+    },
+    timesMissed: addresses.length ? 0 : timesMissed,
     options: { libraryIds, allowDownloads, allowRemote },
     sender,
     senderFor,

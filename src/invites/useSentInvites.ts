@@ -34,6 +34,8 @@ export function useSentInvites(server: SavedServer, invite: NewInvite) {
       pruneRecords(server.id, users, askedAt, Date.now());
       return inviteEntries(readRecords(), server.id, users, Date.now());
     },
+    // A saved list could lack the invite that was sent just before the app was closed.
+    meta: { isFleeting: true },
   });
   const refresh = () => {
     for (const part of ['entries', 'pending'])
@@ -67,7 +69,7 @@ export function useSentInvites(server: SavedServer, invite: NewInvite) {
           show(await sendAgain(api, record, sender));
         } catch (failure) {
           toast(sendAgainErrorText(failure, record.userName), { icon: 'exclamationmark.triangle' });
-          if (!sender.addresses.length) invite.setOpen(true);
+          invite.noteMissing(sender);
           refresh();
         }
       }),

@@ -47,8 +47,8 @@ test('somebody is invited by a link and a code, joins, and has a password of the
   await page.getByLabel('Name of the person').fill('Nora');
   await button(page, 'Send invite').click();
   // At home only: nobody would get in from elsewhere, unless that is what the inviter wants.
-  await expect(page.getByText('Choose at least one address.')).toBeVisible();
-  // The options, where addresses are chosen, have opened.
+  await expect(page.getByText('Choose at least one address.').last()).toBeInViewport();
+  await expect(page.getByRole('checkbox', { name: /Home network$/ })).toBeInViewport();
   await page.getByRole('checkbox', { name: 'Music' }).click();
   await page.getByRole('switch', { name: 'Allow access away from home' }).first().click();
   await button(page, 'Send invite').click();
@@ -98,9 +98,8 @@ for (const form of ['tv', 'tv-classic'] as const)
       await page.goto(startAddress(form, `/invite/${Id}`));
       await page.getByLabel('Name of the person').fill('Nora');
       await button(page, 'Send invite').press('Enter');
-      await expect(page.getByText('Choose at least one address.')).toBeVisible();
-      await expect(button(page, 'Send invite')).toBeFocused();
-      await page.getByRole('switch', { name: 'Allow access away from home' }).first().press('Enter');
+      await expect(page.getByRole('checkbox', { name: /Home network$/ })).toBeFocused();
+      await page.keyboard.press('Enter');
       await button(page, 'Send invite').press('Enter');
       await expect(button(page, 'Share again')).toBeFocused();
       await page.keyboard.press('ArrowDown');
