@@ -239,8 +239,9 @@ const makeStyles = createStyles(({ c, shadow }) => ({
   },
   track: {
     position: 'absolute',
-    left: spacing.xxl,
-    right: spacing.xxl,
+    // Where the bar's lower edge is straight.
+    left: scaled(FLOATING_MINI_HEIGHT) / 2 + spacing.xs,
+    right: scaled(FLOATING_MINI_HEIGHT) / 2 + spacing.xs,
     bottom: 0,
     height: 2,
     borderRadius: 1,
