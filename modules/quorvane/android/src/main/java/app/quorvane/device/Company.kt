@@ -23,9 +23,8 @@ class Company : Service() {
 
   override fun onStartCommand(intent: Intent?, flags: Int, startId: Int): Int {
     running = this
-    // Android wants this of each start, also when the session is over by now.
-    startForeground(ID, notice())
-    if (!isWanted) end()
+    // Refused, it ends with the next break.
+    if (isWanted) runCatching { startForeground(ID, notice()) } else end()
     return START_NOT_STICKY
   }
 
@@ -65,8 +64,7 @@ class Company : Service() {
       isWanted = true
       if (running != null) return
       try {
-        val service = Intent(context, Company::class.java)
-        if (Build.VERSION.SDK_INT >= 26) context.startForegroundService(service) else context.startService(service)
+        context.startService(Intent(context, Company::class.java))
       } catch (notInFront: IllegalStateException) {
         // The session goes on as long as Android lets it.
       }
