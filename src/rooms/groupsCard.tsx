@@ -13,8 +13,9 @@ import { Invitation, Invitations } from './invitation';
 import { joinGroup } from './joinGroup';
 import { Person } from './person';
 
-/** The server tells nobody of a new group: somebody has to look. */
+/** The server tells nobody of a new group: somebody has to look, and less often while there is none. */
 const LOOK_EVERY_MS = 20_000;
+const LOOK_AT_LEAST_MS = 120_000;
 
 /** On Home: friends are together on the server, and one press joins them. */
 export function GroupsCard() {
@@ -27,15 +28,22 @@ export function GroupsCard() {
   const [hasLooked, setLooked] = useState(false);
   useEffect(() => {
     if (!looks) return;
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    let pause = LOOK_EVERY_MS;
+    let isOver = false;
     const look = async () => {
       await syncPlay().refreshGroups();
+      if (isOver) return;
       setLooked(true);
-      // Who may not see them, needn't ask again and again.
-      if (togetherState().syncplay.error) clearInterval(timer);
+      const { groups: found, error } = togetherState().syncplay;
+      timer = setTimeout(look, found.length && !error ? LOOK_EVERY_MS : pause);
+      pause = Math.min(2 * pause, LOOK_AT_LEAST_MS);
     };
-    const timer = setInterval(look, LOOK_EVERY_MS);
     void look();
-    return () => clearInterval(timer);
+    return () => {
+      isOver = true;
+      clearTimeout(timer);
+    };
   }, [looks]);
   if (isTogether || isOffline || !hasLooked || hasFailed) return null;
   return (

@@ -23,9 +23,10 @@ const offersServer = ({ server, offline }: Facts) => server !== null && syncPlay
 function sessionsToJoin(facts: Facts): Section {
   const { st, server, env } = facts;
   const onServer = offersServer(facts);
+  const failure = onServer ? st.syncplay.error : null;
   const sessions = mergeSessions(
     env.nearbyOn ? st.hosts : [],
-    onServer && !st.syncplay.error ? st.syncplay.groups : [],
+    onServer && !failure ? st.syncplay.groups : [],
     { serverId: server?.id, serverName: server?.name },
     groupStateLabel,
   );
@@ -40,9 +41,9 @@ function sessionsToJoin(facts: Facts): Section {
     footer,
     rows: [
       ...(st.notice ? [warning('notice', st.notice)] : []),
-      ...(sessions.length
-        ? sessions.map((session) => sessionRow(session, st))
-        : [noSessions(facts, onServer)]),
+      ...(failure ? [{ ...warning('failure', failure), detail: `On ${server?.name || 'your server'}` }] : []),
+      ...sessions.map((session) => sessionRow(session, st)),
+      ...(sessions.length || (failure && !env.nearbyOn) ? [] : [noSessions(facts, onServer)]),
     ],
   };
 }
@@ -55,9 +56,7 @@ const warning = (key: string, title: string): Row => ({
 });
 
 function noSessions({ st, env }: Facts, onServer: boolean): Row {
-  const { loading, error } = st.syncplay;
-  if (onServer && error && !env.nearbyOn) return warning('none', error);
-  const isLooking = env.nearbyOn || (onServer && loading);
+  const isLooking = env.nearbyOn || (onServer && st.syncplay.loading);
   return {
     key: 'none',
     icon: isLooking ? 'spinner' : 'person.2',

@@ -219,13 +219,14 @@ export class SyncPlayController implements SyncPlay, GroupListener {
 
   private async revive(): Promise<void> {
     const { line, member } = this;
-    const { group } = togetherState().syncplay;
+    const { group, groups } = togetherState().syncplay;
+    const others = groups.map(({ id }) => plainId(id));
     const list = member?.list();
     const { now } = playerState();
     this.end();
     if (!line || !member || !group) return;
     const wish = this.wishes.begin();
-    const lost = { ...group, userName: userNameNow(), isPicker: member.autoplay() };
+    const lost = { ...group, userName: userNameNow(), isPicker: member.autoplay(), others };
     const found = await findAgain(line.api, lost, this.time, () => this.wishes.current(wish));
     if (!this.wishes.current(wish)) return;
     if (found) return this.join(found);

@@ -203,6 +203,9 @@ test('after a loss of the line the device finds back into its group', async () =
 });
 
 test('when all lose the line at once the group is there again', async () => {
+  const stranger = await openDevice(server.url, 'guest', '');
+  await stranger.post('/SyncPlay/New', { GroupName: "admin's group" });
+  await app.refreshGroups();
   await watchTogether();
   const before = group();
   await friend.close();
@@ -220,7 +223,8 @@ test('when all lose the line at once the group is there again', async () => {
   Line.last?.close();
   const again = (await friend.post('/SyncPlay/New', { GroupName: before?.name })).json;
   await vi.waitFor(() => expect(group()?.id).toBe(again.GroupId));
-  expect(useToastStore.getState().current?.text).not.toMatch(/not exist/);
+  expect(toastText()).not.toMatch(/not exist/);
+  await stranger.close();
 });
 
 test('a lost word of the server is asked for again', async () => {

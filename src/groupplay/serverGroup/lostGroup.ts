@@ -10,12 +10,19 @@ const LOOK_EVERY_MS = 2000;
 /** Two who come back at once must not both make one. */
 const TURN_MS = 6000;
 
-type Lost = { name: string; participants: readonly string[]; userName: string; isPicker: boolean };
+type Lost = {
+  name: string;
+  participants: readonly string[];
+  userName: string;
+  isPicker: boolean;
+  /** Groups that were there beside it. One of them may have the same name. */
+  others: readonly string[];
+};
 
 /** The id of the new group; null when it is up to this device to make it. */
 export async function findAgain(
   api: ApiClient,
-  { name, participants, userName, isPicker }: Lost,
+  { name, participants, userName, isPicker, others }: Lost,
   { now, timers }: Time,
   isWanted: () => boolean,
 ): Promise<string | null> {
@@ -23,7 +30,9 @@ export async function findAgain(
   const until = now() + turn;
   for (;;) {
     const groups = await getGroups(api).catch(() => []);
-    const found = groups.find(({ GroupName }) => GroupName === name);
+    const found = groups.find(
+      ({ GroupId, GroupName }) => GroupName === name && !others.includes(plainId(GroupId)),
+    );
     if (found) return plainId(found.GroupId);
     if (now() >= until || !isWanted()) return null;
     await new Promise<void>((done) => timers.setTimeout(done, LOOK_EVERY_MS));
