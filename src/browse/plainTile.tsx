@@ -1,6 +1,5 @@
 import { memo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { onMenuKey } from '@/actions/itemMenu';
 import { isTV } from '@/theme/flags';
 import { titleLines } from '@/theme/layout';
 import { font, scaled } from '@/theme/text';
@@ -60,8 +59,6 @@ export const PlainTile = memo(function PlainTile({
 }: PlainTileProps) {
   const { id, kind, title, subtitle, poster, badge, duration } = data;
   const progress = data.progress ?? null;
-  const openMenu = onLongPress && (() => onLongPress(data));
-  const menuKey = openMenu && onMenuKey(openMenu);
   const artHeight = width / aspectRatio;
   const label = [
     title,
@@ -117,15 +114,9 @@ export const PlainTile = memo(function PlainTile({
       accessibilityRole="button"
       accessibilityLabel={label}
       onPress={() => onPress(data)}
-      onLongPress={openMenu}
-      onFocus={() => {
-        menuKey?.onFocus();
-        onFocus?.(data, index);
-      }}
-      onBlur={() => {
-        menuKey?.onBlur();
-        tvFocusRest.drop(data);
-      }}
+      onLongPress={onLongPress && (() => onLongPress(data))}
+      onFocus={onFocus && (() => onFocus(data, index))}
+      onBlur={onFocus && (() => tvFocusRest.drop(data))}
       style={{ width }}
     >
       {content}

@@ -1,4 +1,4 @@
-import { useChildren, useFirstEntries } from '@/api/hooks';
+import { useChildren } from '@/api/hooks';
 import { ItemRow } from '@/browse/itemRow';
 import { counted } from '@/ui/format';
 import { shapeForList } from '@/ui/imageRules';
@@ -9,25 +9,23 @@ import type { DetailViewProps } from './videoViews';
 /** A collection of films, and any folder. */
 export function CollectionDetail({ item, onRefresh }: DetailViewProps) {
   const { data: items, error, isLoading, refetch } = useChildren(item.Id, 'items');
-  const first = useFirstEntries(item, 'items', !items);
   const isCollection = item.Type === 'BoxSet';
-  const count = items?.length ?? item.ChildCount;
   return (
     <DetailScaffold
       item={item}
       eyebrow={isCollection ? 'Collection' : undefined}
-      meta={[count == null ? null : counted(count, 'item')]}
+      meta={[items && counted(items.length, 'item')]}
       playable={isCollection}
       onRefresh={onRefresh}
       footer={
-        error && !items && !first.length ? (
+        error && !items ? (
           <FailedBlock error={error} onRetry={refetch} />
         ) : (
           <ItemRow
             title="Items"
-            shape={shapeForList(items ?? first, 'poster')}
-            items={items ?? first}
-            isLoading={isLoading && !first.length}
+            shape={shapeForList(items ?? [], 'poster')}
+            items={items}
+            isLoading={isLoading}
             hideWhenEmpty={false}
           />
         )

@@ -12,7 +12,7 @@ import type { HomeSectionEntry } from '@/registry/homeSections';
 import { useTheme } from '@/theme/theme';
 import { sizes, spacing } from '@/theme/tokens';
 import { Avatar } from '@/ui/avatar';
-import { useIsDrawn } from '@/ui/drawn';
+import { useRowsToDraw } from '@/ui/drawn';
 import { usePullRefresh } from '@/ui/refresh';
 import { Touchable } from '@/ui/touchable';
 import { ProfileMenu } from './profileMenu';
@@ -59,9 +59,8 @@ export function PhoneHome({ sections }: { sections: readonly HomeSectionEntry[] 
 }
 
 function Rows({ sections }: { sections: readonly HomeSectionEntry[] }) {
-  const isDrawn = useIsDrawn();
-  const shown = isDrawn ? sections : sections.slice(0, FIRST_SECTIONS);
-  return shown.map(({ id, component: Section }, at) => (
+  const count = useRowsToDraw(sections.length, FIRST_SECTIONS);
+  return sections.slice(0, count).map(({ id, component: Section }, at) => (
     <View key={id} style={at === 0 && styles.first}>
       <Section />
     </View>

@@ -78,6 +78,7 @@ export function ConfirmStep({
         containerStyle={WIDE}
         title={isJoining ? 'Joining' : 'Join'}
         loading={isJoining}
+        disabled={isJoining}
         preferredFocus
         onPress={onJoin}
       />

@@ -89,7 +89,7 @@ function InvitePage({ server }: { server: SavedServer }) {
           last
         />
       </Group>
-      {isOpen && <OptionGroups invite={invite} onWanted={(y) => page.current?.scrollTo({ y })} />}
+      {isOpen && <OptionGroups invite={invite} />}
       <SentList
         entries={sent.entries.data}
         isError={sent.entries.isError}
@@ -115,7 +115,8 @@ function InviteForm({ server, invite, sent }: { server: SavedServer; invite: New
         setName('');
       } catch (failure) {
         setError(sendErrorText(failure, name));
-        invite.noteMissing(invite.sender);
+        // The addresses are chosen there.
+        if (!invite.sender.addresses.length) invite.setOpen(true);
       }
     });
   return (
@@ -137,11 +138,11 @@ function InviteForm({ server, invite, sent }: { server: SavedServer; invite: New
         />
         {error && <ErrorText>{error}</ErrorText>}
         <Button
-          containerStyle={isTV ? AT_START : WIDE}
+          containerStyle={WIDE}
           title="Send invite"
           icon="person.badge.plus"
           loading={sent.busyId === NEW}
-          disabled={!name.trim() || (sent.busyId !== null && sent.busyId !== NEW)}
+          disabled={!name.trim() || sent.busyId !== null}
           onPress={send}
         />
       </View>
@@ -149,6 +150,4 @@ function InviteForm({ server, invite, sent }: { server: SavedServer; invite: New
   );
 }
 
-/** As wide as the card it would reach over its edge with the focus. */
-const AT_START = { alignSelf: 'flex-start' } as const;
 const FORM = { padding: scaled(spacing.lg), gap: scaled(spacing.lg) };

@@ -14,6 +14,7 @@ export type Pairs = [
   Pair<typeof import('./header'), typeof import('./header.web')>,
   Pair<typeof import('./heldTouch'), typeof import('./heldTouch.web')>,
   Pair<typeof import('./history'), typeof import('./history.web')>,
+  Pair<typeof import('./iconFonts'), typeof import('./iconFonts.web')>,
   Pair<typeof import('./imageCache'), typeof import('./imageCache.web')>,
   Pair<typeof import('./incomingLink'), typeof import('./incomingLink.web')>,
   Pair<typeof import('./keyboard'), typeof import('./keyboard.web')>,

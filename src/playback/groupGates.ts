@@ -57,15 +57,16 @@ export const controlGate = {
   setPlaying: (playing: boolean | null) => setGroupPlaying(handler ? playing : null),
 };
 
-const useQueueLock = create<{ lock: string | null }>()(() => ({ lock: null }));
+let lock: string | null = null;
 /** Holds why the queue can't be edited while the group plays one. */
 export const queueGate = {
   get locked() {
-    return useQueueLock.getState().lock;
+    return lock;
   },
-  set: (lock: string | null) => useQueueLock.setState({ lock }),
+  set(text: string | null) {
+    lock = text;
+  },
 };
-export const useQueueLocked = (): string | null => useQueueLock(({ lock }) => lock);
 
 export const inGroupPlay = (): boolean => playRouter.active || controlGate.active;
 

@@ -199,9 +199,7 @@ function FadingControls({ visible, crowded, turn }: FadingControlsProps) {
   return (
     <Animated.View
       aria-hidden={!visible}
-      // Not as a style: from an animated view the browser takes no "box-none" there, and the picture would hear no finger.
-      pointerEvents={visible ? 'box-none' : 'none'}
-      style={[StyleSheet.absoluteFill, opacity]}
+      style={[StyleSheet.absoluteFill, { pointerEvents: visible ? 'box-none' : 'none' }, opacity]}
     >
       {!gone && <Controls crowded={crowded} />}
     </Animated.View>

@@ -113,10 +113,9 @@ export function PromptArea({ prompt, takesFocus, turn, onLayout }: PromptAreaPro
   return (
     <Animated.View
       onLayout={onLayout}
-      pointerEvents="box-none"
       style={[
         { position: 'absolute', left: spacing.lg, right: side, bottom: bottom + above },
-        { alignItems: 'flex-end' },
+        { alignItems: 'flex-end', pointerEvents: 'box-none' },
         fade,
       ]}
     >

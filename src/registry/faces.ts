@@ -4,7 +4,7 @@ import type { TabGroup } from '@/navigation/tabs';
 import type { IconName } from '@/ui/icon';
 import { createRegistry, type Entry, type Registry } from './registry';
 
-// What a feature shows in places that aren't its own. Its `faces.ts` adds the entries as the app starts.
+// What a feature shows in places that aren't its own. Its `faces` add the entries as the app starts.
 
 /** The entries of a registry, also those that come later. */
 export const useEntries = <E extends Entry>(registry: Registry<E>): readonly E[] =>

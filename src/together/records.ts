@@ -1,4 +1,4 @@
-import type { RoomAdvert } from './advert';
+import type { RoomAdvert } from './wire';
 
 // What the store holds of a nearby session.
 

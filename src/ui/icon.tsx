@@ -1,26 +1,10 @@
-import { FontDisplay, loadAsync, renderToImageAsync } from 'expo-font';
+import { renderToImageAsync } from 'expo-font';
 import { StyleSheet, Text, View } from 'react-native';
-import { create } from 'zustand';
-import outlined from '../../assets/icons.ttf';
-import bold from '../../assets/icons-bold.ttf';
-import filled from '../../assets/icons-filled.ttf';
+import { iconFonts, useIconFonts } from '@/platform/iconFonts';
 import codes from './iconCodes.generated.json';
 import { ANDROID_SYMBOLS, type IconName, isIconName } from './iconNames';
 
 export { type IconName, isIconName } from './iconNames';
-
-/** Until the fonts are there an icon keeps its room but stays unseen: the system would draw boxes. */
-const useFontsReady = create(() => false);
-
-const source = (uri: number) => ({ uri, display: FontDisplay.BLOCK });
-const fontsLoaded = loadAsync({
-  icons: source(outlined),
-  'icons-bold': source(bold),
-  'icons-filled': source(filled),
-})
-  // A font that is only late still comes: the icons must not stay hidden for it.
-  .catch(() => {})
-  .then(() => useFontsReady.setState(true, true));
 
 const glyphOf = (name: IconName) => String.fromCodePoint(codes[ANDROID_SYMBOLS[name]]);
 const fontOf = (name: IconName, weight?: IconProps['weight']) =>
@@ -28,7 +12,7 @@ const fontOf = (name: IconName, weight?: IconProps['weight']) =>
 
 /** A symbol as a picture, for what the system draws itself. */
 export async function iconPicture(name: IconName, size: number, color: string) {
-  await fontsLoaded;
+  await iconFonts;
   return renderToImageAsync(glyphOf(name), { fontFamily: fontOf(name), size, lineHeight: size, color });
 }
 
@@ -71,7 +55,8 @@ export function Icon(props: IconProps) {
 }
 
 function Glyph({ known, size, color, weight, grows = false }: IconProps & { known: IconName }) {
-  const ready = useFontsReady();
+  // Until its font is there an icon keeps its room but stays unseen: the system would draw boxes.
+  const ready = useIconFonts();
   return (
     <Text
       aria-hidden

@@ -111,11 +111,9 @@ class NativeRequest extends SharedObject {
 /** Plays at once whatever it is given. As Android's does, it goes on by itself with the next source. */
 class VideoPlayer extends SharedObject {
   static all = [];
-  static life = null;
   wantsPlay = false;
   isLoaded = false;
   currentTime = 0;
-  duration = 600;
   playbackRate = 1;
   availableAudioTracks = [];
   availableSubtitleTracks = [];
@@ -126,22 +124,17 @@ class VideoPlayer extends SharedObject {
   get playing() {
     return this.wantsPlay && this.isLoaded;
   }
-  /** It needs a service, which nobody may start from behind other apps. */
-  set showNowPlayingNotification(on) {
-    const { life } = VideoPlayer;
-    if (on && !life.isInFront && !life.isSmall) life.crash('Not allowed to start service');
-  }
   change(how) {
     const was = this.playing;
     Object.assign(this, how);
     if (this.playing !== was) this.emit('playingChange', { isPlaying: this.playing });
   }
-  replace(source, isTold = true) {
+  replace(source) {
     this.change({ source, isLoaded: false });
     if (!source) return;
     setTimeout(() => {
       if (this.source !== source) return;
-      if (isTold) this.emit('sourceLoad', { duration: 600 });
+      this.emit('sourceLoad', { duration: 600 });
       this.change({ isLoaded: true });
       this.emit('statusChange', { status: 'readyToPlay' });
     });
@@ -171,8 +164,6 @@ class Life {
   crashes = [];
   isInFront = true;
   keepsRunning = false;
-  /** Else Android freezes it in each break of a session. */
-  staysForOthers = false;
   /** Nothing is drawn there but the player's picture. */
   isSmall = false;
   held = new Map();
@@ -310,13 +301,12 @@ function storageIn({ stores }, id) {
   });
 }
 
-function expoModules({ decoders }, secrets, life, keepRunning) {
+function expoModules({ decoders }, secrets, keepRunning) {
   const own = {
     ExpoCrypto: { getRandomValues: randomFillSync },
     ExpoCryptoAES: { EncryptionKey: SharedObject, SealedData: SharedObject },
     ExpoDevice: { modelName: 'Model', totalMemory: 2 ** 33 },
     ExpoFetchModule: { NativeRequest, NativeResponse },
-    ExpoFontLoader: { getLoadedFonts: () => ['icons', 'icons-bold', 'icons-filled'] },
     ExpoFontUtils: { renderToImageAsync: async () => ({ uri: 'file:///icon.png', width: 24, height: 24 }) },
     ExpoLinking: { getLinkingURL: () => null },
     ExpoSecureStore: {
@@ -332,12 +322,8 @@ function expoModules({ decoders }, secrets, life, keepRunning) {
       isInTouchMode: () => true,
       setAutoPictureInPicture() {},
       keepRunning,
-      stayForOthers: (on) => Object.assign(life, { staysForOthers: on }),
     },
     QuorvaneMusic: musicModule(),
-    QuorvaneVideo: {
-      open: (player, { title, ...source }) => player.replace({ ...source, metadata: { title } }, false),
-    },
     QuorvaneTogether: nearbyModule(),
     ExponentConstants: { executionEnvironment: 'bare', manifest: '{"scheme":"quorvane"}' },
   };
@@ -442,13 +428,13 @@ function drawingThread(life) {
 export function startApp(form, script, { link = null, memory = newMemory() } = {}) {
   const device = FORMS[form];
   const questions = [];
+  VideoPlayer.all = [];
   const callable = {};
   const life = new Life();
-  Object.assign(VideoPlayer, { all: [], life });
   const emit = (event, value) => life.run(() => callable.RCTDeviceEventEmitter().emit(event, value));
   const keeper = viewKeeper(device.screen, life);
   const quiet = anything();
-  const expo = expoModules(device, memory.secrets, life, (keepsRunning) => {
+  const expo = expoModules(device, memory.secrets, (keepsRunning) => {
     life.change({ keepsRunning });
     if (keepsRunning) callable.AppRegistry().startHeadlessTask(1, 'QuorvaneKeepRunning', {});
   });
@@ -492,12 +478,7 @@ export function startApp(form, script, { link = null, memory = newMemory() } = {
   });
   vm.runInContext(`globalThis.global = globalThis; ${NOT_IN_HERMES} ${COUNT_MODULES}`, context);
   vm.runInContext(readFileSync(script, 'utf8'), context, { filename: 'app.js' });
-  let window = 0;
-  const openWindow = () => {
-    window += 1;
-    callable.AppRegistry().runApplication('main', { rootTag: window, initialProps: {}, fabric: true });
-  };
-  openWindow();
+  callable.AppRegistry().runApplication('main', { rootTag: 1, initialProps: {}, fabric: true });
 
   const handlersOf = ({ handle }) => handle.stateNode.canonical.currentProps;
   /** The newest control with this label that hears the event: what lies behind it is still there. */
@@ -513,7 +494,6 @@ export function startApp(form, script, { link = null, memory = newMemory() } = {
   };
   return {
     crashes: life.crashes,
-    staysForOthers: () => life.staysForOthers,
     /** A web page within the app posts this, from that address. */
     post(message, url) {
       const page = keeper.all().find(({ name }) => name === 'RNCWebView');
@@ -568,18 +548,6 @@ export function startApp(form, script, { link = null, memory = newMemory() } = {
     leave(isSmall = false) {
       emit('appStateDidChange', { app_state: 'background' });
       life.change({ isInFront: false, isSmall });
-    },
-    /** Its window is swept away. Where something kept the app alive, the script is still there as it opens again. */
-    reopen() {
-      emit('appStateDidChange', { app_state: 'background' });
-      life.change({ isInFront: false });
-      life.run(() => {
-        expo.QuorvaneAndroid.emit('onWindowClosed');
-        context.RN$stopSurface(window);
-      });
-      life.change({ isInFront: true });
-      life.run(openWindow);
-      emit('appStateDidChange', { app_state: 'active' });
     },
     key: (eventType) => emit('onHWKeyEvent', { eventType, eventKeyAction: 1 }),
     /** Until `key` lets it go. */

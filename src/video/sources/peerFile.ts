@@ -8,10 +8,7 @@ import { subtitleLine } from '../titleInfo';
 /** Others want the same file at the same time. */
 const READ_AHEAD_S = 15;
 
-/** `address`: where that device has it now; null when it is gone. */
-export type SharedFile = { item: BaseItemDto; address(): string | null; startSeconds: number };
-
-const GONE = 'The stream from the host broke off.';
+export type SharedFile = { item: BaseItemDto; url: string; startSeconds: number };
 
 /** A film that another device in the room has on it. */
 export class PeerFile implements VideoSource {
@@ -25,9 +22,7 @@ export class PeerFile implements VideoSource {
   }
 
   async open({ startSeconds = this.file.startSeconds }: Wish): Promise<Stream> {
-    const { item } = this.file;
-    const url = this.file.address();
-    if (!url) throw new Unplayable(GONE);
+    const { item, url } = this.file;
     return {
       facts: { item, plan: { ...NO_PLAN, url, fromPeer: true } },
       startSeconds,
@@ -37,7 +32,7 @@ export class PeerFile implements VideoSource {
   }
 
   recover(): Unplayable {
-    return new Unplayable(GONE);
+    return new Unplayable('The stream from the host broke off.');
   }
 
   next(): null {

@@ -70,16 +70,15 @@ object SteadyFrames : ChoreographerProvider {
   override fun getChoreographer() = object : ChoreographerProvider.Choreographer {
     private val frames = Choreographer.getInstance()
     private val clock = Handler(Looper.getMainLooper())
-    private var waiting: Choreographer.FrameCallback? = null
+    @Volatile private var waiting: Choreographer.FrameCallback? = null
     private val frame = Choreographer.FrameCallback { tick(it) }
     private val late = Runnable { tick(System.nanoTime()) }
 
     private fun tick(time: Long) {
-      take()?.doFrame(time)
+      val callback = waiting
+      stop()
+      callback?.doFrame(time)
     }
-
-    /** Other threads ask for frames, too: one that is lost here would be the last one. */
-    @Synchronized private fun take() = waiting.also { stop() }
 
     private fun stop() {
       waiting = null
@@ -87,12 +86,12 @@ object SteadyFrames : ChoreographerProvider {
       clock.removeCallbacks(late)
     }
 
-    @Synchronized override fun postFrameCallback(callback: Choreographer.FrameCallback) {
+    override fun postFrameCallback(callback: Choreographer.FrameCallback) {
       waiting = callback
       if (isInFront) frames.postFrameCallback(frame)
       clock.postDelayed(late, TICK_MS)
     }
 
-    @Synchronized override fun removeFrameCallback(callback: Choreographer.FrameCallback) = stop()
+    override fun removeFrameCallback(callback: Choreographer.FrameCallback) = stop()
   }
 }

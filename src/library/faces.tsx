@@ -10,4 +10,4 @@ const tab = {
 } as const;
 phoneTabs.register({ id: 'library', order: 20, useShown: () => tab });
 tvMenu.register({ id: 'library', order: 30, useShown: () => tab });
-homeButtons.register({ id: 'library', order: 10, component: LibraryHeaderButton });
+homeButtons.register({ id: 'library', order: 10, component: () => <LibraryHeaderButton /> });

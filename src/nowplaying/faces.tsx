@@ -7,4 +7,4 @@ import { MusicKeys } from './musicKeys';
 
 playOnDemand(async () => (await loadPlayer()).audioSession());
 services.register({ id: 'music', order: 20, signedIn: true, start: () => audioPlayback().restore() });
-if (isTV) hosts.register({ id: 'musicKeys', order: 60, signedIn: true, component: MusicKeys });
+if (isTV) hosts.register({ id: 'musicKeys', order: 60, signedIn: true, component: () => <MusicKeys /> });

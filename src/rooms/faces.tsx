@@ -39,12 +39,12 @@ function useTogetherRow() {
 
 if (homeTogether) {
   profileRows.register({ id: 'together', order: 20, useShown: useTogetherRow });
-  homeButtons.register({ id: 'together', order: 20, component: TogetherHeaderButton });
-  if (nearbySupported) homeCards.register({ id: 'nearby', order: 10, component: NearbyHomeCard });
-  if (syncPlaySupported) homeCards.register({ id: 'groups', order: 20, component: GroupsCard });
-  tabBars.register({ id: 'room', component: RoomBar });
-  playerPills.register({ id: 'together', component: TogetherPill });
-  miniPlayerChips.register({ id: 'together', component: TogetherChip });
+  homeButtons.register({ id: 'together', order: 20, component: () => <TogetherHeaderButton /> });
+  if (nearbySupported) homeCards.register({ id: 'nearby', order: 10, component: () => <NearbyHomeCard /> });
+  if (syncPlaySupported) homeCards.register({ id: 'groups', order: 20, component: () => <GroupsCard /> });
+  tabBars.register({ id: 'room', component: () => <RoomBar /> });
+  playerPills.register({ id: 'together', component: (props) => <TogetherPill {...props} /> });
+  miniPlayerChips.register({ id: 'together', component: () => <TogetherChip /> });
   if (nearbySupported) services.register({ id: 'nearby', signedIn: false, start: offerLastSession });
-  hosts.register({ id: 'together', order: 50, signedIn: false, component: TogetherSheetHost });
+  hosts.register({ id: 'together', order: 50, signedIn: false, component: () => <TogetherSheetHost /> });
 }

@@ -24,7 +24,6 @@ function useInviteRow() {
       return entries.filter(({ state }) => state === 'pending').length;
     },
     enabled: isAdministrator,
-    meta: { isFleeting: true },
   });
   if (!isAdministrator) return null;
   return {
@@ -36,7 +35,7 @@ function useInviteRow() {
 }
 
 profileRows.register({ id: 'invite', order: 10, useShown: useInviteRow });
-serverSections.register({ id: 'invite', order: 10, component: InviteSection });
-signInWays.register({ id: 'invite', order: 10, component: InviteEntry });
+serverSections.register({ id: 'invite', order: 10, component: (props) => <InviteSection {...props} /> });
+signInWays.register({ id: 'invite', order: 10, component: () => <InviteEntry /> });
 if (desktop) services.register({ id: 'inviteLinks', order: 61, signedIn: false, start: openInviteLinks });
 services.register({ id: 'invites', order: 60, signedIn: true, start: startInviteServices });

@@ -11,5 +11,5 @@ if (remoteSupported) {
     order: 30,
     useShown: () => ({ icon: 'iphone', label: 'Control a device', onPress: () => openRemote() }),
   });
-  hosts.register({ id: 'playOn', order: 50, signedIn: true, component: PlayOnHost });
+  hosts.register({ id: 'playOn', order: 50, signedIn: true, component: () => <PlayOnHost /> });
 } else services.register({ id: 'remoteTarget', order: 40, signedIn: true, start: startRemoteTarget });

@@ -12,4 +12,4 @@ function useAdminRow() {
 }
 
 profileRows.register({ id: 'admin', order: 50, useShown: useAdminRow });
-if (!isTV) settingsSections.register({ id: 'admin', order: 35, component: AdminSettingsGroup });
+if (!isTV) settingsSections.register({ id: 'admin', order: 35, component: () => <AdminSettingsGroup /> });

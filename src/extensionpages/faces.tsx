@@ -41,16 +41,25 @@ const useMenuPages = () =>
     icon,
   }));
 
-hosts.register({ id: 'extensionEntryMenu', order: 30, signedIn: true, component: EntryMenuHost });
-hosts.register({ id: 'extensionPrompt', order: 60, signedIn: true, component: ExtensionPromptHost });
+hosts.register({ id: 'extensionEntryMenu', order: 30, signedIn: true, component: () => <EntryMenuHost /> });
+hosts.register({
+  id: 'extensionPrompt',
+  order: 60,
+  signedIn: true,
+  component: () => <ExtensionPromptHost />,
+});
 services.register({ id: 'extensions', order: 20, signedIn: true, start: startExtensions });
 services.register({ id: 'extensionReports', order: 11, signedIn: true, start: startExtensionReports });
-homeSections.register({ id: 'ext.tasks', order: 3, component: ExtensionTasksSection });
+homeSections.register({ id: 'ext.tasks', order: 3, component: () => <ExtensionTasksSection /> });
 phoneTabs.register({ id: 'extension', order: 40, useShown: usePageTab });
 tvMenu.register({ id: 'extension', order: 60, useShown: useMenuPages });
 libraryTiles.register({ id: 'extension', order: 20, useShown: usePageTiles });
-searchResults.register({ id: 'extensions', order: 20, component: ExtensionSearchResults });
-settingsSections.register({ id: 'extensions', order: 100, component: ExtensionsSection });
+searchResults.register({
+  id: 'extensions',
+  order: 20,
+  component: (props) => <ExtensionSearchResults {...props} />,
+});
+settingsSections.register({ id: 'extensions', order: 100, component: () => <ExtensionsSection /> });
 profileRows.register({
   id: 'extensions',
   order: 60,
