@@ -1,8 +1,17 @@
-/** What a build is told from outside: where new versions of it come from. Without that nothing updates itself. */
+/** The links of invites, which a phone then opens in the app and not in its browser. */
+function inviteLinks(site) {
+  if (!site) return [];
+  const { protocol, hostname, pathname } = new URL(site);
+  const data = [{ scheme: protocol.slice(0, -1), host: hostname, path: pathname }];
+  return [{ action: 'VIEW', autoVerify: true, category: ['BROWSABLE', 'DEFAULT'], data }];
+}
+
+/** What a build is told from outside. Without an address for new versions nothing updates itself. */
 module.exports = ({ config }) => ({
   ...config,
   android: {
     ...config.android,
+    intentFilters: [...config.android.intentFilters, ...inviteLinks(process.env.EXPO_PUBLIC_INVITE_SITE)],
     permissions: [
       ...config.android.permissions,
       ...(process.env.EXPO_PUBLIC_RELEASES ? ['REQUEST_INSTALL_PACKAGES'] : []),

@@ -21,8 +21,9 @@ const withManifest = (config) =>
     application.$['android:largeHeap'] = 'true';
     // The texts are English, so the layout doesn't turn round on an Arabic or Hebrew device.
     application.$['android:supportsRtl'] = 'false';
-    // A remote that wakes up, or a TV that is switched on behind a box, must not restart the app, and with it the film.
-    Manifest.getMainActivityOrThrow(mod.modResults).$['android:configChanges'] += '|navigation|colorMode';
+    // A remote that wakes up, a TV that is switched on behind a box, or other letters must not take the page away.
+    Manifest.getMainActivityOrThrow(mod.modResults).$['android:configChanges'] +=
+      '|navigation|colorMode|fontScale';
     // Stores conclude from the permissions that these are needed, and would hide the app from TVs without them.
     const optional = ['android.hardware.location', 'android.hardware.wifi'];
     const { manifest } = mod.modResults;

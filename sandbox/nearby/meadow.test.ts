@@ -76,6 +76,7 @@ test('two devices find each other, exchange messages and a file, by Wi-Fi and by
   await fetch(`${meadow.url}/sandbox/meadow`, { method: 'POST', body: JSON.stringify(move) });
   expect((await lost).reason).toBe('The connection was lost.');
   expect(await gone).toEqual({ serviceId: service });
+  expect((await fetch(`${base}/secret/1.mp4`)).status).toBe(404);
   host.bleAdvertise?.('a room');
   guest.bleScan?.();
   const { peerId, info } = await guest.next('onBlePeer');

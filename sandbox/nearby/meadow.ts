@@ -185,9 +185,10 @@ export const createMeadow = () => {
 
   /** A piece is asked for when the player has taken the one before. */
   const sendShared = async (context: Context) => {
-    const device = devices.get(context.req.param('device') ?? '');
-    const share = device?.shares.get(context.req.path.replace(/^\/files\/[^/]+/, ''));
-    if (!device || !share) return context.notFound();
+    const [asker, device] = ['asker', 'device'].map((it) => devices.get(context.req.param(it) ?? ''));
+    const share = device?.shares.get(context.req.path.replace(/^\/files\/[^/]+\/[^/]+/, ''));
+    const isNear = () => asker && device && devices.get(device.id) === device && !!common(asker, device);
+    if (!device || !share || !isNear()) return context.notFound();
     const range = context.req.header('Range')?.match(/bytes=(\d+)-(\d*)/);
     const from = Number(range?.[1] ?? 0);
     const first = await read(device, share.uri, from, from + PIECE - 1);
@@ -196,6 +197,7 @@ export const createMeadow = () => {
     const body = new ReadableStream<Uint8Array>(
       {
         async pull(stream) {
+          if (!isNear()) return context.env.incoming.socket.destroy();
           const { bytes } = at === from ? first : await read(device, share.uri, at, at + PIECE - 1);
           stream.enqueue(bytes.subarray(0, last - at + 1));
           at += bytes.length;
@@ -214,7 +216,7 @@ export const createMeadow = () => {
 
   const app = new Hono();
   app.use(cors({ origin: '*', exposeHeaders: ['Content-Range'] }));
-  app.get('/files/:device/*', sendShared);
+  app.get('/files/:asker/:device/*', sendShared);
   app.post('/sandbox/meadow', async (context) => {
     const wish = await context.req.json();
     if (wish.delay) delay = wish.delay;

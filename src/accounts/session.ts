@@ -4,15 +4,9 @@ import type { AccountBook, AccountScope, NewServer, SavedServer, SavedUser } fro
 import * as books from './book';
 import { type ApiClient, getApi, moveServer } from './client';
 import { noteServers, useSeenServers } from './gatekeeper';
-import { dropKey, type Key, keepKey, keyFor } from './keys';
+import { type Key, keepKey } from './keys';
 import * as probing from './probing';
-import { savedCache } from './savedCache';
-import { cacheStorage, readJson, storage, writeJson } from './stores';
-
-const BOOK_KEY = 'accounts';
-const SESSION_KEY = 'session.active';
-/** A request cache that is just being saved may come after the removal of its account. */
-const CACHE_REMOVED_AGAIN_MS = 2500;
+import { forget, load, save, sessionOf } from './savedSession';
 
 /** The signed-in account. */
 export type Session = {
@@ -33,7 +27,7 @@ export type SignedIn = Omit<Session, 'key'> & { token: string };
 /** What image and stream addresses are built from. */
 export type ImageServer = { baseUrl: string; key: Key | null; serverId: string };
 
-type SessionState = { accounts: AccountBook; session: Session | null };
+export type SessionState = { accounts: AccountBook; session: Session | null };
 
 type SessionActions = {
   signIn(answer: SignedIn): void;
@@ -54,64 +48,10 @@ type SessionActions = {
   updateUser(patch: Partial<SavedUser>): void;
 };
 
-function sessionOf(book: AccountBook, scope: AccountScope | null): Session | null {
-  const server = scope && books.findServer(book, scope.serverId);
-  const user = books.findUser(book, scope);
-  const url = server && books.startUrl(server);
-  const key = scope && user && url && keyFor(scope);
-  if (!server || !user || !url || !key) return null;
-  return {
-    serverUrl: url,
-    serverId: server.id,
-    serverName: server.name,
-    serverVersion: server.version,
-    userId: user.userId,
-    userName: user.userName,
-    userImageTag: user.userImageTag,
-    key,
-  };
-}
-
-function loadState(): SessionState {
-  try {
-    const stored = readJson<unknown>(BOOK_KEY, null);
-    const accounts = books.loadAccounts(stored, stored ? null : readJson<unknown>(SESSION_KEY, null));
-    if (!stored && accounts.active) keepMigrated(accounts, accounts.active);
-    noteServers(accounts.servers);
-    return { accounts, session: sessionOf(accounts, accounts.active) };
-  } catch {
-    return { accounts: books.EMPTY_ACCOUNTS, session: null };
-  }
-}
-
-/** The book of an app that knew a single session; a device that refuses the write migrates again next time. */
-function keepMigrated(accounts: AccountBook, scope: AccountScope): void {
-  try {
-    const cache = cacheStorage.getString(books.LEGACY_CACHE_KEY);
-    if (cache !== undefined) {
-      cacheStorage.set(books.cacheStorageKey(scope), cache);
-      cacheStorage.remove(books.LEGACY_CACHE_KEY);
-    }
-    writeJson(BOOK_KEY, accounts);
-  } catch {}
-}
-
-function forget(scope: AccountScope): void {
-  dropKey(scope);
-  const cache = savedCache(books.cacheStorageKey(scope));
-  cache.removeClient();
-  setTimeout(() => cache.removeClient(), CACHE_REMOVED_AGAIN_MS);
-}
-
 const isAccount = (session: Session | null, scope: AccountScope | null) =>
   !!session && session.serverId === scope?.serverId && session.userId === scope.userId;
 
 export const useSessionStore = create<SessionState & SessionActions>()((set, get) => {
-  function save(accounts: AccountBook, session: Session | null): void {
-    writeJson(BOOK_KEY, accounts);
-    if (session) writeJson(SESSION_KEY, { ...session, key: undefined });
-    else storage.remove(SESSION_KEY);
-  }
   function publish(accounts: AccountBook, session: Session | null): void {
     // What is under way at an address that was left ends now, not when a screen next asks.
     noteServers(accounts.servers);
@@ -132,7 +72,7 @@ export const useSessionStore = create<SessionState & SessionActions>()((set, get
   }
 
   return {
-    ...loadState(),
+    ...load(),
 
     signIn({ token, ...session }) {
       const { accounts } = get();

@@ -42,7 +42,7 @@ export function useItemActions(item: BaseItemDto, here?: string) {
   const account = useApi();
   const openItem = useOpenItem();
   const navigation = useNavigationContainerRef();
-  const download = useDownloadStatus(item.Id);
+  const download = useDownloadStatus(item.Id, item.PartCount);
   const canEditPlaylist = useCanEditPlaylist(item);
   const IsFavorite = useIsFavourite(account.userId, item);
   const registered = useSyncExternalStore(itemActions.subscribe, itemActions.list);

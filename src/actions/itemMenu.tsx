@@ -16,26 +16,29 @@ export const openItemMenu = (item: BaseItemDto): void => useMenu.setState({ item
 const close = () => useMenu.setState({ open: false });
 const forget = () => useMenu.setState({ item: null, open: false });
 
-let focused: BaseItemDto | null = null;
+let openFocused: (() => void) | null = null;
 
-/** For the view that stands for an item: with the focus in it, a remote's menu key opens the item's menu. */
-export const menuKeyFor = (item: BaseItemDto) =>
+/** For a view with a menu of its own: with the focus in it, a remote's menu key opens that. */
+export const onMenuKey = (open: () => void) =>
   isTV
     ? {
         onFocus: () => {
-          focused = item;
+          openFocused = open;
         },
         onBlur: () => {
-          focused = null;
+          openFocused = null;
         },
       }
     : null;
+
+/** For the view that stands for an item. */
+export const menuKeyFor = (item: BaseItemDto) => onMenuKey(() => openItemMenu(item));
 
 /** Draws the item menu, above every screen. */
 export function ItemMenuHost() {
   const { item, open } = useMenu();
   useTvRemote(true, ({ eventType }) => {
-    if (eventType === 'menu' && focused) openItemMenu(focused);
+    if (eventType === 'menu') openFocused?.();
   });
   const here = useOpenItemId();
   // It goes with the account, whose item this is.

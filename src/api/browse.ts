@@ -167,25 +167,19 @@ const CHILDREN: Record<Exclude<ChildrenKind, 'playlist'>, (parentId: string) => 
 const ARTIST_SONGS = 20;
 
 /** In their order; with a limit only the first ones. */
-export const getEntries = (
-  api: ApiClient,
-  userId: string,
-  playlistId: string,
-  limit?: number,
-): Promise<BaseItemDto[]> =>
-  fetchItems(api, `/Playlists/${pathId(playlistId)}/Items`, { userId, limit, ...LIST_OPTIONS });
-
 export async function getChildren(
   api: ApiClient,
   userId: string,
   parentId: string,
   kind: ChildrenKind,
+  limit?: number,
 ): Promise<BaseItemDto[]> {
-  if (kind === 'playlist') return getEntries(api, userId, parentId);
-  const query: Query = { userId, ...CHILDREN[kind](parentId), ...LIST_OPTIONS };
+  if (kind === 'playlist')
+    return fetchItems(api, `/Playlists/${pathId(parentId)}/Items`, { userId, limit, ...LIST_OPTIONS });
+  const query: Query = { userId, limit, ...CHILDREN[kind](parentId), ...LIST_OPTIONS };
   if (kind !== 'artistSongs') return fetchItems(api, '/Items', query);
-  return shortList(api, userId, ARTIST_SONGS, (limit) =>
-    fetchItems(api, '/Items', { ...query, limit, fields: [...ITEM_FIELDS, 'ParentId'] }),
+  return shortList(api, userId, ARTIST_SONGS, (most) =>
+    fetchItems(api, '/Items', { ...query, limit: most, fields: [...ITEM_FIELDS, 'ParentId'] }),
   );
 }
 

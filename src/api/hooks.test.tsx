@@ -72,13 +72,13 @@ test('the first entries of a long playlist come before all of them', async () =>
     MediaType: 'Audio',
   });
   await server.forget();
-  const openLong = () => openSaved(() => useFirstEntries({ Id, ChildCount: 2000 }, true));
+  const openLong = () => openSaved(() => useFirstEntries({ Id, ChildCount: 2000 }, 'playlist', true));
   const isThere = ({ result }: ReturnType<typeof openLong>) =>
     waitFor(() => expect(result.current.map((item) => item.Id)).toEqual(Ids.slice(0, 30)));
   const long = openLong();
   await isThere(long);
-  renderHook(() => useFirstEntries({ Id, ChildCount: 50 }, true), { wrapper });
-  renderHook(() => useFirstEntries({ Id, ChildCount: 2000 }, false), { wrapper });
+  renderHook(() => useFirstEntries({ Id, ChildCount: 50 }, 'playlist', true), { wrapper });
+  renderHook(() => useFirstEntries({ Id, ChildCount: 2000 }, 'playlist', false), { wrapper });
   expect(await server.requests(/Playlists/)).toHaveLength(1);
 
   // The next start has them, too.

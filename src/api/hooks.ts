@@ -7,7 +7,6 @@ import { downloadedChildren, downloadedItem, downloadedSeasons } from '@/downloa
 import {
   type ChildrenKind,
   getChildren,
-  getEntries,
   getEpisodes,
   getFilters,
   getItem,
@@ -105,21 +104,25 @@ export function useChildren(parentId = '', kind: ChildrenKind) {
   });
 }
 
-const LONG_PLAYLIST = 200;
+const MANY_ENTRIES = 200;
 /** More than a page shows. */
 const FIRST_ENTRIES = 30;
 
 /**
- * The first entries of a long playlist. A server takes its time for all of them: these show meanwhile, and are saved for the
- * next start, which the whole list is too long for.
+ * The first entries of a long playlist or collection. A server takes its time for all of them: these show meanwhile, and are
+ * saved for the next start, which the whole list is too long for.
  */
-export function useFirstEntries({ Id = '', ChildCount }: BaseItemDto, isWanted: boolean): BaseItemDto[] {
+export function useFirstEntries(
+  { Id = '', ChildCount }: BaseItemDto,
+  kind: 'playlist' | 'items',
+  isWanted: boolean,
+): BaseItemDto[] {
   const { api, userId, scope } = useApi();
   const { data } = useQuery({
-    // A change of the playlist makes them old, too.
-    queryKey: [...queryKeys.children(scope, Id, 'playlist'), 'first'],
-    queryFn: () => getEntries(api, userId, Id, FIRST_ENTRIES),
-    enabled: isWanted && (ChildCount ?? 0) > LONG_PLAYLIST,
+    // A change of the list makes them old, too.
+    queryKey: [...queryKeys.children(scope, Id, kind), 'first'],
+    queryFn: () => getChildren(api, userId, Id, kind, FIRST_ENTRIES),
+    enabled: isWanted && (ChildCount ?? 0) > MANY_ENTRIES,
     retry: false,
   });
   return (isWanted && data) || [];

@@ -8,6 +8,8 @@ import {
   type MusicStatus,
 } from '@/platform/music';
 import { DeckLog, tenth } from './deckLog';
+import { DeckPlace } from './deckPlace';
+import { Landing } from './landing';
 import { StartWatcher } from './startWatcher';
 
 /** `offset`: seconds of the song at which its stream begins. */
@@ -32,11 +34,6 @@ export type DeckEvent =
 
 export type LockScreenInfo = Omit<LockScreenSong, 'offset'>;
 
-const START_TOLERANCE_S = 0.5;
-/** While a song loads, a place this far from its start is still that of the song before it. */
-const STALE_S = 3;
-/** Statuses come twice a second: a position is never carried on for longer than this. */
-const MOST_AHEAD_S = 1;
 const PROBE_AFTER_MS = 1500;
 
 const withOffset = (track: DeckTrack): Required<DeckTrack> => ({ offset: 0, ...track });
@@ -46,26 +43,20 @@ export class AudioEngine {
   private player: MusicPlayer | null = null;
   private tracks: Required<DeckTrack>[] = [];
   private index = 0;
-  private lastPosition = 0;
-  private lastDuration = 0;
-  /** When the last position was told, and whether it moves. */
-  private toldAt = 0;
-  private sounds = false;
+  private readonly place = new DeckPlace();
 
   /** Each load and unload takes a number: what an older one still waits for has no effect any more. */
   private token = 0;
-  /** The new song hasn't been seen loaded yet: a status may still tell of the old one. */
-  private loading = false;
-  /** Seconds of the stream at which the player is expected after a load. */
-  private startTime = 0;
-  /** The player isn't there yet. `sought`: it has been sent there. */
-  private landing: { plays: boolean; sought: boolean } | null = null;
 
-  private rate = 1;
   private volume = 1;
   private onLockScreen = false;
   private readonly listeners = new Set<(event: DeckEvent) => void>();
   private readonly log = new DeckLog();
+  private readonly landing = new Landing(
+    this.log,
+    async (time) => this.player?.seekTo(time),
+    () => this.playNow('start-seek'),
+  );
   private readonly watcher = new StartWatcher(
     () => this.player?.status() ?? { playing: false, buffering: false, loaded: false, finished: false },
     () => this.playNow('kick'),
@@ -100,13 +91,13 @@ export class AudioEngine {
   }
   /** Its song can be heard at once. */
   get ready(): boolean {
-    return this.loaded && !this.loading;
+    return this.loaded && this.landing.isLoaded;
   }
   get position(): number {
-    return this.lastPosition;
+    return this.place.position;
   }
   get duration(): number {
-    return this.lastDuration;
+    return this.place.duration;
   }
   get currentKey(): string | null {
     return this.tracks[this.index]?.key ?? null;
@@ -119,23 +110,17 @@ export class AudioEngine {
   }
   /** What the player tells of its place counts. */
   private get settled(): boolean {
-    return this.loaded && !this.loading && !this.landing;
+    return this.ready && !this.landing.isUnderWay;
   }
 
   /** The last position, carried on by the time since then. */
   get livePosition(): number {
-    if (!this.sounds || !this.settled) return this.lastPosition;
-    const since = ((performance.now() - this.toldAt) / 1000) * this.rate;
-    return this.lastPosition + Math.min(MOST_AHEAD_S, Math.max(0, since));
+    return this.settled ? this.place.live : this.place.position;
   }
   /** As the player has it right now: for two songs that must keep time. */
   get precisePosition(): number {
     const time = this.settled ? this.player?.status().time : undefined;
     return time !== undefined && time >= 0 ? time + this.offset : this.livePosition;
-  }
-  private standAt(position: number): void {
-    this.lastPosition = position;
-    this.toldAt = performance.now();
   }
 
   // Loading
@@ -152,16 +137,13 @@ export class AudioEngine {
     player.clear();
     this.tracks = [track, ...(next ? [next] : [])].map(withOffset);
     this.index = 0;
-    this.standAt(start);
-    this.lastDuration = 0;
-    this.sounds = false;
-    this.loading = true;
-    this.startTime = Math.max(0, start - offset);
-    const jumps = this.startTime > START_TOLERANCE_S;
-    this.landing = jumps ? { plays: autoplay, sought: false } : null;
-    player.add(uri, jumps ? this.startTime : 0);
+    this.place.begin(start);
+    this.place.move(false);
+    const startTime = Math.max(0, start - offset);
+    const jumps = this.landing.begin(this.token, startTime, autoplay);
+    player.add(uri, jumps ? startTime : 0);
     if (next) player.add(next.uri);
-    if (this.rate !== 1) player.setRate(this.rate);
+    if (this.place.rate !== 1) player.setRate(this.place.rate);
     this.log.note('load', {
       token: this.token,
       autoplay,
@@ -197,9 +179,8 @@ export class AudioEngine {
     this.watcher.end();
     this.log.note('unload', { token: this.token });
     this.log.move('pause');
-    this.loading = false;
-    this.landing = null;
-    this.sounds = false;
+    this.landing.cancel();
+    this.place.move(false);
     this.tracks = [];
     this.index = 0;
     this.player?.pause();
@@ -212,7 +193,7 @@ export class AudioEngine {
 
   play(): void {
     if (!this.player) this.log.note('play-no-player');
-    else if (this.landing) {
+    else if (this.landing.isUnderWay) {
       this.log.note('play-pending', { token: this.token });
       this.landing.plays = true;
     } else this.playNow('user');
@@ -223,9 +204,15 @@ export class AudioEngine {
     if (!player) return;
     this.log.move('play');
     const watch = this.watcher.begin(token);
-    this.log.note('play-now', { why, token, watch, loading: this.loading, keys: this.tracks.length });
+    this.log.note('play-now', {
+      why,
+      token,
+      watch,
+      loading: !this.landing.isLoaded,
+      keys: this.tracks.length,
+    });
     player.play();
-    if (this.rate !== 1) player.setRate(this.rate);
+    if (this.place.rate !== 1) player.setRate(this.place.rate);
     // Only for the log: what the player says of itself some time later.
     setTimeout(() => {
       const { time, ...status } = player.status();
@@ -237,11 +224,11 @@ export class AudioEngine {
 
   pause(): void {
     this.watcher.end();
-    this.log.note('pause', { token: this.token, pendingPlay: this.landing?.plays ?? false });
+    this.log.note('pause', { token: this.token, pendingPlay: this.landing.plays });
     this.log.move('pause');
-    this.standAt(this.livePosition);
-    this.sounds = false;
-    if (this.landing) this.landing.plays = false;
+    this.place.standAt(this.livePosition);
+    this.place.move(false);
+    this.landing.plays = false;
     this.player?.pause();
   }
 
@@ -258,20 +245,16 @@ export class AudioEngine {
     if (!player) return;
     const target = Math.max(0, seconds);
     const time = Math.max(0, target - this.offset);
-    this.log.note('seek', { to: tenth(target), pending: landing !== null });
-    this.standAt(target);
-    if (!landing) {
-      void player.seekTo(time).catch(() => {});
-      return;
-    }
-    this.startTime = time;
-    // The player is on its way to the old place.
-    if (landing.sought) this.land(landing);
+    this.log.note('seek', { to: tenth(target), pending: landing.isUnderWay });
+    this.place.standAt(target);
+    // Also without a way to go: what is still told of the old place no longer counts.
+    landing.turnTo(time);
+    if (!landing.isUnderWay) void player.seekTo(time).catch(() => {});
   }
 
   setRate(rate: number): void {
-    this.standAt(this.livePosition);
-    this.rate = rate;
+    this.place.standAt(this.livePosition);
+    this.place.rate = rate;
     this.player?.setRate(rate);
   }
 
@@ -300,59 +283,41 @@ export class AudioEngine {
 
   private onStatus(status: MusicStatus): void {
     const { index, time, playing, buffering, loaded, finished } = status;
-    const isFar = time > STALE_S && Math.abs(time - this.startTime) > STALE_S;
-    const isOld = index < this.index || (this.loading && (finished || index !== 0 || isFar));
+    const { landing, place } = this;
+    const isOld = index < this.index || landing.isOfOldSong(status);
     if (!this.tracks.length || isOld) {
       this.log.drop(isOld ? 'stale' : 'no-track', status);
       return;
     }
-    const { landing } = this;
-    this.log.status(status, { loading: this.loading, pendingStart: !!landing, keys: this.tracks.length });
-    if (landing && !landing.sought && loaded) this.land(landing, time);
-    if (loaded && !this.landing) this.loading = false;
+    this.log.status(status, {
+      loading: !landing.isLoaded,
+      pendingStart: landing.isUnderWay,
+      keys: this.tracks.length,
+    });
+    const willPlay = landing.plays;
+    landing.see(status);
     this.moveTo(index);
     const duration =
       status.duration > 0 && Number.isFinite(status.duration) ? status.duration + this.offset : 0;
-    if (duration > 0) this.lastDuration = duration;
+    if (duration > 0) place.duration = duration;
     if (this.settled) {
-      if (time >= 0) this.standAt(time + this.offset);
-      this.sounds = playing && !buffering;
+      if (time >= 0) place.standAt(time + this.offset);
+      place.move(playing && !buffering);
       this.log.move(status);
       this.watcher.see(status, this.token);
     }
-    const isComing = this.landing?.plays ?? false;
     this.tell({
       type: 'status',
-      position: this.lastPosition,
+      position: place.position,
       duration,
       // Also in the moment in which it lands: until then the player wasn't told to play.
-      playing: playing || !!landing?.plays,
-      buffering: buffering || isComing,
+      playing: playing || willPlay,
+      buffering: buffering || landing.plays,
       loaded,
     });
     if (!finished || index !== this.tracks.length - 1) return;
     this.log.note('ended', { index });
     this.tell({ type: 'ended' });
-  }
-
-  /** Until the player stands there, its own time would pass for the place that was listened to. */
-  private land(landing: NonNullable<typeof this.landing>, time?: number): void {
-    const { player, token, startTime } = this;
-    landing.sought = true;
-    const arrive = () => {
-      this.log.note('start-seek-done', { token, stale: token !== this.token, play: landing.plays });
-      if (this.landing !== landing || this.startTime !== startTime) return;
-      this.landing = null;
-      this.loading = false;
-      if (landing.plays) this.playNow('start-seek');
-    };
-    // Most players have begun there, as they were told.
-    if (time !== undefined && Math.abs(time - startTime) <= START_TOLERANCE_S) {
-      arrive();
-      return;
-    }
-    this.log.note('start-seek', { token, to: tenth(startTime) });
-    player?.seekTo(startTime).then(arrive, arrive);
   }
 
   private moveTo(index: number): void {
@@ -361,8 +326,7 @@ export class AudioEngine {
     const previousKey = this.currentKey;
     this.log.note('track', { from: this.index, to: index, key: shortId(track.key) });
     this.index = index;
-    this.standAt(track.offset);
-    this.lastDuration = 0;
+    this.place.begin(track.offset);
     this.tell({ type: 'track', key: track.key, previousKey, at: Date.now() });
   }
 }

@@ -39,6 +39,13 @@ test('a song follows the other in one player, and the last one ends', () => {
   expect(last('ended')).toBeTruthy();
 });
 
+test('a paused song that is moved while it loads comes to stand there', () => {
+  mixer.load(a, null, 0, false);
+  mixer.seekTo(135);
+  player().load();
+  expect(last('status')).toMatchObject({ position: 135, loaded: true });
+});
+
 test('until the player stands where a song was left, that place is the one that counts', async () => {
   mixer.load(a, null, 95, true);
   // This player begins at the beginning, and takes its time to get there.

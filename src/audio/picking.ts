@@ -1,5 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { errorText } from '@/accounts/errors';
+import { errorText, offlineError } from '@/accounts/errors';
 import { useSessionStore } from '@/accounts/session';
 import { getLaterBookParts } from '@/api/books';
 import { getItem } from '@/api/browse';
@@ -9,9 +9,10 @@ import { ticksToSeconds } from '@/api/ticks';
 import { logText, shortId } from '@/basics/diag';
 import { checkDownloadedFiles } from '@/downloader/downloads';
 import { downloadedChildren } from '@/downloads/shelf';
-import { serverOrLocal } from '@/net/reachability';
+import { checkServer, serverOrLocal } from '@/net/reachability';
 import { playContext } from '@/playback/context';
 import { queueGate } from '@/playback/groupGates';
+import { causeOf } from '@/playback/judge';
 import type { PlayRequest } from '@/playback/players';
 import { shuffled } from '@/playback/shuffled';
 import { initialPlayerState, leavePlayer, playerState, setPlayerState } from '@/playback/store';
@@ -57,11 +58,20 @@ type NewQueue = {
 
 /** Turns what was picked into a queue, or adds it to the one there is. */
 export abstract class AudioPicking extends AudioTransport {
+  /** Its songs didn't come, and nothing else plays. */
+  private missed: PlayRequest | null = null;
+
   // What to play
 
   async play(request: PlayRequest): Promise<void> {
     if (this.isLocked()) return;
+    this.trials.begin();
+    await this.pick(request);
+  }
+
+  private async pick(request: PlayRequest): Promise<void> {
     const pick = this.picks.begin();
+    this.missed = null;
     const { item, shuffle = false, startPositionTicks } = request;
     log('play', {
       id: pick,
@@ -73,12 +83,13 @@ export abstract class AudioPicking extends AudioTransport {
       start: startPositionTicks !== undefined,
       item: shortId(item.Id),
     });
-    if (!playerState().now)
+    const { now, presentation } = playerState();
+    if (!now)
       setPlayerState({
         ...initialPlayerState,
         owner: 'audio',
         status: 'loading',
-        presentation: 'mini',
+        presentation: presentation === 'full' ? 'full' : 'mini',
         picked: item,
       });
     try {
@@ -108,8 +119,31 @@ export abstract class AudioPicking extends AudioTransport {
       if (stale) return;
       // What played before plays on.
       if (playerState().now) warn(errorText(failure));
-      else this.fail(failure);
+      else await this.miss(request, failure);
     }
+  }
+
+  /** As with a song that breaks, the server is asked first whether it or the line is to blame. */
+  private async miss(request: PlayRequest, failure: unknown): Promise<void> {
+    const pick = this.picks.begin();
+    this.missed = request;
+    this.isAwaited = true;
+    this.trials.broke(request.item.Id);
+    const answers = await checkServer();
+    if (!this.picks.current(pick)) return;
+    const verdict = this.trials.decide({ cause: causeOf(failure), answers, mayPass: false });
+    log('verdict', verdict);
+    if (!this.trials.isSoon(verdict)) {
+      const error = errorText(answers ? failure : offlineError());
+      setPlayerState({ status: 'error', error });
+      warn(error);
+    }
+    if (verdict.does === 'again')
+      setTimeout(() => this.picks.current(pick) && this.isAwaited && this.pickAgain(), verdict.afterMs);
+  }
+
+  protected pickAgain(): void {
+    if (this.missed) void this.pick(this.missed);
   }
 
   private async listOf(request: PlayRequest) {

@@ -306,9 +306,28 @@ test('what cannot play says so, and the queue is still there to try again', asyn
   await server.fail({ path: '/Items', status: 500 });
   await session.play({ item: { ...album, Id: 'other' } });
   expect([useToastStore.getState().current?.text, playerState().status]).toEqual(['Server error', 'loading']);
+});
+
+test('an album whose songs do not come is asked for again: by itself, and by "Try Again"', async () => {
+  await server.fail({ path: '/Items$', drop: true, times: 1 });
+  await session.play({ item: album });
+  await plays(songs[0]);
+
   await session.stop();
+  await server.fail({ path: '/Items$', status: 500 });
   await session.play({ item: album });
   expect(playerState()).toMatchObject({ owner: 'audio', status: 'error', error: 'Server error' });
+  await server.heal();
+  session.togglePlay();
+  await plays(songs[0]);
+
+  await session.stop();
+  await server.fail({ path: '.', drop: true });
+  await session.play({ item: album });
+  expect(playerState()).toMatchObject({ status: 'error', error: 'Cannot reach the server' });
+  await server.heal();
+  for (const reachable of [false, true]) useOnlineStore.setState({ reachable });
+  await plays(songs[0]);
 });
 
 test('a converted song is sought by another address, unless the server may convert nothing', async () => {

@@ -29,11 +29,10 @@ const ARTWORK = { width: 600, height: 600 };
 const LYRICS_FILE = 'lyrics.json';
 
 function artworkOf(item: SlimItem): string | null {
-  const saved = () => localImageUri(finishedDownload(item.Id), 'primary');
   const { session } = useSessionStore.getState();
-  if (!session) return saved();
-  const { serverUrl: baseUrl, serverId } = session;
-  return (isOffline() && saved()) || pictureForOthers(item, 'square', ARTWORK, { baseUrl, serverId });
+  const saved = !session || isOffline() ? localImageUri(finishedDownload(item.Id), 'primary') : null;
+  const server = session && { baseUrl: session.serverUrl, serverId: session.serverId };
+  return saved || pictureForOthers(item, 'square', ARTWORK, server);
 }
 
 export const lockScreenInfo = (item: SlimItem): LockScreenInfo => ({

@@ -1,4 +1,3 @@
-import { errorText } from '@/accounts/errors';
 import { storage } from '@/accounts/stores';
 import { logText, shortId, uriKind } from '@/basics/diag';
 import { isOffline } from '@/net/reachability';
@@ -6,7 +5,6 @@ import { controlGate } from '@/playback/groupGates';
 import { hasCodecInfo } from '@/playback/songStream';
 import { playerState, setPlayerState } from '@/playback/store';
 import { isTV } from '@/theme/flags';
-import { toast } from '@/ui/toast';
 import { fetchCatalogSong, mustBeFetched, savedCopy } from './catalogSongs';
 import { AudioFollowing, log } from './following';
 import { isLongFormItem } from './longForm';
@@ -28,11 +26,15 @@ type Start = { autoplay: boolean; startSeconds?: number };
 /** Brings one entry of the queue after the other to the player. */
 export abstract class AudioStarting extends AudioFollowing {
   protected abstract broke(failure: unknown): Promise<void>;
+  protected abstract pickAgain(): void;
 
   protected async startCurrent(wish: Start): Promise<void> {
-    // Nothing to start: the list that was picked may still be on its way.
     const entry = currentEntry(audioState().queue);
-    if (!entry) return;
+    if (!entry) {
+      // The list that was picked is still on its way, or didn't come.
+      if (playerState().status === 'error') this.pickAgain();
+      return;
+    }
     this.picks.cancel();
     const start = this.starts.begin();
     try {
@@ -120,15 +122,6 @@ export abstract class AudioStarting extends AudioFollowing {
     if (item === entry.item || !this.starts.current(start)) return entry;
     setAudioState({ queue: replaceItem(audioState().queue, entry.key, item) });
     return { ...entry, item };
-  }
-
-  /** The player says why nothing plays, and the queue stays. */
-  protected fail(failure: unknown): void {
-    const text = errorText(failure);
-    this.starting = false;
-    this.engine.unload();
-    setPlayerState({ owner: 'audio', status: 'error', error: text, playing: false });
-    toast(text, { icon: 'exclamationmark.triangle' });
   }
 
   /** What comes with every song, however it came to play. */

@@ -1,7 +1,7 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import type { ReactNode } from 'react';
 import { type AccessibilityActionInfo, StyleSheet, View } from 'react-native';
-import { menuKeyFor } from '@/actions/itemMenu';
+import { menuKeyFor, onMenuKey } from '@/actions/itemMenu';
 import { isTV } from '@/theme/flags';
 import { useLayout } from '@/theme/layout';
 import { scaled } from '@/theme/text';
@@ -85,7 +85,7 @@ export function ListRow({
       onAccessibilityAction={({ nativeEvent: { actionName } }) => {
         if (!onAction?.(actionName) && actionName === 'longpress') onLongPress?.();
       }}
-      {...(item && menuKeyFor(item))}
+      {...(item ? menuKeyFor(item) : onLongPress && onMenuKey(onLongPress))}
       onPress={onPress}
       onLongPress={onLongPress}
       containerStyle={beside && styles.fill}

@@ -74,7 +74,7 @@ export const Tile = memo(function Tile({
   index = 0,
 }: TileProps) {
   const ownTitle = useOwnTitle(item);
-  const download = useDownloadStatus(item.Id);
+  const download = useDownloadStatus(item.Id, item.PartCount);
   const songMark = useSongMark(item.Type === 'Audio' ? item.Id : null);
 
   const title = givenTitle ?? ownTitle;

@@ -1,5 +1,6 @@
 import { memo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
+import { onMenuKey } from '@/actions/itemMenu';
 import { isTV } from '@/theme/flags';
 import { titleLines } from '@/theme/layout';
 import { font, scaled } from '@/theme/text';
@@ -59,6 +60,8 @@ export const PlainTile = memo(function PlainTile({
 }: PlainTileProps) {
   const { id, kind, title, subtitle, poster, badge, duration } = data;
   const progress = data.progress ?? null;
+  const openMenu = onLongPress && (() => onLongPress(data));
+  const menuKey = openMenu && onMenuKey(openMenu);
   const artHeight = width / aspectRatio;
   const label = [
     title,
@@ -114,9 +117,15 @@ export const PlainTile = memo(function PlainTile({
       accessibilityRole="button"
       accessibilityLabel={label}
       onPress={() => onPress(data)}
-      onLongPress={onLongPress && (() => onLongPress(data))}
-      onFocus={onFocus && (() => onFocus(data, index))}
-      onBlur={onFocus && (() => tvFocusRest.drop(data))}
+      onLongPress={openMenu}
+      onFocus={() => {
+        menuKey?.onFocus();
+        onFocus?.(data, index);
+      }}
+      onBlur={() => {
+        menuKey?.onBlur();
+        tvFocusRest.drop(data);
+      }}
       style={{ width }}
     >
       {content}

@@ -45,5 +45,9 @@ export const episodeFacts = (item: BaseItemDto) => [
   ...videoFacts(item),
 ];
 
+/** What an extension tells may be a whole sentence. */
+const LONGEST_FACT = 30;
+
 /** Lets a line end only between facts: "2 h 13 min" and "PG-13" stay whole. */
-export const unbroken = (fact: string): string => fact.replaceAll(' ', '\u00A0').replaceAll('-', '-\u2060');
+export const unbroken = (fact: string): string =>
+  fact.length > LONGEST_FACT ? fact : fact.replaceAll(' ', '\u00A0').replaceAll('-', '-\u2060');

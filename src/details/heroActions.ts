@@ -41,7 +41,7 @@ export function useHeroActions(
   const toggle = useToggles(run);
   const isFavourite = useIsFavourite(userId, item);
   const isPlayed = !!item.UserData?.Played;
-  const status = useDownloadStatus(item.Id);
+  const status = useDownloadStatus(item.Id, item.PartCount);
   const counts = useCollectionCounts(item.Id);
   const together = useTogetherEntry(item);
 

@@ -35,7 +35,7 @@ export function PlaylistDetail({ item, onRefresh }: DetailViewProps) {
   useTvBack(editing && isOnTop, () => setEditing(false));
   const swipes = useQueueSwipe();
   const styles = useStyles(makeStyles);
-  const first = useFirstEntries(item, !data);
+  const first = useFirstEntries(item, 'playlist', !data);
   const entries = data ?? first;
   // The entries are newer than the count that came with the playlist.
   const playlist = data ? { ...item, ChildCount: data.length } : item;

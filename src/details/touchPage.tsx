@@ -16,7 +16,7 @@ import { openItemMenu } from '@/actions/itemMenu';
 import { useTabBottomPadding } from '@/browse/tabBar';
 import { useHeaderEnd } from '@/navigation/screenOptions';
 import { RefreshControl } from '@/platform/refreshControl';
-import { useLayout } from '@/theme/layout';
+import { LOW_WINDOW, useLayout } from '@/theme/layout';
 import { scaled } from '@/theme/text';
 import { useTheme } from '@/theme/theme';
 import { iconSize, mediaColors, radius, sizes, spacing } from '@/theme/tokens';
@@ -29,11 +29,12 @@ import { ART, heroHeight, isBig, solidHeaderAfter } from './heroLayout';
 import type { DetailTop, PageProps } from './page';
 import { TextBlock } from './textBlock';
 
-const TWO_COLUMNS_FROM = 900;
+const TWO_COLUMNS_FROM = { low: 600, high: 900 };
 const WIDEST = 1280;
+const WIDEST_ART = { square: 320, other: 260 };
 const HEADER_BUTTON = 40;
-/** A phone on its side: its picture is lower and the text begins higher, so that the play button is in sight. */
-const LOW_WINDOW = 500;
+/** Beside a phone's art on its side the play button needs room left of the small player. */
+const LOW_ART = { square: 260, other: 200 };
 /** Where the page's header ends, below the status bar. */
 const HEADER = sizes.iconButton + spacing.lg;
 
@@ -53,8 +54,8 @@ export function TouchPage<Row>({
   const { contentWidth, height: windowHeight } = useLayout();
   const insets = useSafeAreaInsets();
   const pageWidth = Math.min(contentWidth, WIDEST);
-  const twoColumns = contentWidth >= TWO_COLUMNS_FROM;
-  const isLow = twoColumns && windowHeight < LOW_WINDOW;
+  const isLow = windowHeight < LOW_WINDOW;
+  const twoColumns = contentWidth >= TWO_COLUMNS_FROM[isLow ? 'low' : 'high'];
   const height = isLow
     ? Math.round(0.4 * windowHeight)
     : heroHeight(top.kind, contentWidth, windowHeight, twoColumns);
@@ -204,7 +205,11 @@ function Columns({ top, height, pageWidth, movement }: ArrangementProps) {
   const { gutter, height: windowHeight } = useLayout();
   const isLow = windowHeight < LOW_WINDOW;
   const big = isBig(top.kind);
-  const width = Math.min(Math.round(0.4 * (pageWidth - 2 * gutter)), top.kind === 'square' ? 320 : 260);
+  const widest = isLow ? LOW_ART : WIDEST_ART;
+  const width = Math.min(
+    Math.round(0.4 * (pageWidth - 2 * gutter)),
+    top.kind === 'square' ? widest.square : widest.other,
+  );
   return (
     <>
       {big && <Hero item={top.item} height={height} style={movement} />}
@@ -212,7 +217,11 @@ function Columns({ top, height, pageWidth, movement }: ArrangementProps) {
         style={[
           styles.columns,
           { width: pageWidth, paddingHorizontal: gutter },
-          { marginTop: big ? (isLow ? -0.25 : -0.45) * height : (isLow ? 1.5 : 2) * spacing.huge },
+          {
+            marginTop: big
+              ? (isLow && top.kind === 'wide' ? -0.25 : -0.45) * height
+              : (isLow ? 1.5 : 2) * spacing.huge,
+          },
         ]}
       >
         <Art top={top} width={width} />

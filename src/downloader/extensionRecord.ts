@@ -5,6 +5,7 @@ import { type DownloadRecord, type ExtensionSource, newRecord } from '@/download
 import type { MediaRef } from '@/extensions/entries';
 import { mediaItemId } from '@/extensions/media/source';
 import { urlOnOrigin } from '@/extensions/origin';
+import type { OutsideItem } from '@/ui/imageRules';
 import { extensionOf } from './plans';
 
 export type ExtensionDownloadRequest = {
@@ -59,20 +60,23 @@ export function newExtensionRecord(
     ...(playback && { playback }),
   };
   const type = kind === 'audio' ? 'Audio' : 'Video';
+  const item: OutsideItem = {
+    Id: itemId,
+    Name: title,
+    Type: type,
+    MediaType: type,
+    ...(subtitle && { Overview: subtitle }),
+    ...(duration && { RunTimeTicks: secondsToTicks(duration) }),
+    // Until one is saved with the film.
+    pictures: { poster: imageUrl },
+  };
   return newRecord({
     itemId,
     source,
     serverId,
     userId,
     kind,
-    item: {
-      Id: itemId,
-      Name: title,
-      Type: type,
-      MediaType: type,
-      ...(subtitle && { Overview: subtitle }),
-      ...(duration && { RunTimeTicks: secondsToTicks(duration) }),
-    },
+    item,
     group: { id: `ext:${extId}`, name: extId, type: 'Single' },
     sort: 0,
     dir: extensionDir(extId, mediaId),

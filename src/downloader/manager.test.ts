@@ -201,6 +201,13 @@ test('a book that shares its folder with another is downloaded whole, and alone'
   expect(groups.map(({ name, item, records: files }) => [name, item.Type, files.length])).toEqual([
     ['Fog over the Allotments', 'AudioBook', 2],
   ]);
+
+  const { statusOf } = await import('@/downloads/status');
+  const [first, second] = records(app);
+  const shown = () => statusOf(first?.itemId ?? '', app.downloadsState(), 2).state;
+  expect(shown()).toBe('completed');
+  await app.downloads.remove(second?.itemId ?? '');
+  expect(shown()).toBe('none');
 });
 
 test('a full disk keeps what is there, and says so', async () => {

@@ -12,6 +12,7 @@ import {
   forServer,
   groupItem,
   groupsOf,
+  isPart,
   jellyfinOnly,
   onServer,
   queueOf,
@@ -26,13 +27,14 @@ import { useDownloadsStore } from './store';
 
 type Id = string | null | undefined;
 
-export function useDownloadStatus(id: Id): DownloadStatus {
+/** `files`: how many make up the item, of which the id may be the first one's. */
+export function useDownloadStatus(id: Id, files?: number | null): DownloadStatus {
   const saved = useSavedId(id);
   return useDownloadsStore(
     useShallow((state) => {
       if (!id || !downloadsSupported) return NO_DOWNLOAD;
       const own = state.records[id] || state.collections[id];
-      return statusOf(own || !saved ? id : saved, state);
+      return statusOf(own || !saved ? id : saved, state, files ?? 1);
     }),
   );
 }
@@ -99,11 +101,12 @@ export const useFinishedDownloads = (): DownloadRecords =>
 const firstMembers = remember((finishedOnes: DownloadRecords) => {
   const firsts = new Map<string, DownloadRecord>();
   for (const record of Object.values(finishedOnes))
-    if (!firsts.has(record.group.id)) firsts.set(record.group.id, record);
+    for (const id of [record.group.id, record.item.SeasonId])
+      if (id && !firsts.has(id)) firsts.set(id, record);
   return firsts;
 });
 
-/** Stands for a show or an album of which only some was downloaded, when its own picture can't be had. */
+/** Stands for a show, a season or an album of which only some was downloaded, when its own picture can't be had. */
 export const useMemberImage = (id: Id, variant?: string): string | null =>
   useDownloadsStore(({ records }) =>
     id && downloadsSupported ? localImageUri(firstMembers(splitOf(records).finished).get(id), variant) : null,
@@ -169,10 +172,14 @@ export function useOtherServerDownload(id: Id): { serverId: string; item: BaseIt
   return useDownloadsStore(
     useShallow(({ records, collections }) => {
       if (!id || !server) return null;
-      const holder = records[id] ?? collections[id];
-      const found = holder ?? Object.values(records).find(({ group }) => group.id === id);
+      const record = records[id];
+      const holder = record && !isPart(record) ? record : collections[id];
+      const found = holder ?? record ?? Object.values(records).find(({ group }) => group.id === id);
       if (!found || onServer(found, server)) return null;
-      return { serverId: found.serverId, item: holder ? holder.item : itemOfGroup(found as DownloadRecord) };
+      return {
+        serverId: found.serverId,
+        item: 'group' in found && !holder ? itemOfGroup(found) : found.item,
+      };
     }),
   );
 }

@@ -71,6 +71,10 @@ const bytesOf = (all: readonly { bytes: number }[]) => all.reduce((sum, { bytes 
 const sizeOf = (records: readonly DownloadRecord[]) =>
   records.reduce((sum, { bytesDone }) => sum + bytesDone, 0);
 
+/** One of the files of a book or a film, which are one thing whatever files they have. */
+export const isPart = ({ itemId, item, group }: DownloadRecord): boolean =>
+  group.type === 'Single' ? group.id !== itemId : item.Type === 'AudioBook';
+
 /** Stands for a show or an album that wasn't downloaded as a whole. */
 export function groupItem({ group, item }: DownloadRecord): BaseItemDto {
   const { id: Id, name: Name, type: Type } = group;

@@ -1,5 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { groupItem } from './lists';
+import { groupItem, isPart } from './lists';
 import { type DownloadCollections, type DownloadRecords, isExtensionRecord } from './records';
 
 /** As people type it: without accents and marks. */
@@ -32,7 +32,7 @@ function searchIndexOf(records: DownloadRecords, collections: DownloadCollection
   for (const record of Object.values(records)) {
     const { item, group, state } = record;
     if (state !== 'completed' || isExtensionRecord(record)) continue;
-    add(item, item.Album, item.AlbumArtist, item.SeriesName, ...(item.Artists ?? []));
+    if (!isPart(record)) add(item, item.Album, item.AlbumArtist, item.SeriesName, ...(item.Artists ?? []));
     if (group.type !== 'Single') groups.set(group.id, groupItem(record));
   }
   for (const { id, item, itemIds } of Object.values(collections))

@@ -2,6 +2,7 @@ import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { useSessionStore } from '@/accounts/session';
 import { savedCollection, savedRecord } from '../../tests/unit/downloads';
+import { searchDownloads } from './searching';
 import {
   downloadedAfter,
   downloadedChildren,
@@ -83,6 +84,27 @@ test('a playlist keeps its own order, and stands among those of its kind', () =>
   expect(ids(downloadedChildren('list'))).toEqual(['b', 'a']);
   expect(ids(downloadedTitles(['Playlist']))).toEqual(['list']);
   expect(ids(downloadedTitles(['Movie', 'Series']))).toEqual(['film', 'tide']);
+});
+
+test('a book and a film are one thing, whatever files they have', () => {
+  const part = (Id: string, book: string) =>
+    savedRecord(
+      { Id, Name: `Part ${Id}`, Type: 'AudioBook', Album: book },
+      { group: { id: `${book}1`, name: book, type: 'MusicAlbum' } },
+    );
+  const reel = (Id: string) =>
+    savedRecord(
+      { Id, Name: 'Waltz', Type: 'Movie' },
+      { group: { id: 'reel1', name: 'Waltz', type: 'Single' } },
+    );
+  const all = [part('Fog1', 'Fog'), part('Fog2', 'Fog'), reel('reel1'), reel('reel2')];
+  const records = Object.fromEntries(all.map((record) => [record.itemId, record]));
+  useDownloadsStore.setState({ records, collections: {} });
+  expect(downloadedItem('Fog1')).toMatchObject({ Id: 'Fog1', Name: 'Fog', IsFolder: true });
+  expect(ids(downloadedChildren('Fog1'))).toEqual(['Fog1', 'Fog2']);
+  expect(ids(downloadedTitles(['AudioBook', 'Movie']))).toEqual(['Fog1', 'reel1']);
+  expect(searchDownloads(records, 'fog').map(({ Name }) => Name)).toEqual(['Fog']);
+  expect(ids(searchDownloads(records, 'waltz'))).toEqual(['reel1']);
 });
 
 test("another user's film is theirs: it shows no marks of this one, and not in the libraries", () => {

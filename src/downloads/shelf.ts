@@ -1,6 +1,6 @@
 import type { BaseItemDto, BaseItemKind } from '@jellyfin/sdk/lib/generated-client/models';
 import { useSessionStore } from '@/accounts/session';
-import { groupItem, onServer } from './lists';
+import { groupItem, isPart, onServer } from './lists';
 import { activeServer } from './lookups';
 import type { DownloadRecord } from './records';
 import { downloadsState } from './store';
@@ -38,7 +38,9 @@ const seasonOf = ({ item }: DownloadRecord): BaseItemDto => ({
 export function downloadedItem(id: string): BaseItemDto | null {
   const { records, collections } = downloadsState();
   const record = records[id];
-  if (record) return asSeenNow(record);
+  // A book whose folder holds others, too, has the id of its first file.
+  const isBook = record?.group.id === id && isPart(record);
+  if (record && !isBook) return asSeenNow(record);
   if (collections[id]) return collections[id].item;
   const [member] = finished(({ group }) => group.id === id);
   if (member) return groupItem(member);
@@ -84,8 +86,8 @@ export function downloadedTitles(types: readonly BaseItemKind[]): BaseItemDto[] 
   const ids = new Set(own.map(({ itemId }) => itemId));
   const all = [
     ...Object.values(collections).filter(({ itemIds }) => itemIds.some((id) => ids.has(id))),
-    ...own,
-    ...own.map((record) => ({ item: groupItem(record) })),
+    ...own.filter((record) => !isPart(record)),
+    ...own.filter(({ group }) => group.type !== 'Single').map((record) => ({ item: groupItem(record) })),
   ];
   const titles = new Map<Id, BaseItemDto>();
   for (const { item } of all)

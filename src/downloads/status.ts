@@ -31,11 +31,7 @@ function recordStatus(record: DownloadRecord | undefined): DownloadStatus {
 const membersOf = (collection: DownloadCollection | undefined, records: DownloadRecords) =>
   (collection?.itemIds ?? []).flatMap((id) => records[id] ?? []);
 
-function collectionStatus(
-  collection: DownloadCollection | undefined,
-  records: DownloadRecords,
-): DownloadStatus {
-  const members = membersOf(collection, records);
+function jointStatus(members: readonly DownloadRecord[]): DownloadStatus {
   if (!members.length) return NO_DOWNLOAD;
   if (members.every(({ state }) => state === 'completed')) return { state: 'completed' };
   const progress = hundredths(members.reduce((sum, it) => sum + fraction(it), 0) / members.length);
@@ -55,12 +51,17 @@ export function collectionCounts(
   return members.length ? { done, total: members.length } : null;
 }
 
-/** The status of an item's download, or of the downloaded collection of that id. */
+/** The status of an item's download, or of the downloaded collection of that id. `files`: how many make up the item. */
 export function statusOf(
   id: string,
   { records, collections }: { records: DownloadRecords; collections: DownloadCollections },
+  files = 1,
 ): DownloadStatus {
-  return records[id] ? recordStatus(records[id]) : collectionStatus(collections[id], records);
+  if (!records[id]) return jointStatus(membersOf(collections[id], records));
+  if (files <= 1) return recordStatus(records[id]);
+  // The first file gives such a title its id. One that was taken alone isn't the title.
+  const parts = Object.values(records).filter(({ group }) => group.id === id);
+  return parts.length < files ? NO_DOWNLOAD : jointStatus(parts);
 }
 
 /** How many downloads are under way, else "!" when one has failed. */

@@ -12,9 +12,14 @@ import { safeHost } from '@/extensions/origin';
 import { goBack } from '@/navigation/goTo';
 import { WIDE } from '@/signin/formPage';
 import { isTV } from '@/theme/flags';
+import { scaled } from '@/theme/text';
 import { useStyles, useTheme } from '@/theme/theme';
+import { iconSize } from '@/theme/tokens';
+import { u } from '@/theme/tv';
+import { isTvModern } from '@/theme/tvLook';
 import { Button } from '@/ui/button';
-import { Group, LeadingIcon } from '@/ui/settingsRows';
+import { Icon } from '@/ui/icon';
+import { Group } from '@/ui/settingsRows';
 import { makeSettingsStyles } from '@/ui/settingsStyles';
 import { toast } from '@/ui/toast';
 import { makeConsentStyles } from './consentStyles';
@@ -130,11 +135,16 @@ function Unloaded({ entry: { input, error } }: { entry: InstallRequestEntry }) {
 }
 
 function Trouble({ text }: { text: string }) {
+  const { c } = useTheme();
   const settings = useStyles(makeSettingsStyles);
   const styles = useStyles(makeConsentStyles);
   return (
     <View accessible accessibilityRole="alert" style={settings.rowPad}>
-      <LeadingIcon name="exclamationmark.triangle" />
+      <Icon
+        name="exclamationmark.triangle"
+        size={isTvModern ? u(34) : scaled(iconSize.md)}
+        color={c.danger}
+      />
       <View style={[settings.row, settings.rowBody]}>
         <Text style={styles.trouble}>{text}</Text>
       </View>

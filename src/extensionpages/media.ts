@@ -3,6 +3,7 @@ import { whileSignedIn } from '@/extensions/context';
 import type { ExtensionEntry } from '@/extensions/entries';
 import { askChoice } from '@/extensions/flows/prompts';
 import { playRefusal } from '@/extensions/media/access';
+import { extensionLocalPlay } from '@/extensions/media/localPlay';
 import { downloadOptions } from '@/extensions/media/resolveFile';
 import type { ExtensionMediaRequest } from '@/extensions/media/source';
 import type { InstalledExtension } from '@/extensions/records';
@@ -49,6 +50,10 @@ export async function downloadMedia({ manifest }: InstalledExtension, playable: 
   const { id: extension, name } = manifest;
   const { id: mediaId, download, playback, kind, duration } = media;
   const title = playable.title || name;
+  if (extensionLocalPlay({ extension, mediaId })) {
+    toast(`${title} is already on this device`, { icon: 'checkmark' });
+    return;
+  }
   const isSameUser = whileSignedIn();
   try {
     const options = await downloadOptions(extension, download);

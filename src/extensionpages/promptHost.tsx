@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { ActivityIndicator, Text, View } from 'react-native';
+import { ActivityIndicator, ScrollView, Text, View } from 'react-native';
 import { cancelPrompt, type ExtensionPrompt, usePrompt } from '@/extensions/flows/prompts';
 import type { Option } from '@/extensions/format/calls';
 import { messageOf } from '@/extensions/host';
@@ -34,7 +34,12 @@ function Body({ prompt }: { prompt: ExtensionPrompt }) {
   const styles = useStyles(makeStyles);
   return (
     <View style={styles.body}>
-      {!!prompt.message && <Text style={styles.message}>{prompt.message}</Text>}
+      {!!prompt.message && (
+        // A long one must not push the answers off the screen.
+        <ScrollView style={styles.about}>
+          <Text style={styles.message}>{prompt.message}</Text>
+        </ScrollView>
+      )}
       {prompt.kind === 'confirm' && (
         <>
           <Button
@@ -138,6 +143,7 @@ const makeStyles = createStyles(({ c }) => ({
     // A button grows with the focus.
     ...(isTV && { paddingHorizontal: isTvModern ? u(24) : spacing.lg, paddingBottom: spacing.sm }),
   },
+  about: { flexGrow: 0 },
   message: {
     ...(isTvModern ? tvFont(tvm.type.body) : font(type.subheadline)),
     color: c.text2,

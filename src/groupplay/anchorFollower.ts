@@ -28,6 +28,8 @@ type Deps = {
   onTrackMismatch?(track: string, anchor: Anchor): void;
   /** This device asked for a pause that the group hasn't made yet. */
   held?(): boolean;
+  /** How far this player can go, in seconds: the others may have a longer file. */
+  end?(): number;
 };
 
 /** Notice of less than this is none. */
@@ -127,11 +129,12 @@ export class AnchorFollower {
     this.cancelStart();
     if (port.isPlaying()) port.pause();
     this.apply(port, anchor.rate);
-    if (Math.abs(port.position() - anchor.position) > PAUSED_OFF_S) {
-      port.seek(anchor.position);
+    const place = Math.min(anchor.position, this.deps.end?.() ?? anchor.position);
+    if (Math.abs(port.position() - place) > PAUSED_OFF_S) {
+      port.seek(place);
       this.corrector.noteSeek(this.deps.now());
     }
-    if (force) this.tell('pause', anchor.position, port.position());
+    if (force) this.tell('pause', place, port.position());
   }
 
   private startAhead(port: PlayerPort, anchor: Anchor, lead: number): void {

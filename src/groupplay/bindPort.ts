@@ -18,6 +18,8 @@ type Options = {
   timers?: Timers;
   /** The end of a title counts as a pause. */
   endPauses?: boolean;
+  /** While the player has given up on a title, it counts as loading: everyone waits for another try. */
+  errorHolds?: boolean;
 };
 type Direct = Pick<PlayerPort, 'play' | 'pause' | 'seek' | 'setRate' | 'position' | 'track'>;
 
@@ -41,14 +43,14 @@ export function bindVideoPort(
   return bindPort('video', { play, pause, seek, setRate: rate, position }, onOutside, options);
 }
 
-const isLoading = ({ status }: PlayerState) => status === 'loading' || status === 'buffering';
-
 function bindPort(
   kind: 'audio' | 'video',
   player: Direct,
   onOutside: OnOutside,
-  { timers = realTimers, endPauses = false }: Options = {},
+  { timers = realTimers, endPauses = false, errorHolds = false }: Options = {},
 ): PlayerPort {
+  const isLoading = ({ status }: PlayerState) =>
+    status === 'loading' || status === 'buffering' || (errorHolds && status === 'error');
   const listeners = new Set<(buffering: boolean) => void>();
   /** Whether the player should be playing. What the port does itself is never told. */
   let playing = playerState().playing;
@@ -82,7 +84,8 @@ function bindPort(
     confirmsSoon = undefined;
     const state = playerState();
     const isOurs = kind === 'audio' ? state.now?.kind === 'audio' : state.now !== null;
-    if (state.playing === playing || isLoading(state) || state.status === 'ended' || !isOurs) return;
+    const isOver = state.status === 'ended' || state.status === 'error';
+    if (state.playing === playing || isLoading(state) || isOver || !isOurs) return;
     playing = state.playing;
     onOutside?.({ action: playing ? 'play' : 'pause' });
   };

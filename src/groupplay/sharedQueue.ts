@@ -4,6 +4,7 @@ import type { AudioQueue, QueueEntry } from '@/audio/queue';
 import { artistLine, type SlimItem } from '@/audio/slimItem';
 import { audioState, useAudioStore } from '@/audio/store';
 import { MAX_SHARED_ENTRIES, type SharedItem, type SharedQueue } from '@/together/wire';
+import type { OutsideItem } from '@/ui/imageRules';
 import type { QueueBinding } from './playerPort';
 
 // The music queue as devices in a room tell it to each other.
@@ -31,7 +32,11 @@ export const sharedAudioItem = (
   art,
 });
 
-const audioItemOf = (item: SharedItem): SlimItem => ({
+/** For a title whose picture no server of this device has. */
+export const withCover = (cover: string | null): Partial<OutsideItem> =>
+  cover ? { pictures: { poster: cover } } : {};
+
+const audioItemOf = (item: SharedItem, cover: string | null): SlimItem => ({
   Id: item.id,
   ServerId: item.serverId ?? undefined,
   Name: item.name,
@@ -44,6 +49,7 @@ const audioItemOf = (item: SharedItem): SlimItem => ({
   Artists: item.artist ? [item.artist] : undefined,
   Container: item.container ?? undefined,
   MediaSources: item.mediaSourceId ? [{ Id: item.mediaSourceId }] : undefined,
+  ...withCover(cover),
 });
 
 type Share = (entry: QueueEntry) => SharedItem;
@@ -65,8 +71,12 @@ export function toSharedQueue(queue: AudioQueue, longForm: boolean, share: Share
   };
 }
 
-export const fromSharedQueue = ({ entries, index, shuffle, repeat }: SharedQueue): AudioQueue => ({
-  entries: entries.map(({ key, item }) => ({ key, item: audioItemOf(item), user: false })),
+/** `coverOf`: the address of a song's cover, where this device's server doesn't have it. */
+export const fromSharedQueue = (
+  { entries, index, shuffle, repeat }: SharedQueue,
+  coverOf: (item: SharedItem) => string | null = () => null,
+): AudioQueue => ({
+  entries: entries.map(({ key, item }) => ({ key, item: audioItemOf(item, coverOf(item)), user: false })),
   index,
   original: entries.map(({ key }) => key),
   shuffle,

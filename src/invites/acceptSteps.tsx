@@ -78,7 +78,6 @@ export function ConfirmStep({
         containerStyle={WIDE}
         title={isJoining ? 'Joining' : 'Join'}
         loading={isJoining}
-        disabled={isJoining}
         preferredFocus
         onPress={onJoin}
       />

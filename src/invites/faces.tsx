@@ -24,6 +24,7 @@ function useInviteRow() {
       return entries.filter(({ state }) => state === 'pending').length;
     },
     enabled: isAdministrator,
+    meta: { isFleeting: true },
   });
   if (!isAdministrator) return null;
   return {

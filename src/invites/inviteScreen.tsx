@@ -89,7 +89,7 @@ function InvitePage({ server }: { server: SavedServer }) {
           last
         />
       </Group>
-      {isOpen && <OptionGroups invite={invite} />}
+      {isOpen && <OptionGroups invite={invite} onWanted={(y) => page.current?.scrollTo({ y })} />}
       <SentList
         entries={sent.entries.data}
         isError={sent.entries.isError}
@@ -115,8 +115,7 @@ function InviteForm({ server, invite, sent }: { server: SavedServer; invite: New
         setName('');
       } catch (failure) {
         setError(sendErrorText(failure, name));
-        // The addresses are chosen there.
-        if (!invite.sender.addresses.length) invite.setOpen(true);
+        invite.noteMissing(invite.sender);
       }
     });
   return (
@@ -138,11 +137,11 @@ function InviteForm({ server, invite, sent }: { server: SavedServer; invite: New
         />
         {error && <ErrorText>{error}</ErrorText>}
         <Button
-          containerStyle={WIDE}
+          containerStyle={isTV ? AT_START : WIDE}
           title="Send invite"
           icon="person.badge.plus"
           loading={sent.busyId === NEW}
-          disabled={!name.trim() || sent.busyId !== null}
+          disabled={!name.trim() || (sent.busyId !== null && sent.busyId !== NEW)}
           onPress={send}
         />
       </View>
@@ -150,4 +149,6 @@ function InviteForm({ server, invite, sent }: { server: SavedServer; invite: New
   );
 }
 
+/** As wide as the card it would reach over its edge with the focus. */
+const AT_START = { alignSelf: 'flex-start' } as const;
 const FORM = { padding: scaled(spacing.lg), gap: scaled(spacing.lg) };

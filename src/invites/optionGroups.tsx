@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react';
 import { View } from 'react-native';
 import { RowSeparator, TEXT_START, TextControl } from '@/servers/rowParts';
 import { isTV } from '@/theme/flags';
@@ -6,16 +7,26 @@ import { useTheme } from '@/theme/theme';
 import { spacing } from '@/theme/tokens';
 import { tvm, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
-import { CheckRow, SwitchRow } from '@/ui/settingsChoices';
+import { focusView } from '@/tvfocus/engine';
+import { TvFocusGuide } from '@/tvfocus/page';
+import { SwitchRow } from '@/ui/settingsChoices';
 import { Group } from '@/ui/settingsRows';
 import { LABEL_TEXT } from './addressChoices';
 import { Note } from './note';
+import { NO_ADDRESS } from './sending';
+import { TickRow } from './tickRow';
 import type { NewInvite } from './useNewInvite';
 
 const withoutScheme = (url: string) => url.replace(/^https?:\/\//i, '');
 
+type OptionGroupsProps = {
+  invite: NewInvite;
+  /** An address is missing, and they stand so far down. */
+  onWanted: (top: number) => void;
+};
+
 /** What the invited person may see and do, and how they reach the server. */
-export function OptionGroups({ invite }: { invite: NewInvite }) {
+export function OptionGroups({ invite, onWanted }: OptionGroupsProps) {
   const { ownExtensions, withExtensions, setWithExtensions } = invite;
   const { allowDownloads, allowRemote } = invite.options;
   return (
@@ -36,7 +47,7 @@ export function OptionGroups({ invite }: { invite: NewInvite }) {
           last
         />
       </Group>
-      <Addresses invite={invite} />
+      <Addresses invite={invite} onWanted={onWanted} />
       {ownExtensions.length > 0 && (
         <Group
           title="Extensions"
@@ -67,10 +78,8 @@ function Libraries({ invite }: { invite: NewInvite }) {
       {isPending && <Note text="Loading the libraries." />}
       {isError && <Note warns text="Could not load the libraries. All libraries stay on." />}
       {data.map(({ id, name }, at) => (
-        <CheckRow
+        <TickRow
           key={id}
-          multiple
-          icon="square.stack"
           label={name}
           checked={libraryIds?.includes(id) ?? true}
           onPress={() => toggleLibrary(id)}
@@ -81,42 +90,59 @@ function Libraries({ invite }: { invite: NewInvite }) {
   );
 }
 
-function Addresses({ invite }: { invite: NewInvite }) {
+function Addresses({ invite, onWanted }: OptionGroupsProps) {
   const { c } = useTheme();
-  const { choices, isChosen, isVpn } = invite;
+  const { choices, isChosen, isVpn, timesMissed } = invite;
+  const group = useRef<View>(null);
+  const top = useRef(0);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each time that one is missed, and not at each redraw
+  useEffect(() => {
+    if (!timesMissed) return;
+    if (isTV) focusView(group.current);
+    else if (top.current) onWanted(top.current);
+  }, [timesMissed]);
   return (
-    <Group
-      title="Addresses in the invite"
-      footer="The app of the person tries these addresses and uses the first one that answers. Home network addresses work only at your home."
+    <TvFocusGuide
+      ref={group}
+      autoFocus
+      onLayout={({ nativeEvent: { layout } }) => {
+        top.current = layout.y;
+        // The libraries above may just have loaded.
+        if (timesMissed && !isTV) onWanted(layout.y);
+      }}
     >
-      {choices.map(({ url, label }, at) => {
-        const isLast = at === choices.length - 1;
-        const mayBeVpn = label === 'home' || isVpn(url);
-        return (
-          <View key={url}>
-            <CheckRow
-              multiple
-              icon={label === 'home' ? 'house' : 'globe'}
-              label={url}
-              detail={LABEL_TEXT[label]}
-              checked={isChosen(url)}
-              onPress={() => invite.toggleAddress(url)}
-              last={isLast || mayBeVpn}
-            />
-            {mayBeVpn && (
-              <View style={MARK}>
-                <TextControl
-                  label={isVpn(url) ? 'Not a VPN address' : 'This is a VPN address (WireGuard)'}
-                  color={c.accent}
-                  onPress={() => invite.toggleVpn(url)}
-                />
-              </View>
-            )}
-            {mayBeVpn && !isLast && <RowSeparator />}
-          </View>
-        );
-      })}
-    </Group>
+      <Group
+        title="Addresses in the invite"
+        footer="The app of the person tries these addresses and uses the first one that answers. Home network addresses work only at your home."
+      >
+        {timesMissed > 0 && <Note warns text={NO_ADDRESS} />}
+        {choices.map(({ url, label }, at) => {
+          const isLast = at === choices.length - 1;
+          const mayBeVpn = label === 'home' || isVpn(url);
+          return (
+            <View key={url}>
+              <TickRow
+                label={url}
+                detail={LABEL_TEXT[label]}
+                checked={isChosen(url)}
+                onPress={() => invite.toggleAddress(url)}
+                last={isLast || mayBeVpn}
+              />
+              {mayBeVpn && (
+                <View style={MARK}>
+                  <TextControl
+                    label={isVpn(url) ? 'Not a VPN address' : 'This is a VPN address (WireGuard)'}
+                    color={c.accent}
+                    onPress={() => invite.toggleVpn(url)}
+                  />
+                </View>
+              )}
+              {mayBeVpn && !isLast && <RowSeparator />}
+            </View>
+          );
+        })}
+      </Group>
+    </TvFocusGuide>
   );
 }
 

@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react';
+import type { TextInput } from 'react-native';
 import { describeError } from '@/accounts/errors';
 import { goHome } from '@/navigation/goTo';
 import { ErrorText, WIDE } from '@/signin/formPage';
@@ -23,6 +24,7 @@ export function PasswordStep({ invite, joined }: { invite: Invite; joined: Joine
   const [error, setError] = useState<string | null>(null);
   const [isSaving, setSaving] = useState(false);
   const [isWarned, setWarned] = useState(false);
+  const secondField = useRef<TextInput>(null);
   const isBusy = useRef(false);
   /** The old one no longer works then: only what comes after it may be tried again. */
   const isChanged = useRef(false);
@@ -61,9 +63,12 @@ export function PasswordStep({ invite, joined }: { invite: Invite; joined: Joine
         value={password}
         onChangeText={setPassword}
         returnKeyType="next"
+        submitBehavior="submit"
+        onSubmitEditing={() => secondField.current?.focus()}
       />
       <TextField
         {...field}
+        ref={secondField}
         label="New password again"
         accessibilityLabel="New password again"
         value={again}

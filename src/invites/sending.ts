@@ -36,6 +36,8 @@ export type Sender = Pick<Invite, 'serverId' | 'serverName' | 'addresses' | 'inv
   extensions: string[];
 };
 
+export const NO_ADDRESS = 'Choose at least one address.';
+
 /** Why nothing was sent, for the user. */
 export class NotSent extends Error {}
 
@@ -57,7 +59,7 @@ export function fittingInvite({ extensions = [], ...invite }: Invite): Invite | 
 
 /** Makes sure of the link before the server hears of anybody. */
 function prepare(sender: Sender, userName: string, password: string): Invite {
-  if (!sender.addresses.length) throw new NotSent('Choose at least one address.');
+  if (!sender.addresses.length) throw new NotSent(NO_ADDRESS);
   const expiresAt = Date.now() + INVITE_LIFETIME_MS;
   const invite = fittingInvite({ ...sender, userName, password, expiresAt });
   if (!invite) throw new NotSent('These addresses do not fit into a link. Choose fewer, or shorter ones.');

@@ -1,8 +1,12 @@
+import { useEffect, useRef } from 'react';
 import { Text, View } from 'react-native';
 import { shareText } from '@/actions/share';
+import { isTV } from '@/theme/flags';
 import { font, scaled } from '@/theme/text';
 import { createStyles, useStyles } from '@/theme/theme';
 import { spacing, type } from '@/theme/tokens';
+import { focusView } from '@/tvfocus/engine';
+import { TvButtonRow } from '@/tvfocus/page';
 import { Button } from '@/ui/button';
 import { QrCode } from '@/ui/qrCode';
 import { Group } from '@/ui/settingsRows';
@@ -33,6 +37,11 @@ export function SentCard({
 }) {
   const styles = useStyles(makeStyles);
   const { userName, link, expiresAt } = sent;
+  const buttons = useRef<View>(null);
+  useEffect(() => {
+    // A TV shows the card by going there; what sent the invite is off now.
+    if (isTV && link) focusView(buttons.current);
+  }, [link]);
   return (
     <Group
       title={`Invite for ${userName}`}
@@ -44,14 +53,14 @@ export function SentCard({
         ) : (
           <Text style={styles.text}>The link is too long for a QR code. Share it instead.</Text>
         )}
-        <View style={styles.buttons}>
+        <TvButtonRow ref={buttons} style={styles.buttons}>
           <Button
             title="Share again"
             variant="smallTonal"
             onPress={() => void shareInvite(sent, serverName)}
           />
           <Button title="Done" variant="text" onPress={onDone} />
-        </View>
+        </TvButtonRow>
       </View>
     </Group>
   );

@@ -32,8 +32,8 @@ export function SentList({ entries, isError, ...actions }: SentListProps) {
       {entries?.length === 0 && <Note text="No pending invites." />}
       {entries?.map((entry, at) => (
         <View key={entry.record.userId}>
-          {at > 0 && <RowSeparator />}
           <InviteRow entry={entry} {...actions} />
+          {at < entries.length - 1 && <RowSeparator start={scaled(spacing.lg)} />}
         </View>
       ))}
     </Group>
@@ -64,22 +64,24 @@ function InviteRow({
         </Text>
         <Text style={[styles.date, { color: isPending ? c.text2 : c.warning }]}>{inviteRowText(entry)}</Text>
       </View>
-      <Button
-        title="Send again"
-        variant="smallTonal"
-        accessibilityLabel={`Send the invite for ${userName} again`}
-        loading={busyId === userId}
-        disabled={busyId !== null}
-        onPress={() => onSendAgain(entry)}
-      />
-      <TextControl
-        label={isPending ? 'Revoke' : 'Remove'}
-        color={isPending ? c.danger : c.text2}
-        accessibilityLabel={
-          isPending ? `Revoke the invite for ${userName}` : `Remove the expired invite for ${userName}`
-        }
-        onPress={() => onRevoke(entry)}
-      />
+      <View style={styles.buttons}>
+        <Button
+          title="Send again"
+          variant="smallTonal"
+          accessibilityLabel={`Send the invite for ${userName} again`}
+          loading={busyId === userId}
+          disabled={busyId !== null && busyId !== userId}
+          onPress={() => onSendAgain(entry)}
+        />
+        <TextControl
+          label={isPending ? 'Revoke' : 'Remove'}
+          color={isPending ? c.danger : c.text2}
+          accessibilityLabel={
+            isPending ? `Revoke the invite for ${userName}` : `Remove the expired invite for ${userName}`
+          }
+          onPress={() => onRevoke(entry)}
+        />
+      </View>
     </View>
   );
 }
@@ -93,6 +95,7 @@ const makeStyles = createStyles(({ c }) => ({
     paddingHorizontal: scaled(spacing.lg),
     paddingVertical: scaled(spacing.md),
   },
+  buttons: { flexDirection: 'row', alignItems: 'center', gap: scaled(spacing.md) },
   texts: { flexGrow: 1, flexShrink: 1, minWidth: scaled(120) },
   name: { ...font(type.body), color: c.text },
   date: font(type.footnote),

@@ -7,7 +7,7 @@ import { extensionsForInvite } from '@/extensions/store';
 import { addressChoices, chosenAddresses } from './addressChoices';
 import { getLibraries } from './inviteUsers';
 import type { Sender } from './sending';
-import { DEFAULT_OPTIONS } from './sentInvites';
+import { DEFAULT_OPTIONS, type InviteOptions } from './sentInvites';
 
 const toggled = (chosen: Iterable<string>, one: string): Set<string> => {
   const next = new Set(chosen);
@@ -24,6 +24,7 @@ export function useNewInvite(server: SavedServer) {
   const [allowRemote, setAllowRemote] = useState(DEFAULT_OPTIONS.allowRemote);
   const [vpn, setVpn] = useState<ReadonlySet<string>>(new Set());
   const [chosen, setChosen] = useState<ReadonlySet<string> | null>(null);
+  const [timesMissed, setTimesMissed] = useState(0);
   const [withExtensions, setWithExtensions] = useState(true);
   const [ownExtensions] = useState(extensionsForInvite);
   const libraries = useQuery({
@@ -33,22 +34,32 @@ export function useNewInvite(server: SavedServer) {
   });
 
   const choices = addressChoices(server.addresses, vpn);
-  const addresses = chosenAddresses(choices, chosen, allowRemote);
-  const isChosen = (url: string) => addresses.some((it) => it.url === url);
-  const urls = () => addresses.map(({ url }) => url);
-  const sender: Sender = {
+  /** With the addresses for somebody who may watch away from home, or may not. */
+  const senderFor = (options: Pick<InviteOptions, 'allowRemote'>): Sender => ({
     serverId: server.id,
     serverName: server.name,
-    addresses,
+    addresses: chosenAddresses(choices, chosen, options.allowRemote),
     inviter: session.userName,
     extensions: withExtensions ? ownExtensions : [],
-  };
+  });
+  const sender = senderFor({ allowRemote });
+  const { addresses } = sender;
+  const isChosen = (url: string) => addresses.some((it) => it.url === url);
+  const urls = () => addresses.map(({ url }) => url);
 
   return {
     isOpen,
     setOpen,
+    /** After a try to send it: without an address the options open, and show where one is chosen. */
+    noteMissing({ addresses }: Sender) {
+      if (addresses.length) return;
+      setOpen(true);
+      setTimesMissed(timesMissed + 1);
+    },
+    timesMissed: addresses.length ? 0 : timesMissed,
     options: { libraryIds, allowDownloads, allowRemote },
     sender,
+    senderFor,
     libraries,
     toggleLibrary(id: string) {
       const all = libraries.data?.map((it) => it.id) ?? [];

@@ -9,7 +9,13 @@ import { toast } from '@/ui/toast';
 import { cleanExpiredInvites, getUsers } from './inviteUsers';
 import { revokeInvite, type SentLink, sendAgain, sendAgainErrorText } from './sending';
 import { shareInvite } from './sentCard';
-import { inviteEntries, pruneRecords, readRecords, type SentInviteEntry } from './sentInvites';
+import {
+  DEFAULT_OPTIONS,
+  inviteEntries,
+  pruneRecords,
+  readRecords,
+  type SentInviteEntry,
+} from './sentInvites';
 import type { NewInvite } from './useNewInvite';
 
 /** One change at a time: a second press would make the link useless that was just shared. */
@@ -28,6 +34,8 @@ export function useSentInvites(server: SavedServer, invite: NewInvite) {
       pruneRecords(server.id, users, askedAt, Date.now());
       return inviteEntries(readRecords(), server.id, users, Date.now());
     },
+    // A saved list could lack the invite that was sent just before the app was closed.
+    meta: { isFleeting: true },
   });
   const refresh = () => {
     for (const part of ['entries', 'pending'])
@@ -56,10 +64,12 @@ export function useSentInvites(server: SavedServer, invite: NewInvite) {
     close: () => setSent(null),
     again: ({ record }: SentInviteEntry) =>
       change(record.userId, async () => {
+        const sender = invite.senderFor(record.options ?? DEFAULT_OPTIONS);
         try {
-          show(await sendAgain(api, record, invite.sender));
+          show(await sendAgain(api, record, sender));
         } catch (failure) {
           toast(sendAgainErrorText(failure, record.userName), { icon: 'exclamationmark.triangle' });
+          invite.noteMissing(sender);
           refresh();
         }
       }),

@@ -7,7 +7,6 @@ import { font, scaled } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
 import { iconSize, radius, spacing, type } from '@/theme/tokens';
 import { openTogetherSheet } from '@/together/store';
-import { TvButtonRow } from '@/tvfocus/page';
 import { Button } from '@/ui/button';
 import { Icon } from '@/ui/icon';
 import { Touchable } from '@/ui/touchable';
@@ -35,7 +34,7 @@ export function OfflineBanner({
   return (
     <>
       {offline && hiddenSpell !== spell && (
-        <TvButtonRow style={[styles.banner, { marginHorizontal: flush ? 0 : gutter }]}>
+        <View style={[styles.banner, { marginHorizontal: flush ? 0 : gutter }]}>
           <View role="alert" aria-label={MESSAGE} style={styles.row}>
             <Icon name="wifi.exclamationmark" size={scaled(iconSize.sm)} color={c.text2} />
             <Text style={styles.text}>{MESSAGE}</Text>
@@ -51,7 +50,7 @@ export function OfflineBanner({
             </Touchable>
           </View>
           {entries && <OfflineEntryLinks />}
-        </TvButtonRow>
+        </View>
       )}
     </>
   );

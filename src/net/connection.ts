@@ -90,6 +90,9 @@ const savedServer = (serverId: string) => findServer(useSessionStore.getState().
 const PATIENT_MS = 20_000;
 const slowServers = new Set<string>();
 
+/** To be told of a server that has just let somebody in: if it doesn't answer at once, it is slow and not gone. */
+export const expectSlow = (serverId: string): void => void slowServers.add(serverId);
+
 /** Asks a server that didn't answer in time once more, without hurry, where it was last reached. */
 export async function isOnlySlow(serverId: string): Promise<boolean> {
   const server = savedServer(serverId);

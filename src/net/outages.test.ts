@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { useSessionStore } from '@/accounts/session';
+import { expectSlow } from './connection';
 import { checkServer, isOffline, useOnlineStore } from './reachability';
 
 let answer: () => Promise<{ id: string }>;
@@ -49,4 +50,14 @@ test('a server that takes two seconds is there, and one that is gone is soon kno
   void checkServer();
   await vi.advanceTimersByTimeAsync(1600);
   expect(isOffline()).toBe(true);
+});
+
+test('a slow server at which somebody has just signed in is not taken for gone', async () => {
+  answer = answersAfter(3000);
+  expectSlow('den');
+  void checkServer();
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(isOffline()).toBe(false);
+  await vi.advanceTimersByTimeAsync(4000);
+  expect(useOnlineStore.getState()).toMatchObject({ reachable: true, offlineCount: 0 });
 });

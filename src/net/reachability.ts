@@ -60,7 +60,9 @@ async function recheckSoon(serverId: string): Promise<void> {
   for (const pause of RECHECK_PAUSES_MS) {
     await wait(pause);
     if (!isSameLoss()) return;
-    if ((await isOnlySlow(serverId)) && isSameLoss()) return void (await checkServer());
+    if (!(await isOnlySlow(serverId)) || !isSameLoss()) continue;
+    note(true);
+    return void (await checkServer());
   }
 }
 

@@ -5,6 +5,7 @@ import type { PlacedEntry } from '@/audio/queue';
 import { audioSession } from '@/audio/session';
 import { audioState } from '@/audio/store';
 import { SwipeRow } from '@/browse/swipeRow';
+import { useQueueLocked } from '@/playback/groupGates';
 import { c } from '@/player/tokens';
 import { isTV } from '@/theme/flags';
 import { scaled } from '@/theme/text';
@@ -51,6 +52,7 @@ export function QueueList({ rows, above, selected, seen, focus, onPick, onMenu }
     (from, to) => moveRow(rows, from, to),
   );
   // The headings don't matter: more rows are drawn than are in sight.
+  const isLocked = useQueueLocked() !== null;
   const { from, to } = drawnRows(above * QUEUE_ROW_HEIGHT - seen.from, seen.height, QUEUE_ROW_HEIGHT);
   return (
     <Animated.View ref={drag.list} style={{ height: rows.length * QUEUE_ROW_HEIGHT }}>
@@ -64,6 +66,7 @@ export function QueueList({ rows, above, selected, seen, focus, onPick, onMenu }
             row={row}
             position={position}
             drag={drag}
+            locked={isLocked}
             selected={key === selected}
             wanted={isWanted ? focus.wanted : null}
             onFocused={focus.note}
@@ -97,6 +100,8 @@ type RowProps = {
   row: PlacedEntry;
   position: number;
   drag: Drag;
+  /** It can be played, and not be moved or removed. */
+  locked: boolean;
   selected: boolean;
   wanted: RowFocus['wanted'];
   onFocused(key: string | null): void;
@@ -109,6 +114,7 @@ const Row = memo(function Row({
   row: { entry },
   position,
   drag,
+  locked,
   selected,
   wanted,
   onFocused,
@@ -136,7 +142,7 @@ const Row = memo(function Row({
   const control = {
     entry,
     selected,
-    actions: ACTIONS,
+    actions: locked ? [] : ACTIONS,
     onAction: act,
     onFocus: () => onFocused(key),
     onBlur: () => onFocused(null),
@@ -148,7 +154,7 @@ const Row = memo(function Row({
     },
   };
   return (
-    <DragRow position={position} drag={drag}>
+    <DragRow position={position} drag={drag} fixed={isTV || locked}>
       {(grip) =>
         isTV ? (
           <View style={styles.tvRow}>
@@ -167,13 +173,14 @@ const Row = memo(function Row({
         ) : (
           <>
             <LiftedGround position={position} drag={drag} />
-            <SwipeRow label="Remove" ground="transparent" onSwipe={() => remove(key)}>
+            <SwipeRow enabled={!locked} label="Remove" ground="transparent" onSwipe={() => remove(key)}>
               <QueueRow {...control}>
-                {grip(
-                  <View aria-hidden style={styles.handle}>
-                    <Icon name="line.3.horizontal" size={HANDLE_ICON} color={c.textOnMediaSecondary} />
-                  </View>,
-                )}
+                {!locked &&
+                  grip(
+                    <View aria-hidden style={styles.handle}>
+                      <Icon name="line.3.horizontal" size={HANDLE_ICON} color={c.textOnMediaSecondary} />
+                    </View>,
+                  )}
               </QueueRow>
             </SwipeRow>
           </>

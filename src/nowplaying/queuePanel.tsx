@@ -3,6 +3,7 @@ import { type LayoutChangeEvent, type NativeScrollEvent, StyleSheet, Text, View 
 import { type QueueSections, queueSections } from '@/audio/queue';
 import { audioSession } from '@/audio/session';
 import { audioState, useAudioStore } from '@/audio/store';
+import { useQueueLocked } from '@/playback/groupGates';
 import { PlayerSheet } from '@/player/playerSheet';
 import { c } from '@/player/tokens';
 import { isTV } from '@/theme/flags';
@@ -39,6 +40,7 @@ export function QueuePanel({
 }: QueuePanelProps) {
   const queue = useAudioStore((state) => state.queue);
   const { current, upNext, rest, autoplay } = queueSections(queue);
+  const lock = useQueueLocked();
   const [menu, setMenu] = useState<string | null>(null);
   const { seen, ...scrolling } = useSeen();
   const focus = useRowFocus(
@@ -61,6 +63,7 @@ export function QueuePanel({
         style={styles.scroller}
         contentContainerStyle={styles.content}
       >
+        {lock !== null && <Text style={styles.note}>{lock}</Text>}
         {current && <Heading>Now playing</Heading>}
         {current && <CurrentRow entry={current} />}
         {upNext.length > 0 && <Heading>Up next</Heading>}

@@ -3,6 +3,7 @@ import { useSession } from '@/accounts/session';
 import { audioSession } from '@/audio/session';
 import { audioState, useAudioStore } from '@/audio/store';
 import { haptic } from '@/platform/haptics';
+import { useQueueLocked } from '@/playback/groupGates';
 import { c } from '@/player/tokens';
 import { openAddToPlaylist } from '@/playlists/sheets';
 import { usePlaybackSettings } from '@/settings/playback';
@@ -18,21 +19,26 @@ export function QueueToolbar({ clears }: { clears: boolean }) {
   const repeat = useAudioStore(({ queue }) => queue.repeat);
   const similar = usePlaybackSettings((settings) => settings.autoplaySimilar);
   const hasAccount = useSession() !== null;
+  const isLocked = useQueueLocked() !== null;
   const session = audioSession();
   const save = () => openAddToPlaylist(audioState().queue.entries.map(({ item }) => item));
   return (
     <View style={styles.bar}>
       <Toggle icon="shuffle" label="Shuffle" active={shuffle} onPress={() => session.toggleShuffle()} />
       <Toggle {...repeatLook(repeat)} active={repeat !== 'off'} onPress={() => session.cycleRepeat()} />
-      <Toggle
-        icon="infinity"
-        label={`Autoplay similar music ${similar ? 'on' : 'off'}`}
-        active={similar}
-        onPress={() => session.setAutoplay(!similar)}
-      />
+      {!isLocked && (
+        <Toggle
+          icon="infinity"
+          label={`Autoplay similar music ${similar ? 'on' : 'off'}`}
+          active={similar}
+          onPress={() => session.setAutoplay(!similar)}
+        />
+      )}
       <View style={styles.space} />
       {hasAccount && <TextButton title="Save" label="Save the queue to a playlist" onPress={save} />}
-      {clears && <TextButton title="Clear" label="Clear the queue" onPress={() => session.clearQueue()} />}
+      {clears && !isLocked && (
+        <TextButton title="Clear" label="Clear the queue" onPress={() => session.clearQueue()} />
+      )}
     </View>
   );
 }

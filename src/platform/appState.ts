@@ -13,6 +13,20 @@ export function onAppState(listener: (state: AppVisibility) => void): () => void
   return () => subscription?.remove();
 }
 
+/** Does it at once, or as soon as the app is in front. Returns what calls it off. */
+export function whenInFront(act: () => void): () => void {
+  if (currentAppState() === 'active') {
+    act();
+    return () => {};
+  }
+  const stop = onAppState((state) => {
+    if (state !== 'active') return;
+    stop();
+    act();
+  });
+  return stop;
+}
+
 const isActive = () => currentAppState() === 'active';
 
 /** Whether the app is in front, on a screen that is lit. */

@@ -44,6 +44,9 @@ async function writeWhole(path: string, content: string | Uint8Array): Promise<v
   makeFolderFor(path);
   const fresh = `${path}.new`;
   await fileAt(fresh).write(content);
+  // On a full device it may write less than that without a word.
+  if (typeof content !== 'string' && (await sizeOf(fresh)) < content.length)
+    throw new Error('No space left on the device');
   await replace(fresh, path);
 }
 export const writeText = (path: string, text: string): Promise<void> => writeWhole(path, text);

@@ -7,6 +7,8 @@ export type QuorvaneAndroid = {
   decoders(): unknown;
   /** How many bytes the app's own memory may take, a player's buffers included. */
   heapLimit(): number;
+  /** Can the device show web pages? */
+  hasWebView(): boolean;
   /** False once a key has moved the focus, until the next touch. */
   isInTouchMode(): boolean;
   /** While held, the arrow keys don't move the focus in the app's own window. */
@@ -15,6 +17,8 @@ export type QuorvaneAndroid = {
   setAutoPictureInPicture(on: boolean): void;
   /** Needs the headless task "QuorvaneKeepRunning". */
   keepRunning(on: boolean): void;
+  /** Keeps the others of a session from losing this device in a break. To be begun while the app is in front. */
+  stayForOthers(on: boolean): void;
   /** In one step: either the old content is there or all of the new one. Both paths are below the documents folder. */
   replaceFile(from: string, to: string): Promise<void>;
   addListener(event: 'onWindowClosed' | 'onHeadphonesOut', listener: () => void): { remove(): void };

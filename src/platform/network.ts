@@ -38,6 +38,6 @@ export async function readNetwork(): Promise<NetworkFacts> {
   return factsOf(state.type === 'wifi' ? await source().fetch(state.type) : state);
 }
 
-/** Told of every change, and once soon after subscribing. */
+/** Told of every change, and once soon after subscribing: never before this has returned. */
 export const onNetworkChange = (listener: (facts: NetworkFacts) => void): (() => void) =>
-  source().addEventListener((state) => listener(factsOf(state)));
+  source().addEventListener((state) => queueMicrotask(() => listener(factsOf(state))));

@@ -14,6 +14,8 @@ export function keepRunning(reason: Reason, on: boolean): void {
   if (on) reasons.add(reason);
   else reasons.delete(reason);
   quorvaneAndroid?.keepRunning(reasons.size > 0);
+  // What plays or loads has a service of its own, without which Android freezes the app after seconds.
+  if (reason === 'together') quorvaneAndroid?.stayForOthers(on);
 }
 
 /** Headphones were pulled out: nobody wants to hear more. */

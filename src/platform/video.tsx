@@ -5,6 +5,7 @@ import {
   VideoView as ExpoView,
   type VideoViewProps as ExpoViewProps,
   isPictureInPictureSupported as isNativePictureInPictureSupported,
+  type VideoMetadata,
   type VideoSourceObject,
 } from 'expo-video';
 import type { Ref } from 'react';
@@ -69,13 +70,19 @@ export type VideoViewProps = Pick<
 /** A player without a source; `release` it when done. */
 export const createVideoPlayer = (): VideoPlayer => createNativePlayer(null);
 
-type QuorvaneStreams = { open(player: VideoPlayer, source: VideoSourceObject): void };
-const streams = requireOptionalNativeModule<QuorvaneStreams>('QuorvaneStreams');
+type Stream = { uri: string; isHls: boolean; headers: Record<string, string> } & VideoMetadata;
+type QuorvaneVideo = { open(player: VideoPlayer, stream: Stream): void };
+const streams = requireOptionalNativeModule<QuorvaneVideo>('QuorvaneVideo');
 
-/** With headers, which stay with the source's own server wherever that leads to, the player tells no "sourceLoad". */
+/**
+ * Headers stay with the source's own server, wherever that leads to; all may know the User-Agent. With others than that the
+ * player tells no "sourceLoad".
+ */
 export function replaceSource(player: VideoPlayer, source: VideoSourceObject): void {
-  if (streams && source.headers) streams.open(player, source);
-  else player.replace(source);
+  const { uri = '', headers = {}, contentType, metadata } = source;
+  const hasOwn = Object.keys(headers).some((name) => name.toLowerCase() !== 'user-agent');
+  if (!streams || !hasOwn || !/^https?:/i.test(uri)) player.replace(source);
+  else streams.open(player, { ...metadata, uri, headers, isHls: contentType === 'hls' });
 }
 
 /** Can the player play any audio track of a file, or only the one that the file marks as its own? */

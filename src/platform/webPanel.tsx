@@ -2,6 +2,7 @@ import { useRef } from 'react';
 import type { StyleProp, ViewStyle } from 'react-native';
 import { WebView, type WebViewMessageEvent } from 'react-native-webview';
 import { answerScript } from './answerScript';
+import { quorvaneAndroid } from './nativeModules';
 
 export type WebPanelProps = {
   url: string;
@@ -13,6 +14,9 @@ export type WebPanelProps = {
   onStopped(): void;
   style?: StyleProp<ViewStyle>;
 };
+
+/** Without the system's part for web pages the panel would end the app. */
+export const showsWebPages = (): boolean => quorvaneAndroid?.hasWebView() !== false;
 
 const originOf = (url: string): string | null => {
   try {

@@ -5,6 +5,8 @@ import type { WebPanelProps } from './webPanel';
 /** Such a page can't move the app's own window. */
 const ALLOWED = 'allow-scripts allow-same-origin allow-forms';
 
+export const showsWebPages = (): boolean => true;
+
 export function WebPanel({ url, origin, onMessage, onStopped, style }: WebPanelProps) {
   const place = useRef<View>(null);
   const hear = useEffectEvent((data: unknown) => onMessage(data));

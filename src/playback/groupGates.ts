@@ -57,16 +57,15 @@ export const controlGate = {
   setPlaying: (playing: boolean | null) => setGroupPlaying(handler ? playing : null),
 };
 
-let lock: string | null = null;
+const useQueueLock = create<{ lock: string | null }>()(() => ({ lock: null }));
 /** Holds why the queue can't be edited while the group plays one. */
 export const queueGate = {
   get locked() {
-    return lock;
+    return useQueueLock.getState().lock;
   },
-  set(text: string | null) {
-    lock = text;
-  },
+  set: (lock: string | null) => useQueueLock.setState({ lock }),
 };
+export const useQueueLocked = (): string | null => useQueueLock(({ lock }) => lock);
 
 export const inGroupPlay = (): boolean => playRouter.active || controlGate.active;
 

@@ -14,7 +14,7 @@ import { activePlayback, openFullPlayer } from '@/playback/player';
 import { type PlayerState, usePlayerStore } from '@/playback/store';
 import { miniPlayerChips, useEntries } from '@/registry/faces';
 import { isTV } from '@/theme/flags';
-import { useLayout } from '@/theme/layout';
+import { LOW_WINDOW, useLayout } from '@/theme/layout';
 import { font, scaled, TITLE_GROWTH } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
 import { iconSize, radius, sizes, spacing, type } from '@/theme/tokens';
@@ -35,15 +35,16 @@ const ART_CORNER = scaled(radius.sm);
 export function FloatingMiniPlayer({ above = 0 }: { above?: number }) {
   const visible = useMiniPlayerVisible();
   const isAudio = usePlayerStore(playsAudio);
-  const { gutter, contentWidth } = useLayout();
+  const { gutter, contentWidth, height } = useLayout();
   const { bottom } = useSafeAreaInsets();
   // A TV has music in its menu.
   if (!visible || (isTV && isAudio)) return null;
   const place = isTV
     ? { bottom: spacing.lg, width: contentWidth * 0.45 }
     : { bottom: bottom + above + spacing.sm, left: gutter };
+  // A phone on its side is low: there the bar leaves the page's own buttons free.
   return (
-    <View style={[styles.floating, { right: gutter }, place]}>
+    <View style={[styles.floating, { right: gutter }, place, height < LOW_WINDOW && styles.aside]}>
       <MiniPlayer />
     </View>
   );
@@ -238,8 +239,9 @@ const makeStyles = createStyles(({ c, shadow }) => ({
   },
   track: {
     position: 'absolute',
-    left: spacing.xxl,
-    right: spacing.xxl,
+    // Where the bar's lower edge is straight.
+    left: scaled(FLOATING_MINI_HEIGHT) / 2 + spacing.xs,
+    right: scaled(FLOATING_MINI_HEIGHT) / 2 + spacing.xs,
     bottom: 0,
     height: 2,
     borderRadius: 1,
@@ -249,4 +251,7 @@ const makeStyles = createStyles(({ c, shadow }) => ({
   fill: { ...StyleSheet.absoluteFill, backgroundColor: c.accent },
 }));
 
-const styles = StyleSheet.create({ floating: { position: 'absolute', pointerEvents: 'box-none' } });
+const styles = StyleSheet.create({
+  floating: { position: 'absolute', pointerEvents: 'box-none' },
+  aside: { left: 'auto', width: 320 },
+});

@@ -199,7 +199,9 @@ function FadingControls({ visible, crowded, turn }: FadingControlsProps) {
   return (
     <Animated.View
       aria-hidden={!visible}
-      style={[StyleSheet.absoluteFill, { pointerEvents: visible ? 'box-none' : 'none' }, opacity]}
+      // Not as a style: from an animated view the browser takes no "box-none" there, and the picture would hear no finger.
+      pointerEvents={visible ? 'box-none' : 'none'}
+      style={[StyleSheet.absoluteFill, opacity]}
     >
       {!gone && <Controls crowded={crowded} />}
     </Animated.View>

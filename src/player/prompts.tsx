@@ -113,9 +113,10 @@ export function PromptArea({ prompt, takesFocus, turn, onLayout }: PromptAreaPro
   return (
     <Animated.View
       onLayout={onLayout}
+      pointerEvents="box-none"
       style={[
         { position: 'absolute', left: spacing.lg, right: side, bottom: bottom + above },
-        { alignItems: 'flex-end', pointerEvents: 'box-none' },
+        { alignItems: 'flex-end' },
         fade,
       ]}
     >

@@ -10,7 +10,7 @@ import { toast } from '@/ui/toast';
 export async function obey(command: Exclude<RemoteCommand, PlayOrder>): Promise<void> {
   switch (command.kind) {
     case 'message':
-      toast(command.text, { icon: 'tv' });
+      toast(command.text, { icon: 'tv', isMessage: true });
       return;
     case 'setVolume':
       setVolumeLevel(command.level);

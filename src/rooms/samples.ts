@@ -95,6 +95,10 @@ export const samples: Readonly<Record<string, Sample>> = {
       hotspot: { ssid: 'DIRECT-qv-4821', password: 'm3kd8wq2pz' },
       visibleTo: ['Devices on “DIRECT-qv-4821”', 'Phones and tablets nearby over Bluetooth'],
       rendezvous: { text: 'Sending the Wi-Fi details to Ida…', failed: false },
+      streamWarning: {
+        tone: 'note',
+        text: 'Guests on your hotspot should download the video first. Streaming from your phone works for 3 guests at most.',
+      },
     },
   },
   guest: {

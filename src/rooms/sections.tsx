@@ -77,7 +77,8 @@ function SectionButton({ look, half, busy, ...button }: SheetButton) {
 
 function SectionRow({ row, last }: { row: Row; last: boolean }) {
   const styles = useStyles(makeStyles);
-  const { title, detail, warns, choice, answers } = row;
+  const { title, detail, warns, button, choice, answers } = row;
+  const isSentence = !detail && !button && !choice;
   const line = (
     <>
       <View style={answers && styles.atTop}>
@@ -85,7 +86,7 @@ function SectionRow({ row, last }: { row: Row; last: boolean }) {
       </View>
       <View style={[styles.rowBody, !last && styles.rowLine]}>
         <View style={styles.rowText}>
-          <Text numberOfLines={2} style={[styles.rowTitle, warns && styles.warning]}>
+          <Text numberOfLines={isSentence ? undefined : 2} style={[styles.rowTitle, warns && styles.warning]}>
             {title}
           </Text>
           {!!detail && <Text style={styles.rowDetail}>{detail}</Text>}

@@ -56,7 +56,7 @@ export function TopResult({ item, onPlay }: { item: BaseItemDto; onPlay(): void 
   const stacked = !isTV && fontScale >= LARGE_TEXT;
   const account = useApi();
   const openItem = useOpenItem();
-  const download = useDownloadStatus(item.Id);
+  const download = useDownloadStatus(item.Id, item.PartCount);
   const isSaved = useSavedId(item.Id) !== item.Id && item.Type === 'Audio';
   const name = isSaved ? savedName(item.Name ?? '') : (item.Name ?? '');
   const shape = shapeFor(item);

@@ -55,13 +55,13 @@ const PLATE = {
 export const TEXT_START = isTvModern ? u(78) : scaled(spacing.lg + sizes.settingsIcon + spacing.md);
 
 /** The line under a row that holds more than one control. */
-export function RowSeparator() {
+export function RowSeparator({ start = TEXT_START }: { start?: number }) {
   const { c } = useTheme();
   return (
     <View
       style={{
         position: 'absolute',
-        left: TEXT_START,
+        left: start,
         right: 0,
         bottom: 0,
         height: sizes.hairline,

@@ -4,8 +4,10 @@ import { findServer, findUser } from '@/accounts/book';
 import { checkClaim } from '@/accounts/claims';
 import { apiWithNew, dropApi } from '@/accounts/client';
 import { describeError } from '@/accounts/errors';
+import { noteProbe } from '@/accounts/gatekeeper';
 import { useSessionStore } from '@/accounts/session';
 import { logout } from '@/api/server';
+import { expectSlow } from '@/net/connection';
 import { askSameServer } from '@/servers/sameServer';
 import type { SignInTarget } from '@/servers/signInTarget';
 
@@ -57,6 +59,10 @@ export async function completeSignIn(
     await endSession(target, token);
     throw new Refusal(refusal);
   }
+  const serverId = savedServer(target)?.id ?? target.serverId;
+  // Who gave the key out need not say first who it is.
+  noteProbe(serverId, { url: target.url, ok: true, ms: 0 });
+  expectSlow(serverId);
   useSessionStore.getState().signIn({
     serverUrl: target.url,
     serverId: target.serverId,

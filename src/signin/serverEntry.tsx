@@ -144,12 +144,12 @@ export function ServerScreen() {
         preferredFocus={!!start}
       />
       {!isPrimer && nearby}
+      {!isAdding && ways.map(({ id, component: Way }) => <Way key={id} />)}
       <Text style={styles.note}>
         {discovery.phase === 'off'
           ? 'Quorvane is a client for Jellyfin. It connects only to the server you enter.'
           : 'Quorvane is a client for Jellyfin. It searches the local network only while this page is open.'}
       </Text>
-      {!isAdding && ways.map(({ id, component: Way }) => <Way key={id} />)}
       {!isAdding && <WithoutServer />}
     </FormPage>
   );

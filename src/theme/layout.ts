@@ -11,6 +11,9 @@ export type Size = { width: number; height: number };
 /** The width from which each breakpoint holds. */
 export const breakpoints: Record<Breakpoint, number> = { compact: 0, medium: 600, expanded: 900, wide: 1280 };
 
+/** Lower windows are those of phones on their side, where a page's first button must not lie below the edge. */
+export const LOW_WINDOW = 500;
+
 /** From this size of the system's letters on, titles take more lines and buttons stand one above the other. */
 export const LARGE_TEXT = 1.5;
 

@@ -1,4 +1,4 @@
-import type { RoomAdvert } from './wire';
+import type { RoomAdvert } from './advert';
 
 // What the store holds of a nearby session.
 

@@ -1,7 +1,7 @@
+import type { RoomAdvert } from './advert';
 import { shortName } from './people';
 import type { FoundHost } from './records';
 import type { SyncPlayGroup } from './serverGroups';
-import type { RoomAdvert } from './wire';
 
 /** A session that can be joined, nearby or on the server. */
 export type TogetherSessionRow = {

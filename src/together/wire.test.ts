@@ -1,16 +1,6 @@
 import { expect, test } from 'vitest';
-import {
-  decode,
-  decodeAdvert,
-  decodeJoinContext,
-  decodeLink,
-  encode,
-  encodeAdvert,
-  encodeLink,
-  isPick,
-  isQueue,
-  roomAdvert,
-} from './wire';
+import { decodeAdvert, encodeAdvert, roomAdvert } from './advert';
+import { decode, decodeJoinContext, decodeLink, encode, encodeLink, isPick, isQueue } from './wire';
 
 const anchor = { playing: true, rate: 1, hostTime: 5, position: -1 };
 const welcome = { t: 'welcome', sessionId: 's', item: null, stream: null, onlyHostControls: false, anchor };
@@ -23,6 +13,8 @@ test.each<[string, object, boolean]>([
   ['an unknown message', { t: 'hug' }, false],
   ['a welcome', welcome, true],
   ['one without a word on the item', { ...welcome, item: undefined }, false],
+  ['one with an item', { ...welcome, item: { ...entry.item, seriesName: null, runTimeTicks: 5 } }, true],
+  ['one whose item no screen could show', { ...welcome, item: { ...entry.item, album: {} } }, false],
   ['one without an epoch, said so', { ...welcome, epoch: null }, false],
   ['one without a key, said so', { ...welcome, key: null }, true],
   ['a timeline that stands', { t: 'state', seq: 1, waiting: false, anchor: { ...anchor, rate: 0 } }, false],

@@ -1,13 +1,12 @@
 import * as z from 'zod/mini';
-import { clip } from './clip';
 import type { Anchor } from './timeline';
 
 // What devices in a nearby room say to each other: one JSON text for each message. Nothing that fails a test gets in.
 
-const PROTOCOL_VERSION = 1;
+export const PROTOCOL_VERSION = 1;
 export const MAX_SHARED_ENTRIES = 300;
 export const MAX_PICK_ITEMS = 300;
-const MAX_ID = 64;
+export const MAX_ID = 64;
 
 const text = z.string();
 const flag = z.boolean();
@@ -42,30 +41,31 @@ const member = z.object({
 });
 export type Member = z.infer<typeof member>;
 
-const itemHead = z.object({ id: named, name: text, type: text });
-const itemWhole = z.extend(itemHead, {
-  /** Where the host shares the file and its picture; null where it doesn't. */
-  path: maybe(textOrNull),
-  art: maybe(textOrNull),
+const item = z.object({
+  id: named,
+  name: text,
+  type: text,
+  serverId: maybe(textOrNull),
+  seriesName: maybe(textOrNull),
+  runTimeTicks: maybe(z.nullable(z.number())),
+  mediaSourceId: maybe(textOrNull),
+  container: maybe(textOrNull),
   album: maybe(textOrNull),
   artist: maybe(textOrNull),
   /** Where guests with an account on the same server find the cover. */
   albumId: maybe(textOrNull),
   albumTag: maybe(textOrNull),
+  /** Where the host shares the file and its picture; null where it doesn't. */
+  path: maybe(textOrNull),
+  art: maybe(textOrNull),
 });
 /** What a session plays. In a group of the server only the first three are there. */
-export type SharedItem = z.infer<typeof itemWhole> & {
-  serverId?: string | null;
-  seriesName?: string | null;
-  runTimeTicks?: number | null;
-  mediaSourceId?: string | null;
-  container?: string | null;
-};
+export type SharedItem = z.infer<typeof item>;
 
 const repeat = z.enum(['off', 'all', 'one']);
 const queue = z
   .object({
-    entries: z.array(z.object({ key: named, item: itemWhole })).check(z.maxLength(MAX_SHARED_ENTRIES)),
+    entries: z.array(z.object({ key: named, item })).check(z.maxLength(MAX_SHARED_ENTRIES)),
     index: z.number(),
     shuffle: flag,
     repeat,
@@ -77,9 +77,7 @@ const queue = z
       entries.length ? index >= 0 && index < entries.length : index === 0 || index === -1,
     ),
   );
-export type SharedQueue = Omit<z.infer<typeof queue>, 'entries'> & {
-  entries: { key: string; item: SharedItem }[];
-};
+export type SharedQueue = z.infer<typeof queue>;
 
 const pickItem = z.object({
   id: short,
@@ -142,7 +140,7 @@ const message = z.discriminatedUnion('t', [
   z.object({
     t: z.literal('welcome'),
     sessionId: text,
-    item: z.nullable(itemHead),
+    item: z.nullable(item),
     stream,
     onlyHostControls: flag,
     anchor,
@@ -167,7 +165,7 @@ const message = z.discriminatedUnion('t', [
     seq,
     media: z.number(),
     kind,
-    item: z.nullable(itemWhole),
+    item: z.nullable(item),
     stream,
     anchor,
     queue: maybe(queue),
@@ -208,17 +206,6 @@ const context = z.object({
 export type JoinContext = Omit<z.infer<typeof context>, 'device'> & { device?: string };
 
 export type LinkFrame = { t: 'join'; ctx: JoinContext } | { t: 'accept' } | { t: 'decline'; reason: string };
-
-/** The room as it shows to devices that look for one. `epoch` counts its hosts. */
-export type RoomAdvert = {
-  sessionId: string;
-  hostName: string;
-  itemId: string;
-  itemName: string;
-  serverId: string | null;
-  kind: 'video' | 'audio';
-  epoch?: number;
-};
 
 const passes = (type: z.ZodMiniType, value: unknown): boolean => type.safeParse(value).success;
 export const isPick = (value: unknown): value is Pick => passes(pick, value);
@@ -270,52 +257,4 @@ export function decodeLink(json: string): LinkFrame | null {
     return { t: 'decline', reason: typeof value.reason === 'string' ? value.reason : REFUSED };
   const ctx = value?.l === 'join' ? decodeJoinContext(json) : null;
   return ctx && { t: 'join', ctx };
-}
-
-// The advert, as facts that a network service carries
-
-const NO_MEDIA = 'room';
-
-type RoomFacts = Omit<RoomAdvert, 'itemId' | 'itemName'> & { itemId: string | null; title: string };
-export const roomAdvert = ({ itemId, title, ...facts }: RoomFacts): RoomAdvert => ({
-  ...facts,
-  itemId: itemId || NO_MEDIA,
-  itemName: itemId ? title : '',
-});
-
-type BleInfo = { session: string; host: string; title: string; kind: RoomAdvert['kind'] };
-/** Bluetooth has no room for an item's id. */
-export const bleAdvert = ({ session, host, title, kind }: BleInfo): RoomAdvert => ({
-  sessionId: session,
-  hostName: host,
-  itemId: title ? '' : NO_MEDIA,
-  itemName: title,
-  serverId: null,
-  kind,
-});
-
-export const encodeAdvert = (advert: RoomAdvert): Record<string, string> => ({
-  v: String(PROTOCOL_VERSION),
-  s: advert.sessionId.slice(0, 36),
-  h: clip(advert.hostName, 60),
-  i: advert.itemId.slice(0, MAX_ID),
-  n: clip(advert.itemName, 60),
-  ...(advert.serverId && { sv: advert.serverId.slice(0, MAX_ID) }),
-  ...(advert.kind === 'audio' && { k: 'a' }),
-  ...(advert.epoch && { e: String(advert.epoch) }),
-});
-
-export function decodeAdvert(txt: Record<string, string> | null | undefined): RoomAdvert | null {
-  const { v, s, h, i, n, sv, k, e = '0' } = txt ?? {};
-  if (v !== String(PROTOCOL_VERSION) || !s || !i) return null;
-  const epoch = Number(e);
-  return {
-    sessionId: s,
-    hostName: h ?? 'Nearby device',
-    itemId: i,
-    itemName: n ?? '',
-    serverId: sv ?? null,
-    kind: k === 'a' ? 'audio' : 'video',
-    epoch: Number.isInteger(epoch) && epoch >= 0 ? epoch : 0,
-  };
 }

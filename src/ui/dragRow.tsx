@@ -8,16 +8,18 @@ import { type Drag, useRowGestures, useRowStyle } from './drag';
 type DragRowProps = {
   position: number;
   drag: Drag;
+  /** Stays where it is. */
+  fixed?: boolean;
   /** Draws the row as high as all are, on a ground that covers the others. What it puts into `grip` is its handle. */
   children(grip: (handle: ReactNode) => ReactNode): ReactNode;
 };
 
 /** A row that a finger can put elsewhere in its list. */
-export function DragRow({ position, drag, children }: DragRowProps) {
+export function DragRow({ position, drag, fixed = isTV, children }: DragRowProps) {
   const place = useRowStyle(position, drag);
   const { byHandle, byRow } = useRowGestures(position, drag);
   const grip = (handle: ReactNode) =>
-    isTV ? (
+    fixed ? (
       handle
     ) : (
       <GestureDetector gesture={byHandle}>
@@ -25,7 +27,7 @@ export function DragRow({ position, drag, children }: DragRowProps) {
       </GestureDetector>
     );
   const row = <Animated.View style={[styles.row, place]}>{children(grip)}</Animated.View>;
-  if (isTV) return row;
+  if (fixed) return row;
   return (
     <GestureDetector gesture={byRow} touchAction="pan-y">
       {row}

@@ -273,8 +273,8 @@ export function pictureForOthers(
   item: BaseItemDto,
   variant: ImageVariant,
   size: { width: number; height: number },
-  server: Omit<ImageServer, 'key'>,
+  server: Omit<ImageServer, 'key'> | null,
 ): string | null {
-  const image = resolveImage(item, variant, size, { ...server, key: null });
+  const image = resolveImage(item, variant, size, server && { ...server, key: null });
   return image.kind === 'remote' && !image.crop ? image.uri : null;
 }

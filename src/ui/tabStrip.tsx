@@ -13,6 +13,7 @@ import { createStyles, useStyles, useTheme } from '@/theme/theme';
 import { sizes, type } from '@/theme/tokens';
 import { tv } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
+import { TvButtonRow } from '@/tvfocus/page';
 import type { PagerTab } from './tabPager';
 import { Touchable } from './touchable';
 import { TvTab } from './tvButtons';
@@ -44,7 +45,7 @@ function ClassicTabStrip({ tabs, index, position, onPress }: TabStripProps) {
   }, [x, gutter]);
 
   return (
-    <View accessibilityRole="tablist" style={styles.strip}>
+    <TvButtonRow accessibilityRole="tablist" style={styles.strip}>
       <ScrollView
         ref={scroller}
         horizontal
@@ -75,7 +76,7 @@ function ClassicTabStrip({ tabs, index, position, onPress }: TabStripProps) {
         ))}
         {tabs.length > 1 && boxes.length === tabs.length && <Indicator boxes={boxes} position={position} />}
       </ScrollView>
-    </View>
+    </TvButtonRow>
   );
 }
 
@@ -138,7 +139,8 @@ const makeStyles = createStyles(({ c }) => ({
     justifyContent: 'center',
     paddingHorizontal: RING_ROOM,
   },
-  label: { ...font(type.subheadline), fontWeight: '600' },
+  // On a phone the next one shows beside it.
+  label: { ...font(type.subheadline), fontWeight: '600', maxWidth: scaled(280) },
   indicator: {
     position: 'absolute',
     left: 0,

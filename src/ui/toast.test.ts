@@ -18,12 +18,14 @@ it('counts the hosts over media, never below none', () => {
   expect(useToastStore.getState().overlays).toBe(1);
 });
 
-it('gives time and focus to an action', () => {
+it('gives time to a message, and time and focus to an action', () => {
   const plain = { id: 1, text: 'Saved' };
   const undo = { ...plain, action: { label: 'Undo', onPress() {} } };
-  expect([plain, undo].map((it) => [toastDuration(it), toastDuration(it, true)])).toEqual([
+  const message = { id: 1, text: 'Dinner is ready', isMessage: true };
+  expect([plain, undo, message].map((it) => [toastDuration(it), toastDuration(it, true)])).toEqual([
     [3200, 3200],
     [6000, 10_000],
+    [15_000, 15_000],
   ]);
   expect(toastTakesFocus(undo, true, false)).toBe(true);
   expect([toastTakesFocus(plain, true, false), toastTakesFocus(undo, true, true)]).toEqual([false, false]);

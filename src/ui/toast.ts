@@ -4,7 +4,12 @@ import { motion } from '@/theme/tokens';
 import type { IconName } from './icon';
 
 export type ToastAction = { label: string; onPress: () => void };
-export type ToastOptions = { icon?: IconName; action?: ToastAction };
+export type ToastOptions = {
+  icon?: IconName;
+  action?: ToastAction;
+  /** What somebody has written: it shows whole, and as long as it takes to look up and read it. */
+  isMessage?: boolean;
+};
 export type Toast = ToastOptions & { id: number; text: string };
 
 type ToastState = {
@@ -27,7 +32,7 @@ export const useToastStore = create<ToastState>((set) => ({
   removeOverlay: () => set((s) => ({ overlays: Math.max(0, s.overlays - 1) })),
   show(text, options) {
     lastId += 1;
-    set({ current: { id: lastId, text, icon: options?.icon, action: options?.action } });
+    set({ current: { id: lastId, text, ...options } });
   },
   hide: (id) => set((s) => (id === undefined || s.current?.id === id ? { current: null } : s)),
 }));
@@ -37,7 +42,10 @@ export function toast(text: string, options?: ToastOptions) {
   useToastStore.getState().show(text, options);
 }
 
-export function toastDuration({ action }: Toast, onTv = false): number {
+const MESSAGE_MS = 15_000;
+
+export function toastDuration({ action, isMessage }: Toast, onTv = false): number {
+  if (isMessage) return MESSAGE_MS;
   if (!action) return motion.duration.toast;
   return onTv ? 10_000 : 6_000;
 }

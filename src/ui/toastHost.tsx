@@ -106,7 +106,10 @@ function Capsule({ toast, overlay }: { toast: Toast; overlay: boolean }) {
           <Glass scheme={look.glass} style={styles.glass}>
             <View accessibilityLiveRegion="polite" style={styles.line}>
               {toast.icon && <Icon name={toast.icon} size={scaled(iconSize.sm)} color={look.text} />}
-              <Text numberOfLines={2} style={[styles.text, { color: look.text }]}>
+              <Text
+                numberOfLines={toast.isMessage ? undefined : 2}
+                style={[styles.text, { color: look.text }]}
+              >
                 {toast.text}
               </Text>
               {toast.action && (
@@ -171,13 +174,15 @@ function useActionFocus(toast: Toast, takes: boolean) {
 }
 
 const ACTION_ROOM = scaled(spacing.xs);
+/** A pill of up to two lines; the corners of a long message stay clear of its words. */
+const ROUND = scaled(radius.xxl);
 
 const styles = StyleSheet.create({
   host: { position: 'absolute', left: 0, right: 0, zIndex: 1000, pointerEvents: 'box-none' },
   // A leaving toast and the one that replaces it share the place.
   room: { pointerEvents: 'box-none' },
-  capsule: { maxWidth: scaled(sizes.toastMaxWidth), borderRadius: radius.pill },
-  glass: { borderRadius: radius.pill, overflow: 'hidden' },
+  capsule: { maxWidth: scaled(sizes.toastMaxWidth), borderRadius: ROUND },
+  glass: { borderRadius: ROUND, overflow: 'hidden' },
   line: {
     flexDirection: 'row',
     alignItems: 'center',

@@ -277,9 +277,9 @@ function useTvControl(
   claimsPage: boolean,
 ): RefObject<View | null> {
   const view = useRef<View>(null);
-  useEffect(() => {
-    if (!isOff) noteControlMounted(page);
-  }, [page, isOff]);
+  // One that was switched off has let the focus go: the page may have to find another for it.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: told again when that changes
+  useEffect(() => noteControlMounted(page), [page, isOff]);
   useEffect(() => {
     if (!claimsPage) return;
     const control = view.current;
@@ -287,10 +287,11 @@ function useTvControl(
     return () => notePreferredControl(page, control, false);
   }, [page, claimsPage]);
   // Before the platform finds another one for the focus.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: as above
   useLayoutEffect(() => {
     const control = view.current;
     return () => forgetContentFocus(control);
-  }, []);
+  }, [isOff]);
   return view;
 }
 

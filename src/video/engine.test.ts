@@ -4,7 +4,7 @@ import { NativeEngine } from './engine';
 import type { EngineEvent } from './engineEvents';
 
 vi.mock('@/platform/video', () => ({ ...platformVideo, isPictureInPictureSupported: () => true }));
-vi.mock('@/platform/appState', () => ({ currentAppState: () => 'background' }));
+vi.mock('@/platform/appState', () => ({ currentAppState: () => 'background', whenInFront: () => {} }));
 
 let engine: NativeEngine;
 let told: EngineEvent[] = [];

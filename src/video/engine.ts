@@ -1,3 +1,4 @@
+import { whenInFront } from '@/platform/appState';
 import { device } from '@/platform/device';
 import { createVideoPlayer, replaceSource, type VideoPlayer, type VideoPlayerStatus } from '@/platform/video';
 import { liteNow } from '@/settings/lite';
@@ -190,8 +191,6 @@ export class NativeEngine {
   private makePlayer(): VideoPlayer {
     const player = createVideoPlayer();
     player.timeUpdateEventInterval = TIME_EVERY_S;
-    player.staysActiveInBackground = true;
-    player.showNowPlayingNotification = true;
     player.audioMixingMode = 'doNotMix';
     player.preservesPitch = true;
 
@@ -220,6 +219,12 @@ export class NativeEngine {
       }),
       player.addListener('mutedChange', ({ muted }) => this.tell({ type: 'muted', muted })),
     ];
+    // Both start a service. Behind other apps, where a group's film may begin, that would end the app.
+    const remove = whenInFront(() => {
+      player.staysActiveInBackground = true;
+      player.showNowPlayingNotification = true;
+    });
+    this.subscriptions.push({ remove });
     this.player = player;
     this.rate = 1;
     for (const listener of this.playerListeners) listener();

@@ -1,5 +1,5 @@
 import { describeError, offlineError } from '@/accounts/errors';
-import { secondsToTicks, ticksToSeconds } from '@/api/ticks';
+import { secondsToTicks } from '@/api/ticks';
 import { diag, logText, shortId } from '@/basics/diag';
 import { wait } from '@/basics/wait';
 import { createGate } from '@/net/gates';
@@ -9,19 +9,17 @@ import {
   initialPlayerState,
   isLive,
   leavePlayer,
-  type NowPlaying,
   type PlayerState,
   playerState,
   setPlayerState,
 } from '@/playback/store';
-import { NO_PLAN } from '@/playback/streamPlan';
 import { Trials } from '@/playback/trials';
-import { usePlaybackSettings } from '@/settings/playback';
 import { getEngine } from './engine';
+import { FailureWord } from './failureWord';
+import { nowPlaying, putOn } from './putOn';
 import { SideSubtitles } from './sideSubtitles';
 import { videoPosition, videoReports } from './snapshot';
-import { type Facts, type Stream, type Trouble, Unplayable, type VideoSource, type Wish } from './source';
-import { loadErrorText } from './titleInfo';
+import { type Stream, type Trouble, Unplayable, type VideoSource, type Wish } from './source';
 
 /** How a title comes to play. */
 export type Entrance = {
@@ -31,20 +29,6 @@ export type Entrance = {
   presentation?: PlayerState['presentation'];
   autoplay?: boolean;
 };
-
-const nowPlaying = (before: NowPlaying | null, facts: Facts): NowPlaying => ({
-  kind: 'video',
-  queue: [],
-  plan: NO_PLAN,
-  segments: [],
-  chapters: [],
-  trickplay: null,
-  bitrateChoice: null,
-  bitrate: 0,
-  next: null,
-  ...before,
-  ...facts,
-});
 
 /** Where one title plays at a time: brings it on, keeps it going and takes it off, whatever kind it is. */
 export class Stage {
@@ -66,7 +50,7 @@ export class Stage {
   readonly trials = new Trials();
   /** What loads is a new try of a title that failed. The word that says so stays until the picture moves. */
   isBehindWord = false;
-  private said = '';
+  private readonly word = new FailureWord(() => this.source);
 
   async start(source: VideoSource, entrance: Entrance = {}): Promise<void> {
     this.trials.begin();
@@ -118,37 +102,16 @@ export class Stage {
   }
 
   private put(stream: Stream, startSeconds: number): void {
-    const { facts, subtitle, artworkUri, headers, userAgent, readAhead, loadsAhead, loaded } = stream;
-    const before = playerState();
-    const now = nowPlaying(before.now, facts);
-    const duration = isLive(now) ? 0 : ticksToSeconds(now.item.RunTimeTicks) || before.duration;
-    const { cues } = now.plan.subtitleIndex === null ? initialPlayerState : before;
-    setPlayerState({ now, position: startSeconds, duration, video: null, cues });
-    if (!this.isBehindWord) setPlayerState({ status: 'loading', error: null });
     this.source?.tracks.reset();
     this.hasBegun = false;
     this.isJudged = false;
     this.trials.rest();
     const autoplay = this.willPlay || this.engine.wantsPlay;
     this.willPlay = false;
-    this.engine.load({
-      uri: now.plan.url,
-      isHls: now.plan.isHls,
-      startSeconds,
-      title: now.item.Name || 'Video',
-      subtitle,
-      artworkUri,
-      headers,
-      userAgent,
-      readAhead,
+    putOn(stream, startSeconds, {
       autoplay,
-      loadAhead:
-        loadsAhead && usePlaybackSettings.getState().loadWholeVideo ? { durationSeconds: duration } : null,
+      status: this.isBehindWord ? {} : { status: 'loading', error: null },
     });
-    // The player may still have those of the title before.
-    this.engine.setRate(before.rate);
-    this.engine.setMuted(before.muted);
-    loaded?.();
   }
 
   private furnish({ facts, subtitleIndex, extras }: Stream): void {
@@ -265,13 +228,13 @@ export class Stage {
     const isFinal = source?.fixed || (failure instanceof Unplayable && failure.isFinal);
     const cause = isFinal ? 'refused' : failure instanceof Unplayable ? 'title' : causeOf(failure);
     const isClear = !this.willPlay || cause === 'refused' || cause === 'slow' || (isOwn && isOffline());
-    if (isClear) this.say(failure);
+    if (isClear) this.word.say(failure);
     else if (playerState().status !== 'error') setPlayerState({ status: 'loading', playing: false });
     const answers = !isOwn || (await checkServer()) || cause === 'refused';
     if (!this.loads.current(load)) return;
     const verdict = trials.decide({ cause, answers, mayPass: false });
     diag('video', 'verdict', verdict);
-    if (!trials.isSoon(verdict)) this.say(answers ? failure : offlineError());
+    if (!trials.isSoon(verdict)) this.word.say(answers ? failure : offlineError());
     if (verdict.does !== 'again') return;
     await wait(verdict.afterMs);
     if (!this.loads.current(load)) return;
@@ -283,24 +246,6 @@ export class Stage {
     if (playerState().now?.plan.url) return this.bringAnew();
     this.source = this.picked?.source ?? null;
     return this.bring();
-  }
-
-  private say(failure: unknown): void {
-    const isNews = playerState().status !== 'error';
-    const position = videoPosition();
-    const error = failure instanceof Unplayable ? failure.message : loadErrorText(failure);
-    // The same again may have been explained by now.
-    if (!isNews && error === this.said) return;
-    this.said = error;
-    setPlayerState({ status: 'error', error, playing: false });
-    if (isNews) void this.source?.ended?.(secondsToTicks(position));
-    if (failure instanceof Unplayable) void this.explain(failure);
-  }
-
-  private async explain({ message, reason }: Unplayable): Promise<void> {
-    const { source } = this;
-    const text = await reason.catch(() => null);
-    if (text && source === this.source && playerState().error === message) setPlayerState({ error: text });
   }
 
   /** The server answers again, or at another address. What plays well goes on; what stands still is asked for anew. */

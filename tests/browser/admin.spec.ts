@@ -149,5 +149,30 @@ for (const form of ['tv', 'tv-classic'] as const) {
       await expect(page.getByRole('heading', { name: 'Now playing' })).toBeVisible();
       await expect(section('Now playing')).toBeFocused();
     });
+
+    test('the focus waits at a button that can’t be pressed for now, and comes back from the bar below', async ({
+      page,
+      servers,
+    }) => {
+      const { Id } = await (await fetch(`${servers.Den}/System/Info/Public`)).json();
+      await signIn(page, form);
+      await page.goto(startAddress(form, `/admin/${Id}/libraries`));
+      await expect(button(page, 'Scan all libraries')).toBeFocused();
+      await page.keyboard.press('Enter');
+      await expect(button(page, 'Scanning')).toBeFocused();
+
+      await page.goto(startAddress(form, `/admin/${Id}/users`));
+      await button(page, /^family\./).focus();
+      await page.keyboard.press('Enter');
+      const rating = button(page, /^Max parental rating/);
+      await page.getByRole('switch', { name: 'Downloads' }).first().focus();
+      await page.keyboard.press('Enter');
+      await rating.focus();
+      await expect(rating).toBeInViewport({ ratio: 1 });
+      await page.keyboard.press('ArrowDown');
+      await expect(button(page, 'Save changes')).toBeFocused();
+      await page.keyboard.press('Enter');
+      await expect(rating).toBeFocused();
+    });
   });
 }

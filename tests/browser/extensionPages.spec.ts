@@ -106,6 +106,10 @@ test.describe('a film of an extension', () => {
 
     await page.goto(startAddress('phone', '/downloads'));
     await button(page, /^Kelp.*Downloaded/).waitFor();
+    await page.goto(film);
+    await button(page, 'Download').click();
+    await expect(page.getByText('Kelp is already on this device')).toBeVisible();
+    await page.goto(startAddress('phone', '/downloads'));
     await fetch(`${timber}/sandbox/faults`, {
       method: 'POST',
       body: JSON.stringify({ path: 'driftwood', drop: true, times: 1000 }),
@@ -191,6 +195,8 @@ test.describe('tv', () => {
     await addDriftwood(page, 'tv', timber);
     await page.goto(startAddress('tv', '/ext/driftwood/watch'));
     await expect(focused).toHaveAccessibleName(/^The Tide Clock/);
+    await press('m', 'Play');
+    await press('Escape', /^The Tide Clock/);
     await press('ArrowDown', /^Night in the Net Loft/);
     await press('ArrowDown', /^The Tide Clock/);
     await press('ArrowDown', /^Evening 2000/);

@@ -47,12 +47,17 @@ test('somebody is invited by a link and a code, joins, and has a password of the
   await page.getByLabel('Name of the person').fill('Nora');
   await button(page, 'Send invite').click();
   // At home only: nobody would get in from elsewhere, unless that is what the inviter wants.
-  await expect(page.getByText('Choose at least one address.')).toBeVisible();
-  // The options, where addresses are chosen, have opened.
+  await expect(page.getByText('Choose at least one address.').last()).toBeInViewport();
+  await expect(page.getByRole('checkbox', { name: /Home network$/ })).toBeInViewport();
   await page.getByRole('checkbox', { name: 'Music' }).click();
   await page.getByRole('switch', { name: 'Allow access away from home' }).first().click();
   await button(page, 'Send invite').click();
-  const link = /https:\S+/.exec(await shared())?.[0] ?? '';
+  const sentLink = async () => /https:\S+/.exec(await shared())?.[0] ?? '';
+  await sentLink();
+  // The page has forgotten what was chosen, and the invite still knows it.
+  await page.reload();
+  await button(page, 'Send the invite for Nora again').click();
+  const link = await sentLink();
 
   const { data, size } = encode(link, { ecc: 'M', border: 0 });
   const code = page.getByRole('img', { name: 'QR code of the invite to Den' });
@@ -66,7 +71,8 @@ test('somebody is invited by a link and a code, joins, and has a password of the
   await expect(guest.getByText('admin invited you. You join as Nora.')).toBeVisible();
   await button(guest, 'Join').click();
   await guest.getByLabel('New password', { exact: true }).fill('northern lights');
-  await guest.getByLabel('New password again').fill('northern light');
+  await guest.keyboard.press('Enter');
+  await guest.keyboard.type('northern light');
   await button(guest, 'Save password').click();
   await expect(guest.getByText('The two passwords are not the same.')).toBeVisible();
   await guest.getByLabel('New password again').fill('northern lights');
@@ -82,3 +88,21 @@ test('somebody is invited by a link and a code, joins, and has a password of the
   await expect(guest.getByText(/^This invite does not work any more/)).toBeVisible();
   await context.close();
 });
+
+for (const form of ['tv', 'tv-classic'] as const)
+  test.describe(form, () => {
+    test.use(FORMS[form].context);
+    test('an invite sent by remote: the focus goes on to its card', async ({ page, servers }) => {
+      await signIn(page, form);
+      const { Id } = await (await fetch(`${servers.Den}/System/Info/Public`)).json();
+      await page.goto(startAddress(form, `/invite/${Id}`));
+      await page.getByLabel('Name of the person').fill('Nora');
+      await button(page, 'Send invite').press('Enter');
+      await expect(page.getByRole('checkbox', { name: /Home network$/ })).toBeFocused();
+      await page.keyboard.press('Enter');
+      await button(page, 'Send invite').press('Enter');
+      await expect(button(page, 'Share again')).toBeFocused();
+      await page.keyboard.press('ArrowDown');
+      await expect(page.getByLabel('Name of the person')).toBeFocused();
+    });
+  });

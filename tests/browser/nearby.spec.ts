@@ -58,8 +58,9 @@ test('a film from their own server: found, asked, let in, in step, and left', as
 test('the phone of a guest without an account streams the file that the host has downloaded', async ({
   come,
   servers,
+  meadow,
 }) => {
-  const [ana, ben] = await Promise.all([come('admin'), come(null)]);
+  const [ana, ben] = (await Promise.all([come('admin'), come(null)])) as [Guest, Guest];
   const both = [ana, ben];
   const film = await (await ServerAccess.signIn(servers.Den)).find('Movie', 'Umbra');
   await ana.page.goto(startAddress('phone', `/dev/downloads?ids=${film}`));
@@ -72,6 +73,13 @@ test('the phone of a guest without an account streams the file that the host has
   await ana.letIn('Phone');
   await inStep(both);
   expect((await ben.look()).from).toMatch(/\/files\//);
+
+  // Nobody but the host has the film. It comes again when he does.
+  const device = await ana.address();
+  await trouble(meadow, { device, networks: ['street'], cut: true });
+  await ben.sees('The stream from the host broke off.');
+  await trouble(meadow, { device, networks: ['home'] });
+  await inStep(both);
 });
 
 test('by code: refused, asked again, let in, and only the host controls', async ({ come, servers }) => {
@@ -186,6 +194,7 @@ test('music: from the host’s files and from the server, song after song', asyn
   await inTime();
   const source = ({ page }: Guest) => page.evaluate(() => together.state().source);
   expect([await source(ben), await source(lea)]).toEqual(['stream', 'server']);
+  await expect(ben.page.locator('img[src*="/files/"]').first()).toBeVisible();
 
   // To the next song by its end, and by a guest.
   const first = await hears(ana);

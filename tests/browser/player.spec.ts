@@ -57,6 +57,9 @@ test.describe('by touch', () => {
     await page.touchscreen.tap(200, 300);
     await player.button('Pause').click();
     await player.isPaused();
+    // The picture also hears a finger between the buttons.
+    await page.touchscreen.tap(200, 300);
+    await player.controlsHide();
 
     // A double tap on the right third.
     const before = await player.time();

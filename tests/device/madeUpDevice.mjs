@@ -111,9 +111,11 @@ class NativeRequest extends SharedObject {
 /** Plays at once whatever it is given. As Android's does, it goes on by itself with the next source. */
 class VideoPlayer extends SharedObject {
   static all = [];
+  static life = null;
   wantsPlay = false;
   isLoaded = false;
   currentTime = 0;
+  duration = 600;
   playbackRate = 1;
   availableAudioTracks = [];
   availableSubtitleTracks = [];
@@ -124,17 +126,22 @@ class VideoPlayer extends SharedObject {
   get playing() {
     return this.wantsPlay && this.isLoaded;
   }
+  /** It needs a service, which nobody may start from behind other apps. */
+  set showNowPlayingNotification(on) {
+    const { life } = VideoPlayer;
+    if (on && !life.isInFront && !life.isSmall) life.crash('Not allowed to start service');
+  }
   change(how) {
     const was = this.playing;
     Object.assign(this, how);
     if (this.playing !== was) this.emit('playingChange', { isPlaying: this.playing });
   }
-  replace(source) {
+  replace(source, isTold = true) {
     this.change({ source, isLoaded: false });
     if (!source) return;
     setTimeout(() => {
       if (this.source !== source) return;
-      this.emit('sourceLoad', { duration: 600 });
+      if (isTold) this.emit('sourceLoad', { duration: 600 });
       this.change({ isLoaded: true });
       this.emit('statusChange', { status: 'readyToPlay' });
     });
@@ -164,6 +171,8 @@ class Life {
   crashes = [];
   isInFront = true;
   keepsRunning = false;
+  /** Else Android freezes it in each break of a session. */
+  staysForOthers = false;
   /** Nothing is drawn there but the player's picture. */
   isSmall = false;
   held = new Map();
@@ -301,7 +310,7 @@ function storageIn({ stores }, id) {
   });
 }
 
-function expoModules({ decoders }, secrets, keepRunning) {
+function expoModules({ decoders }, secrets, life, keepRunning) {
   const own = {
     ExpoCrypto: { getRandomValues: randomFillSync },
     ExpoCryptoAES: { EncryptionKey: SharedObject, SealedData: SharedObject },
@@ -322,8 +331,12 @@ function expoModules({ decoders }, secrets, keepRunning) {
       isInTouchMode: () => true,
       setAutoPictureInPicture() {},
       keepRunning,
+      stayForOthers: (on) => Object.assign(life, { staysForOthers: on }),
     },
     QuorvaneMusic: musicModule(),
+    QuorvaneVideo: {
+      open: (player, { title, ...source }) => player.replace({ ...source, metadata: { title } }, false),
+    },
     QuorvaneTogether: nearbyModule(),
     ExponentConstants: { executionEnvironment: 'bare', manifest: '{"scheme":"quorvane"}' },
   };
@@ -428,13 +441,13 @@ function drawingThread(life) {
 export function startApp(form, script, { link = null, memory = newMemory() } = {}) {
   const device = FORMS[form];
   const questions = [];
-  VideoPlayer.all = [];
   const callable = {};
   const life = new Life();
+  Object.assign(VideoPlayer, { all: [], life });
   const emit = (event, value) => life.run(() => callable.RCTDeviceEventEmitter().emit(event, value));
   const keeper = viewKeeper(device.screen, life);
   const quiet = anything();
-  const expo = expoModules(device, memory.secrets, (keepsRunning) => {
+  const expo = expoModules(device, memory.secrets, life, (keepsRunning) => {
     life.change({ keepsRunning });
     if (keepsRunning) callable.AppRegistry().startHeadlessTask(1, 'QuorvaneKeepRunning', {});
   });
@@ -478,7 +491,12 @@ export function startApp(form, script, { link = null, memory = newMemory() } = {
   });
   vm.runInContext(`globalThis.global = globalThis; ${NOT_IN_HERMES} ${COUNT_MODULES}`, context);
   vm.runInContext(readFileSync(script, 'utf8'), context, { filename: 'app.js' });
-  callable.AppRegistry().runApplication('main', { rootTag: 1, initialProps: {}, fabric: true });
+  let window = 0;
+  const openWindow = () => {
+    window += 1;
+    callable.AppRegistry().runApplication('main', { rootTag: window, initialProps: {}, fabric: true });
+  };
+  openWindow();
 
   const handlersOf = ({ handle }) => handle.stateNode.canonical.currentProps;
   /** The newest control with this label that hears the event: what lies behind it is still there. */
@@ -494,6 +512,7 @@ export function startApp(form, script, { link = null, memory = newMemory() } = {
   };
   return {
     crashes: life.crashes,
+    staysForOthers: () => life.staysForOthers,
     /** A web page within the app posts this, from that address. */
     post(message, url) {
       const page = keeper.all().find(({ name }) => name === 'RNCWebView');
@@ -548,6 +567,18 @@ export function startApp(form, script, { link = null, memory = newMemory() } = {
     leave(isSmall = false) {
       emit('appStateDidChange', { app_state: 'background' });
       life.change({ isInFront: false, isSmall });
+    },
+    /** Its window is swept away. Where something kept the app alive, the script is still there as it opens again. */
+    reopen() {
+      emit('appStateDidChange', { app_state: 'background' });
+      life.change({ isInFront: false });
+      life.run(() => {
+        expo.QuorvaneAndroid.emit('onWindowClosed');
+        context.RN$stopSurface(window);
+      });
+      life.change({ isInFront: true });
+      life.run(openWindow);
+      emit('appStateDidChange', { app_state: 'active' });
     },
     key: (eventType) => emit('onHWKeyEvent', { eventType, eventKeyAction: 1 }),
     /** Until `key` lets it go. */

@@ -72,6 +72,18 @@ test.each(['phone', 'tv'])('the release script signs in, follows links and plays
   expect(app.crashes).toEqual([]);
 });
 
+test('swept away and opened again, the app still has its film', async () => {
+  const app = await startSignedIn('phone');
+  const film = await play(app, await firstId('Movie'));
+  app.reopen();
+  expect(film.playing).toBe(false);
+  await until(() => {
+    if (!film.playing) app.press('Play');
+    expect(film.playing).toBe(true);
+  });
+  expect(app.crashes).toEqual([]);
+});
+
 test('a TV plays what a phone sends it, and nobody finds it while it shows another app', async () => {
   const app = await startSignedIn('tv');
   const film = await firstId('Movie');
@@ -137,6 +149,8 @@ test('a phone follows its group behind a dark screen', async () => {
   app.press('Together');
   await until(() => app.press('Join Film night'));
   await until(async () => expect(await friend.told()).toContain('UserJoined'));
+  app.leave();
+  expect(app.staysForOthers()).toBe(true);
   await friend.post('/SyncPlay/SetNewQueue', { PlayingQueue: [await firstId('Movie')] });
   const { Playlist } = (await friend.heard()).find(({ Data }) => Data.Type === 'PlayQueue').Data.Data;
   await friend.post('/SyncPlay/Ready', { When: new Date(), ...Playlist[0] });
@@ -145,7 +159,6 @@ test('a phone follows its group behind a dark screen', async () => {
     expect(player?.playing).toBe(true);
     return player;
   });
-  app.leave();
   await friend.post('/SyncPlay/Pause');
   await until(() => expect(film.playing).toBe(false));
   // Paused players let the app sleep, but the group may go on at any time.

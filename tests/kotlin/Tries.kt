@@ -1,11 +1,14 @@
 package tries
 
+import app.quorvane.nearby.Links
+import app.quorvane.nearby.SharedFiles
 import app.quorvane.transfers.Place
 import app.quorvane.transfers.Transfer
 import app.quorvane.transfers.headersFor
 import com.sun.net.httpserver.HttpServer
 import java.io.File
 import java.net.InetSocketAddress
+import java.net.Socket
 import java.net.URL
 import java.util.concurrent.LinkedBlockingQueue
 import java.util.concurrent.TimeUnit
@@ -64,9 +67,41 @@ private fun headersStayWithTheirServer() {
   for (server in listOf(home, other)) server.stop(0)
 }
 
+/** A player asks the port that takes the messages, and gets the part of the file that it wants. */
+private fun devicesTalkAndShareFiles() {
+  val heard = LinkedBlockingQueue<String>()
+  fun device(name: String, files: SharedFiles) =
+    Links({ 0.0 }, files) { event, facts -> heard += "$name $event ${facts["text"] ?: facts["reason"] ?: ""}".trim() }
+  fun hear(vararg wanted: String) =
+    expect("messages", List(wanted.size) { heard.poll(5, TimeUnit.SECONDS) }.toSet(), wanted.toSet())
+
+  val files = SharedFiles()
+  val host = device("host", files)
+  val guest = device("guest", SharedFiles())
+  val port = host.listen()
+  val link = guest.connect(Socket(), "127.0.0.1", port)
+  // The first letter tells a message from a player's request.
+  hear("guest onSocketOpen")
+  guest.send(listOf(link), """{"t":"hello"}""")
+  hear("host onSocketOpen", """host onFrame {"t":"hello"}""")
+
+  val film = File.createTempFile("film", null).apply { writeText("0123456789") }
+  files.share("/film", film, "video/mp4")
+  for ((range, wanted) in mapOf("bytes=2-4" to "234", "bytes=-3" to "789", "bytes=8-" to "89")) {
+    val player = URL("http://127.0.0.1:$port/film").openConnection()
+    player.setRequestProperty("Range", range)
+    expect(range, player.getInputStream().reader().readText(), wanted)
+  }
+  film.delete()
+
+  host.stopAll()
+  hear("host onSocketClosed closed", "guest onSocketClosed lost")
+}
+
 fun main() {
   try {
     headersStayWithTheirServer()
+    devicesTalkAndShareFiles()
   } catch (failure: Throwable) {
     failure.printStackTrace()
     exitProcess(1)

@@ -48,8 +48,12 @@ for (const [place, block] of blocksOf('libraries.txt').entries()) {
 const kotlin = readdirSync(sources, { recursive: true }).filter((path) => path.endsWith('.kt'));
 const files = [folder, join(here, 'Tries.kt'), ...kotlin.map((path) => join(sources, path))];
 const program = join(folder, 'out.jar');
+// A device's build compiles with React Native's own version, which may be older than the compiler here.
+const versions = readFileSync(join(packages, 'react-native/gradle/libs.versions.toml'), 'utf8');
+const [, language] = versions.match(/^kotlin = "(\d+\.\d+)/m);
+const options = ['-nowarn', '-Xsuppress-version-warnings', '-language-version', language, '-include-runtime'];
 const runs = (...command) => spawnSync(command[0], command.slice(1), { stdio: 'inherit' }).status === 0;
-const fits = runs(compiler, '-nowarn', '-include-runtime', '-d', program, ...files) && !gone.length;
+const fits = runs(compiler, ...options, '-d', program, ...files) && !gone.length;
 for (const line of gone) console.error(`The library no longer has this: ${line}`);
 console.log(`${kotlin.length} Kotlin files ${fits ? 'compile' : 'do not compile'}.`);
 const works = fits && runs('java', '-cp', program, 'tries.TriesKt');

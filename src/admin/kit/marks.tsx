@@ -61,7 +61,7 @@ export function Fact({ label, value, mono }: { label: string; value: string; mon
   );
 }
 const baseline = { alignItems: 'baseline' } as const;
-const factValue = { flexShrink: 1, textAlign: 'right' } as const;
+const factValue = { flexShrink: 1, marginLeft: 'auto', textAlign: 'right' } as const;
 
 export function SectionHeader({ title, action }: { title: string; action?: ReactNode }) {
   const { sectionTitle } = useStyles(makeSettingsStyles);

@@ -25,8 +25,9 @@ function DangerButton({ title, onPress, disabled = false, loading = false }: Dan
       kind="button"
       ring={!isTvModern}
       radius={radius.lg}
-      onPress={onPress}
-      disabled={disabled || loading}
+      onPress={loading ? undefined : onPress}
+      // On a TV the focus waits here: it would leave a button that is off.
+      disabled={disabled || (loading && !isTV)}
       accessibilityRole="button"
       accessibilityLabel={title}
       accessibilityState={{ disabled: disabled || loading, busy: loading }}

@@ -41,7 +41,9 @@ export const makeAdminStyles = createStyles(({ c }) => ({
     gap: gap.lines,
     marginLeft: isTvModern ? -u(tvm.size.actionPadX) : 0,
   },
-  ends: { flexDirection: 'row', justifyContent: 'space-between', gap: gap.items },
+  ends: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'space-between', columnGap: gap.items },
+  /** The words before a figure or badge, which goes below them where letters are large. */
+  words: { flexGrow: 1, flexShrink: 1, flexBasis: 130 },
   stack: { gap: gap.parts },
   lines: { gap: gap.lines },
   /** The same in a card, with room for the frame that a TV's focus draws. */

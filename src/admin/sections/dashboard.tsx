@@ -146,7 +146,7 @@ function RunningTask({ task }: { task: TaskInfo }) {
   return (
     <View style={styles.lines}>
       <View style={styles.ends}>
-        <Text numberOfLines={1} style={[styles.text, styles.fill]}>
+        <Text numberOfLines={1} style={[styles.text, styles.words]}>
           {task.Name}
         </Text>
         <Text style={styles.note}>{taskStatus(task).label.replace('Running · ', '')}</Text>
@@ -228,7 +228,7 @@ function Disk({ label, folder }: { label: string; folder: FolderStorageDto }) {
   return (
     <View style={styles.lines}>
       <View style={styles.ends}>
-        <Text numberOfLines={1} ellipsizeMode="middle" style={[styles.note, styles.fill]}>
+        <Text numberOfLines={1} ellipsizeMode="middle" style={[styles.note, styles.words]}>
           {label}
         </Text>
         <Text style={styles.note}>{sizes.join(' ') || 'Size unknown'}</Text>

@@ -61,7 +61,7 @@ export function DevicesSection({ target }: { target: AdminTarget }) {
 }
 
 // Under large letters the button goes below the words.
-const WRAP = { flexWrap: 'wrap' } as const;
+const WRAP = { flexWrap: 'wrap', alignContent: 'center' } as const;
 const WORDS = { flexGrow: 1, flexShrink: 1, flexBasis: 160 };
 
 function DeviceRow({ device, target, last }: { device: DeviceInfoDto; target: AdminTarget; last: boolean }) {

@@ -84,11 +84,11 @@ function AllLibraries({ target, busy, run }: { target: AdminTarget; busy: boolea
   const scan = tasks?.find(({ Key }) => Key === LIBRARY_SCAN_TASK_KEY);
   const isScanning = scan?.State === 'Running';
   const percent = scan?.CurrentProgressPercentage ?? 0;
-  const start = () =>
-    run('scan-all', target.api.scanAll, {
-      success: 'The scan of all libraries started',
-      icon: 'arrow.clockwise',
-    });
+  const start = async () => {
+    if (isScanning) return;
+    const success = 'The scan of all libraries started';
+    await run('scan-all', target.api.scanAll, { success, icon: 'arrow.clockwise' });
+  };
   return (
     <Card>
       <View style={styles.wrap}>
@@ -104,7 +104,8 @@ function AllLibraries({ target, busy, run }: { target: AdminTarget; busy: boolea
           variant="small"
           icon="arrow.clockwise"
           title={isScanning ? 'Scanning' : 'Scan all libraries'}
-          disabled={isScanning}
+          // A button that is off would lose the remote's focus.
+          disabled={isScanning && !isTV}
           loading={busy}
           onPress={start}
         />

@@ -2,6 +2,7 @@ import type { TaskInfo } from '@jellyfin/sdk/lib/generated-client/models';
 import { useQuery } from '@tanstack/react-query';
 import { Text, View } from 'react-native';
 import { confirmDestructive } from '@/actions/confirm';
+import { isTV } from '@/theme/flags';
 import { useStyles } from '@/theme/theme';
 import { Button } from '@/ui/button';
 import { LoadingState } from '@/ui/skeletons';
@@ -69,6 +70,9 @@ function nextRunText(task: TaskInfo): string {
   return next ?? (atStart ? 'When the server starts' : 'Not scheduled');
 }
 
+/** Large letters push the badge below it. */
+const NAME = { flexGrow: 1, flexBasis: 180 };
+
 function TaskCard({ task, target }: { task: TaskInfo; target: AdminTarget }) {
   const styles = useStyles(makeAdminStyles);
   const { Description, CurrentProgressPercentage, LastExecutionResult: last } = task;
@@ -77,7 +81,7 @@ function TaskCard({ task, target }: { task: TaskInfo; target: AdminTarget }) {
   return (
     <Card>
       <View style={styles.ends}>
-        <Text numberOfLines={2} style={styles.name}>
+        <Text numberOfLines={2} style={[styles.name, NAME]}>
           {name}
         </Text>
         <Badge label={label} tone={TONES[tone]} />
@@ -113,7 +117,9 @@ function TaskButton({ task, name, target }: { task: TaskInfo; name: string; targ
       icon: 'play.fill',
       invalidate,
     });
+  const isStopping = task.State === 'Cancelling';
   const stop = async () => {
+    if (isStopping) return;
     const message = 'The task stops now. It runs again at its next scheduled time.';
     if (!(await confirmDestructive(`Stop ${name}?`, message, 'Stop'))) return;
     await run('stop', () => target.api.stopTask(id), {
@@ -122,7 +128,6 @@ function TaskButton({ task, name, target }: { task: TaskInfo; name: string; targ
       invalidate,
     });
   };
-  const isStopping = task.State === 'Cancelling';
   return (
     <View style={buttons}>
       {isRunning(task) ? (
@@ -130,7 +135,8 @@ function TaskButton({ task, name, target }: { task: TaskInfo; name: string; targ
           variant="smallTonal"
           title={isStopping ? 'Stopping' : 'Stop'}
           icon="stop.fill"
-          disabled={isStopping}
+          // A button that is off would lose the remote's focus.
+          disabled={isStopping && !isTV}
           loading={busy('stop')}
           accessibilityLabel={`Stop ${name}`}
           onPress={stop}

@@ -7,7 +7,7 @@ import { usePageParams } from '@/navigation/params';
 import { useLayout } from '@/theme/layout';
 import { useStyles, useTheme } from '@/theme/theme';
 import { sizes } from '@/theme/tokens';
-import { TvButtonRow } from '@/tvfocus/page';
+import { TvButtonRow, TvFocusGuide } from '@/tvfocus/page';
 import { Avatar } from '@/ui/avatar';
 import { Button } from '@/ui/button';
 import { joined } from '@/ui/format';
@@ -135,19 +135,22 @@ function Editor({
   );
   return (
     <View style={styles.editor}>
-      <AdminPage target={target} title={embedded ? undefined : name} wide={isWide}>
-        <Columns
-          wide={isWide}
-          leftWidth={embedded ? 0.5 : 0.42}
-          left={
-            <>
-              {header}
-              {isWide ? accountGroups : rights}
-            </>
-          }
-          right={isWide ? rights : accountGroups}
-        />
-      </AdminPage>
+      {/* The focus is back at the row that was changed once the bar below has gone. */}
+      <TvFocusGuide autoFocus style={styles.editor}>
+        <AdminPage target={target} title={embedded ? undefined : name} wide={isWide}>
+          <Columns
+            wide={isWide}
+            leftWidth={embedded ? 0.5 : 0.42}
+            left={
+              <>
+                {header}
+                {isWide ? accountGroups : rights}
+              </>
+            }
+            right={isWide ? rights : accountGroups}
+          />
+        </AdminPage>
+      </TvFocusGuide>
       {changes.length > 0 && (
         <SaveBar
           changes={describeChanges(changes)}
@@ -210,9 +213,10 @@ function SaveBar({
       <Text accessibilityLiveRegion="polite" numberOfLines={2} style={[admin.text, styles.changes]}>
         {`Not saved: ${changes}`}
       </Text>
-      <TvButtonRow style={admin.line}>
-        <Button title="Discard" variant="smallTonal" onPress={onDiscard} />
+      {/* A TV's focus enters at the first one, which stands last. */}
+      <TvButtonRow style={[admin.line, styles.fromTheEnd]}>
         <Button title="Save changes" variant="small" loading={busy} onPress={onSave} />
+        <Button title="Discard" variant="smallTonal" onPress={onDiscard} />
       </TvButtonRow>
     </View>
   );
@@ -230,5 +234,6 @@ const styles = StyleSheet.create({
     paddingHorizontal: gap.padding,
     borderTopWidth: sizes.hairline,
   },
+  fromTheEnd: { flexDirection: 'row-reverse' },
   changes: { flexGrow: 1, flexShrink: 1, flexBasis: length(180, 300) },
 });

@@ -4,6 +4,7 @@ import type { PageSection } from '@/extensions/format/pages';
 import { isTV } from '@/theme/flags';
 import { type TileShape, useLayout } from '@/theme/layout';
 import { spacing } from '@/theme/tokens';
+import { TvButtonRow } from '@/tvfocus/page';
 import { Button } from '@/ui/button';
 import { Delayed, Loading, SkeletonTile } from '@/ui/skeletons';
 import { EntryListRow } from '../entryListRow';
@@ -104,9 +105,10 @@ function ListPreview({ extId, title, rows, onSeeAll, firstFocus }: ListPreviewPr
         <EntryListRow key={row.entry.key} extId={extId} row={row} firstFocus={firstFocus && at === 0} />
       ))}
       {isTV && onSeeAll && (
-        <View style={{ marginHorizontal: gutter, marginTop: spacing.md, alignItems: 'flex-start' }}>
+        // As wide as the rows above it: down from there would else lead past the button.
+        <TvButtonRow style={{ marginHorizontal: gutter, marginTop: spacing.md, alignItems: 'flex-start' }}>
           <Button variant="tonal" title="See all" onPress={onSeeAll} />
-        </View>
+        </TvButtonRow>
       )}
     </View>
   );

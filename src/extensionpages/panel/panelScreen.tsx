@@ -11,7 +11,7 @@ import { goBack } from '@/navigation/goTo';
 import { useOpenInTab } from '@/navigation/groups';
 import { usePageParams } from '@/navigation/params';
 import { useTabSlotPage } from '@/navigation/placement';
-import { WebPanel } from '@/platform/webPanel';
+import { showsWebPages, WebPanel } from '@/platform/webPanel';
 import { useStyles, useTheme } from '@/theme/theme';
 import { ModalHeader } from '@/ui/modalHeader';
 import { makeSettingsStyles } from '@/ui/settingsStyles';
@@ -59,6 +59,14 @@ export function ExtensionPanelScreen() {
           icon="square.grid.2x2"
           title={`${ext.manifest.name} is off`}
           message="Turn it on in Settings, Extensions."
+        />
+      );
+    if (!showsWebPages())
+      return (
+        <EmptyState
+          icon="square.grid.2x2"
+          title="No web pages here"
+          message="This device cannot show them. Use the app on a phone or a tablet."
         />
       );
     if (hasStopped)

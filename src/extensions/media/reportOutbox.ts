@@ -1,6 +1,7 @@
-import { readJson, writeJson } from '@/accounts/stores';
+import { readJson } from '@/accounts/stores';
 import { isNum, isObject } from '@/basics/guards';
 import { createSerialRunner } from '@/net/gates';
+import { keep } from '@/settings/keep';
 import { whileSignedIn } from '../context';
 import { extensionsState } from '../store';
 import { type PendingReport, sendReport } from './reports';
@@ -55,7 +56,7 @@ function read(): Waiting {
 }
 
 const write = (waiting: Waiting): void =>
-  writeJson(KEY, { version: VERSION, accounts: prune(waiting, Date.now()) });
+  keep(KEY, { version: VERSION, accounts: prune(waiting, Date.now()) });
 
 export function queueReport(account: string, report: Omit<PendingReport, 'at'>): void {
   const waiting = read();

@@ -1,5 +1,6 @@
 import { clientIdentity } from '@/accounts/identity';
 import { useSessionStore } from '@/accounts/session';
+import type { RoomAdvert } from '@/together/advert';
 import { sessionDeviceKey } from '@/together/deviceKeys';
 import type { TogetherNative } from '@/together/native';
 import type { LinkOwner, NearbyLink } from '@/together/peerLinks';
@@ -7,7 +8,7 @@ import { type PhaseEvent, transition } from '@/together/phase';
 import type { RendezvousInfo } from '@/together/rendezvousWire';
 import { saveSession } from '@/together/savedSession';
 import { setTogether, type TogetherState, togetherState } from '@/together/store';
-import type { JoinContext, RoomAdvert } from '@/together/wire';
+import type { JoinContext } from '@/together/wire';
 import type { Time } from '../time';
 import type { Air } from './air';
 

@@ -24,6 +24,7 @@ async function phone(street: Street, hasFilm: boolean) {
   let at = 0;
   let since: number | null = null;
   let rate = 1;
+  let willPlay = false;
   const position = () => at + (since === null ? 0 : ((Date.now() - since) / 1000) * rate);
   const put = (seconds: number, playing: boolean) => {
     at = seconds;
@@ -32,15 +33,19 @@ async function phone(street: Street, hasFilm: boolean) {
   };
   const load = (item: BaseItemDto, seconds: number, playing: boolean) => {
     put(seconds, false);
+    willPlay = playing;
     store.setPlayerState({ owner: 'video', now: { ...now, item } as never, status: 'loading' });
     setTimeout(() => {
       store.setPlayerState({ status: 'ready' });
-      if (playing) put(position(), true);
+      if (willPlay) put(position(), true);
     }, 300);
   };
   const direct = {
     play: () => put(position(), true),
-    pause: () => put(position(), false),
+    pause() {
+      willPlay = false;
+      put(position(), false);
+    },
     seek: (seconds: number) => put(seconds, since !== null),
     rate(next: number) {
       put(position(), since !== null);
@@ -48,10 +53,16 @@ async function phone(street: Street, hasFilm: boolean) {
     },
     position,
   };
+  const line = { isGone: false };
   const session = {
     direct,
     playShared: async (file: { item: BaseItemDto; startSeconds: number }) =>
       load(file.item, file.startSeconds, false),
+    async retry() {
+      store.setPlayerState({ status: 'loading' });
+      if (line.isGone) setTimeout(() => store.setPlayerState({ status: 'error' }), 300);
+      else load(film, position(), true);
+    },
   };
   const stopAndClose = async () => {
     put(0, false);
@@ -82,6 +93,15 @@ async function phone(street: Street, hasFilm: boolean) {
     key: () => secureStore.get('together.session.key') ?? '',
     remember: (rejoin: RejoinRecord) => setTogether({ rejoin }),
     look: () => (since === null ? null : position()),
+    /** The film's stream breaks, and comes again when that is said. */
+    breakOff() {
+      line.isGone = true;
+      put(position(), false);
+      store.setPlayerState({ status: 'error' });
+    },
+    mend() {
+      line.isGone = false;
+    },
   };
 }
 type Phone = Awaited<ReturnType<typeof phone>>;
@@ -176,6 +196,38 @@ test('a host who stays away: who has nothing of the film is told so after two mi
   await later(1000);
   expect([guest.state().mode, guest.toast()]).toEqual(['none', expect.stringMatching(/ended the session/)]);
   expect(host.look()).not.toBeNull();
+});
+
+test('a guest whose film breaks off holds up nobody, and is with the others again once it plays', async () => {
+  const street = new Street(chance('broken'));
+  const [host, guest] = [await phone(street, true), await phone(street, false)];
+  await host.app.openRoom({ adopt: false });
+  host.play();
+  await later(5000);
+  await join(host, guest);
+  guest.breakOff();
+  await later(4000);
+  expect([host.look(), guest.look()]).toEqual([expect.any(Number), null]);
+  expect(host.state().members).toMatchObject([{ noMedia: true }]);
+  guest.mend();
+  await later(10_000);
+  expect(standing([host, guest])).toEqual(['hosting', 'joined']);
+  expect(host.state().members[0]?.noMedia).toBeUndefined();
+});
+
+test('when the film of the host breaks off everyone waits, and goes on with him', async () => {
+  const street = new Street(chance('host'));
+  const [host, guest] = [await phone(street, true), await phone(street, true)];
+  await host.app.openRoom({ adopt: false });
+  host.play();
+  await later(5000);
+  await join(host, guest);
+  host.breakOff();
+  await later(4000);
+  expect([host.look(), guest.look(), guest.state().waiting]).toEqual([null, null, true]);
+  host.mend();
+  await later(10_000);
+  expect(standing([host, guest])).toEqual(['hosting', 'joined']);
 });
 
 test('who was in the room before the app was ended comes back without being asked about', async () => {

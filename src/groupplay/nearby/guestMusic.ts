@@ -9,7 +9,14 @@ import type { SharedItem, SharedQueue } from '@/together/wire';
 import { fromSharedQueue, waitForGapless } from '../sharedQueue';
 import type { Time } from '../time';
 import type { Follower } from './follower';
-import { chooseSource, isOnOwnServer, type Source, serverReachable, sharedAddress } from './sources';
+import {
+  chooseSource,
+  isOnOwnServer,
+  type Source,
+  serverReachable,
+  sharedAddress,
+  sharedCover,
+} from './sources';
 
 /** A player that is ahead by no more than this needn't go back for the end of a song. */
 const NEAR_END_S = 2;
@@ -44,6 +51,7 @@ export class GuestMusic {
   }
 
   private streamOf = ({ path }: SharedItem) => sharedAddress(this.base(), path);
+  private coverOf = (item: SharedItem) => sharedCover(this.base(), item);
   private sourceOf = (item: SharedItem): Source | null =>
     chooseSource(item, { stream: this.streamOf(item), isReachable: this.isReachable });
 
@@ -61,21 +69,30 @@ export class GuestMusic {
     return sources.includes('stream') ? 'stream' : sources.includes('server') ? 'server' : 'local';
   }
 
-  load(): void {
+  load(autoplay = false): void {
     const { queue, session } = this;
     const addressOf = ({ Id }: BaseItemDto) => {
       const item = this.items.get(Id ?? '');
       return item && this.sourceOf(item) === 'stream' ? this.streamOf(item) : null;
     };
     const reports = this.source === 'server';
-    const shared = { queue: fromSharedQueue(queue), longForm: queue.longForm, addressOf, reports };
+    const shared = {
+      queue: fromSharedQueue(queue, this.coverOf),
+      longForm: queue.longForm,
+      addressOf,
+      reports,
+    };
     const seconds = this.follower().position();
-    hand('audio', () => session.loadShared(shared, { seconds, autoplay: false }));
+    hand('audio', () => session.loadShared(shared, { seconds, autoplay }));
   }
 
   update(queue: SharedQueue): void {
     this.know(queue);
-    this.session.updateShared(fromSharedQueue(queue), queue.longForm, this.follower().anchor?.playing);
+    this.session.updateShared(
+      fromSharedQueue(queue, this.coverOf),
+      queue.longForm,
+      this.follower().anchor?.playing,
+    );
     this.follower().report();
   }
 

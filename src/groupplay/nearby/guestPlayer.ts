@@ -17,6 +17,7 @@ import { guestKeyOf } from '../picks';
 import type { PlayerPort } from '../playerPort';
 import { whenPlayerReady } from '../playerReady';
 import type { Time } from '../time';
+import { Breaks } from './breaks';
 import type { Follower, RoomItem } from './follower';
 import { GuestMusic } from './guestMusic';
 import {
@@ -27,6 +28,7 @@ import {
   type Source,
   serverReachable,
   sharedAddress,
+  sharedCover,
   toBaseItem,
   whyNoSource,
 } from './sources';
@@ -45,6 +47,7 @@ export class GuestPlayer {
   private isOpening = false;
   /** Each load takes a number. What an older one still waits for has no effect any more. */
   private readonly loads = createGate();
+  private readonly breaks: Breaks;
   private readonly unwatch: () => void;
 
   constructor(
@@ -53,13 +56,22 @@ export class GuestPlayer {
     /** What the paths of the host's files follow. */
     private readonly base: () => string | null,
   ) {
+    this.breaks = new Breaks(time, {
+      broke: () => follower().cannotPlay(),
+      tryAgain: () => this.fetchAnew(),
+      plays: () => this.port && follower().attach(this.port, this.from(this.source)),
+    });
     this.unwatch = usePlayerStore.subscribe((state, before) => {
       if (state.now !== before.now || state.owner !== before.owner) this.watch(state);
+      if (state.status !== before.status && this.port) this.breaks.follow(state.status);
     });
   }
 
   get source(): Source | null {
     return togetherState().source;
+  }
+  get plays(): boolean {
+    return this.port !== null && !this.breaks.isBroken;
   }
 
   /** `isOther`: not what was there before, whatever its name. */
@@ -87,9 +99,16 @@ export class GuestPlayer {
     void run?.catch(() => isCurrent() && this.cannot('This could not be played here.'));
   }
 
-  /** The host is another device by now: what came from it must come from there. */
-  reload(): void {
-    if (this.source === 'stream') this.load();
+  /** What came from the host comes from there again. `isOther`: the host is another device by now. */
+  hostIsBack(isOther: boolean): void {
+    const stands = playerState().status !== 'ready';
+    if (this.source === 'stream' && (isOther || stands)) this.fetchAnew();
+  }
+
+  private fetchAnew(): void {
+    const { port, music } = this;
+    if (music) music.load(this.follower().anchor?.playing);
+    else void bringVideoSession().then((session) => port && port === this.port && session.retry());
   }
 
   // Films
@@ -105,10 +124,10 @@ export class GuestPlayer {
       return;
     }
     this.leaveMusic();
-    let isReady = await this.startFilm(item, source, stream);
+    let isReady = await this.startFilm(item, source);
     if (isCurrent() && !isReady && source === 'server' && stream) {
       source = 'stream';
-      isReady = await this.startFilm(item, source, stream);
+      isReady = await this.startFilm(item, source);
     }
     if (!isCurrent()) return;
     if (!isReady) {
@@ -119,16 +138,17 @@ export class GuestPlayer {
     if (isCurrent()) this.bind(bindVideoPort(session, this.outside, { timers: this.time.timers }), source);
   }
 
-  private async startFilm(item: SharedItem, source: Source, stream: string | null): Promise<boolean> {
+  private async startFilm(item: SharedItem, source: Source): Promise<boolean> {
     this.openPlayer(source);
     const { now, status } = playerState();
     const isHere = now?.kind === 'video' && now.item.Id === item.id && !now.plan.fromPeer;
     if (isHere && source !== 'stream' && status !== 'error' && status !== 'ended') return true;
-    const title = toBaseItem(item);
+    const title = toBaseItem(item, sharedCover(this.base(), item));
     const startSeconds = this.follower().position();
     if (source === 'stream') {
       const session = await bringVideoSession();
-      hand('video', () => session.playShared({ item: title, url: stream ?? '', startSeconds }));
+      const address = () => sharedAddress(this.base(), this.room.item?.path);
+      hand('video', () => session.playShared({ item: title, address, startSeconds }));
       openOver('player');
     } else playHere({ item: title, startPositionTicks: secondsToTicks(startSeconds), autoplay: false });
     return whenPlayerReady(READY_WITHIN_MS, { after: now, timers: this.time.timers });
@@ -203,7 +223,7 @@ export class GuestPlayer {
   /** The lock screen or the headphones started or stopped it, which may be the host's alone to do. */
   private outside = ({ action }: ControlAction): void => {
     const { port } = this;
-    if (!port || this.follower().request({ action } as ControlAction)) return;
+    if (!port || this.breaks.isBroken || this.follower().request({ action } as ControlAction)) return;
     if (action === 'play') port.pause();
     else port.play();
   };
@@ -234,6 +254,7 @@ export class GuestPlayer {
   /** What plays is no longer the group's. */
   private letGo(): void {
     this.loads.cancel();
+    this.breaks.rest();
     this.isStuck = false;
     this.isOpening = false;
     this.port?.dispose();

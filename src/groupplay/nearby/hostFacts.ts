@@ -1,12 +1,13 @@
 import { useSessionStore } from '@/accounts/session';
-import { readNetwork } from '@/platform/network';
+import { onNetworkChange, readNetwork } from '@/platform/network';
+import { encodeAdvert, roomAdvert } from '@/together/advert';
 import { clip } from '@/together/clip';
 import { JOIN_VERSION, joinLink, pickCodeAddress, shortCode, shortSession } from '@/together/joinCode';
 import type { JoinCode } from '@/together/records';
 import { togetherState } from '@/together/store';
 import { hostPath, streamingFromHost, streamWarning } from '@/together/streamBudget';
 import { ONLY_BY_CODE, visibleTo } from '@/together/visibleTo';
-import { encodeAdvert, type Member, roomAdvert, type SharedItem } from '@/together/wire';
+import type { Member, SharedItem } from '@/together/wire';
 import { toast } from '@/ui/toast';
 import { type Common, displayName, publish } from './common';
 
@@ -25,13 +26,14 @@ export function advertOf({ session }: Common, item: SharedItem | null): Record<s
 export class HostFacts {
   private warned: string | null = null;
   private isOver = false;
+  private readonly unlisten = onNetworkChange(() => void this.refresh());
 
   constructor(
     private readonly common: Common,
     private readonly codeKey: string,
   ) {}
 
-  /** To be called after each change of a network. */
+  /** To be called when something has changed that the system tells nobody. */
   async refresh(): Promise<void> {
     publish({ joinCode: this.code() });
     const ssid = (await readNetwork().catch(() => null))?.ssid ?? null;
@@ -73,6 +75,7 @@ export class HostFacts {
 
   /** What is asked for still tells nothing any more. */
   close(): void {
+    this.unlisten();
     this.isOver = true;
   }
 }

@@ -12,12 +12,19 @@ import { bindAudioPort, bindVideoPort } from '../bindPort';
 import { mediaKey } from '../picks';
 import { hostQueue, sharedAudioItem } from '../sharedQueue';
 import type { Time } from '../time';
+import { Breaks } from './breaks';
 import type { RoomMedia } from './hostRoom';
 import type { HostShares } from './hostShares';
 import { localRecord } from './sources';
 
 /** A player that stays empty for so long has nothing more for the room. */
 const EMPTY_AFTER_MS = 4000;
+
+/** What comes from a provider or an extension, no other device could play. */
+function keyOf(now: NowPlaying | null): string | null {
+  const isOutside = now?.live || (now?.external && !localRecord(now.item.Id ?? null, null));
+  return isOutside ? null : mediaKey(now);
+}
 
 type Hears = {
   /** The lock screen or the headphones started or stopped the host's player. */
@@ -38,25 +45,29 @@ export class HostMedia {
   private unwatch = () => {};
   /** What lay paused in the player as the room opened isn't meant for it. */
   private leftover: string | null = null;
+  private readonly breaks: Breaks;
 
   constructor(
     private readonly shares: HostShares,
     private readonly service: string,
     private readonly time: Time,
     private readonly on: Hears,
-  ) {}
+  ) {
+    this.breaks = new Breaks(time, { tryAgain: () => this.tryAgain() });
+  }
 
   /** What plays now, for a room that begins with it. */
   async adopt(): Promise<RoomMedia | null> {
     const { now } = playerState();
-    this.media = now && (await this.build(now));
-    this.key = this.media && mediaKey(now);
+    const key = keyOf(now);
+    this.media = now && key ? await this.build(now) : null;
+    this.key = this.media && key;
     return this.media;
   }
 
   watch(): void {
     const { now, playing } = playerState();
-    this.leftover = this.key === null && !playing ? mediaKey(now) : null;
+    this.leftover = this.key === null && !playing ? keyOf(now) : null;
     this.unwatch = usePlayerStore.subscribe((state, before) => {
       const isNews =
         state.now !== before.now || state.status !== before.status || state.playing !== before.playing;
@@ -66,7 +77,7 @@ export class HostMedia {
   }
 
   private follow({ now, owner, status, playing }: PlayerState): void {
-    const key = mediaKey(now);
+    const key = keyOf(now);
     if (key !== this.leftover || playing) this.leftover = null;
     if (this.leftover !== null) return;
     if (key === null) {
@@ -76,7 +87,10 @@ export class HostMedia {
       return;
     }
     this.keepFull();
-    if (key === this.key) return;
+    if (key === this.key) {
+      this.breaks.follow(status);
+      return;
+    }
     if (now && (status === 'ready' || status === 'buffering')) void this.change(now, key);
     else this.suspend();
   }
@@ -105,7 +119,14 @@ export class HostMedia {
     this.on.adopted(media);
   }
 
+  private tryAgain(): void {
+    const { kind, player } = this.media ?? {};
+    if (kind === 'audio') player?.play();
+    else if (kind) void bringVideoSession().then((session) => session.retry());
+  }
+
   private release(): void {
+    this.breaks.rest();
     this.builds.cancel();
     this.media?.player.dispose();
     this.media?.queue?.dispose();
@@ -119,6 +140,10 @@ export class HostMedia {
     this.on.suspended();
   }
 
+  private get leads() {
+    return { timers: this.time.timers, errorHolds: true };
+  }
+
   // What the others are told of it
 
   private async build({ kind, item, plan }: NowPlaying): Promise<RoomMedia | null> {
@@ -130,7 +155,7 @@ export class HostMedia {
       item: shared,
       stream: shared.path ? { service: this.service, path: shared.path } : null,
       queue: null,
-      player: bindVideoPort(session, this.on.outside, { timers: this.time.timers, endPauses: true }),
+      player: bindVideoPort(session, this.on.outside, { ...this.leads, endPauses: true }),
     };
   }
 
@@ -144,14 +169,14 @@ export class HostMedia {
       item: this.sharedSong(current),
       stream: null,
       queue: hostQueue(session, this.sharedSong),
-      player: bindAudioPort(session, this.on.outside, { timers: this.time.timers }),
+      player: bindAudioPort(session, this.on.outside, this.leads),
     };
   }
 
   private sharedSong = ({ item }: QueueEntry): SharedItem =>
     sharedAudioItem(item, {
       path: this.shares.mediaPath(item.Id, item.ServerId),
-      art: this.shares.artPath(item.AlbumId || item.Id),
+      art: this.shares.artPath(item.Id, item.AlbumId || undefined),
     });
 
   private sharedVideo(item: BaseItemDto, mediaSourceId: string): SharedItem {

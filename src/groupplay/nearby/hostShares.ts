@@ -62,11 +62,12 @@ export class HostShares {
     });
   }
 
-  artPath(id: string): string | null {
-    return this.once(`art ${id}`, () => {
-      const record = findDownload(id);
-      const file = record?.state === 'completed' && record.images.primary;
-      return file ? this.share(localExtraUri(record, file), 'a', endingOf(file, 'jpg')) : null;
-    });
+  /** One picture does for all songs of an album. */
+  artPath(id: string, album = id): string | null {
+    const record = findDownload(id);
+    const file = record?.state === 'completed' && record.images.primary;
+    return file
+      ? this.once(`art ${album}`, () => this.share(localExtraUri(record, file), 'a', endingOf(file, 'jpg')))
+      : null;
   }
 }

@@ -1,12 +1,13 @@
 import { isAudioItem } from '@/api/itemTypes';
 import { controlGate, playRouter } from '@/playback/groupGates';
 import type { PlayRequest } from '@/playback/players';
+import type { RoomAdvert } from '@/together/advert';
 import { clip } from '@/together/clip';
 import { isFinalRefusal } from '@/together/joinGate';
 import type { JoinTarget, PeerDown } from '@/together/peerLinks';
 import type { RendezvousInfo } from '@/together/rendezvousWire';
 import { togetherState } from '@/together/store';
-import type { NearbyMessage, RoomAdvert, SharedItem, SharedQueue } from '@/together/wire';
+import type { NearbyMessage, SharedItem, SharedQueue } from '@/together/wire';
 import { toast } from '@/ui/toast';
 import { stayAwake } from '../awake';
 import { routeInRoom } from '../picks';
@@ -44,6 +45,8 @@ const titleOf = ({ kind, item }: Pick<RoomItem, 'kind' | 'item'>): string =>
 export class Joined implements Role {
   private hostPeer: string | null;
   private target: JoinTarget;
+  /** What the paths of the host's files follow. Each asking opens another way there, and closes the one before. */
+  private base: string | null;
   private readonly follower: Follower;
   private readonly player: GuestPlayer;
   private reconnect: Reconnect | null = null;
@@ -56,11 +59,12 @@ export class Joined implements Role {
     const { time, link, native, memberId } = common;
     this.hostPeer = hostPeer;
     this.target = target;
+    this.base = native.mediaBase(target);
     const isSaved = advert?.kind === 'video' && localRecord(advert.itemId, advert.serverId) !== null;
     this.player = new GuestPlayer(
       time,
       () => this.follower,
-      () => native.mediaBase(this.target),
+      () => this.base,
     );
     this.follower = new Follower(
       {
@@ -134,6 +138,7 @@ export class Joined implements Role {
     if (!reconnect) return;
     this.hostPeer = peerId;
     this.target = reconnect.target;
+    this.base = this.common.native.mediaBase(this.target);
     reconnect.stop(peerId);
     this.reconnect = null;
     follower.relink();
@@ -181,7 +186,7 @@ export class Joined implements Role {
     this.keep();
     const { port } = player;
     player.show({ kind, item, queue, by: null }, false);
-    if (isOtherHost && port && port === player.port) player.reload();
+    if (port && port === player.port) player.hostIsBack(isOtherHost);
   }
 
   private keep(): void {
@@ -237,7 +242,7 @@ export class Joined implements Role {
         members: candidates(follower, {
           id: selfId,
           canHost: this.canHost(follower.queue),
-          noMedia: this.player.port === null,
+          noMedia: !this.player.plays,
         }),
       }),
       waits: (waiting) => dispatch({ type: 'WAITING_FOR_HOST', waiting }),

@@ -1,3 +1,4 @@
+import { bleAdvert, type RoomAdvert } from '@/together/advert';
 import { clip } from '@/together/clip';
 import { type JoinPayload, type ShortJoinCode, shortSession } from '@/together/joinCode';
 import { LONGEST_NAME } from '@/together/joinGate';
@@ -7,7 +8,6 @@ import type { FoundHost } from '@/together/records';
 import type { RendezvousInfo } from '@/together/rendezvousWire';
 import { setTogether, togetherState } from '@/together/store';
 import type { TimerHandle } from '@/together/timers';
-import { bleAdvert, type RoomAdvert } from '@/together/wire';
 import { type Common, dispatch, joinContext, type Role } from './common';
 import type { Invitation } from './joined';
 import { localRecord } from './sources';
@@ -32,6 +32,8 @@ type Wanted = { sessionId: string; key: string; except?: string; missed(): void 
 /** This device looks for rooms, and asks to come into one. */
 export class Looking implements Role {
   private asked: (Wish & { peerId: string }) | null = null;
+  /** By Bluetooth. */
+  private met: string | null = null;
   /** Of a code: the addresses that are still to be tried. */
   private rest: Wish[] = [];
   private wanted: Wanted | null = null;
@@ -159,12 +161,15 @@ export class Looking implements Role {
     const hostPeerId = `ble:${peerId}`;
     dispatch({ type: 'REQUEST', hostPeerId, hostName });
     setTogether({ notice: null, hostName });
+    this.met = peerId;
     air.meetHost(peerId, memberId, {
       connect: (addrs, port, key) => {
+        this.met = null;
         dispatch({ type: 'DISCONNECTED', peerId: hostPeerId });
         this.joinAt(addrs, { port, hostName, key, salt: null });
       },
       failed: () => {
+        this.met = null;
         dispatch({ type: 'DISCONNECTED', peerId: hostPeerId });
         const { rendezvous } = togetherState();
         setTogether({ notice: rendezvous?.text ?? null, rendezvous: null });
@@ -237,6 +242,7 @@ export class Looking implements Role {
   private giveUp(): void {
     this.forgetWanted();
     this.rest = [];
+    if (this.met) this.common.air.handle(this.met, { type: 'CANCEL' });
     if (!this.asked) return;
     const { peerId } = this.asked;
     this.asked = null;

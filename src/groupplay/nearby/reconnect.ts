@@ -1,3 +1,4 @@
+import type { RoomAdvert } from '@/together/advert';
 import { clip } from '@/together/clip';
 import { type AfterLoss, afterHostLoss, retryDelay, shouldRetry } from '@/together/hostLoss';
 import { shortSession } from '@/together/joinCode';
@@ -5,7 +6,6 @@ import { LONGEST_NAME } from '@/together/joinGate';
 import type { JoinTarget } from '@/together/peerLinks';
 import type { RendezvousInfo } from '@/together/rendezvousWire';
 import type { TimerHandle } from '@/together/timers';
-import type { RoomAdvert } from '@/together/wire';
 import { syncLog } from '../syncLog';
 import { type Common, joinContext } from './common';
 

@@ -1,5 +1,5 @@
+import type { RoomAdvert } from '@/together/advert';
 import type { TimerHandle } from '@/together/timers';
-import type { RoomAdvert } from '@/together/wire';
 import type { Common } from './common';
 
 const LOOKS_EVERY_MS = 15_000;

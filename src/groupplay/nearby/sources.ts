@@ -6,6 +6,7 @@ import type { DownloadRecord } from '@/downloads/records';
 import { checkServer, useOnlineStore } from '@/net/reachability';
 import type { TogetherState } from '@/together/store';
 import type { SharedItem } from '@/together/wire';
+import { withCover } from '../sharedQueue';
 
 // Where a member of a room has its films and songs from: its own download, its own server, or the host's files.
 
@@ -35,6 +36,10 @@ export async function serverReachable(): Promise<boolean> {
 export const sharedAddress = (base: string | null, path: string | null | undefined): string | null =>
   base && path?.startsWith('/') ? base + path : null;
 
+/** The host's picture of a title that this device can't have from elsewhere. */
+export const sharedCover = (base: string | null, item: SharedItem): string | null =>
+  isOnOwnServer(item) || localRecord(item.id, item.serverId) ? null : sharedAddress(base, item.art);
+
 /** `stream`: the host's file, where it shares one. */
 export function chooseSource(
   item: SharedItem,
@@ -58,11 +63,12 @@ export function whyNoSource({ serverId, path }: SharedItem, hostName: string | n
 export const keepsPlayer = (source: Source | null): boolean =>
   useSessionStore.getState().session !== null && (source === 'local' || source === 'server');
 
-export const toBaseItem = (item: SharedItem): BaseItemDto => ({
+export const toBaseItem = (item: SharedItem, cover: string | null): BaseItemDto => ({
   Id: item.id,
   Name: item.name,
   Type: item.type as BaseItemDto['Type'],
   ServerId: item.serverId ?? undefined,
   SeriesName: item.seriesName,
   RunTimeTicks: item.runTimeTicks ?? undefined,
+  ...withCover(cover),
 });

@@ -155,6 +155,25 @@ test('a pause while somebody loads holds where everybody stands', async () => {
   expect(screen().currentTime).toBeCloseTo(currentTime, 0);
 });
 
+test('a wait that comes to nothing costs nobody the film', async () => {
+  await watchTogether();
+  await friend.post('/SyncPlay/Buffering', { When: new Date(), PlaylistItemId: entry });
+  await plays(false);
+  await app.next();
+  await app.previous();
+  expect([group()?.state, await asked()]).toEqual(['Waiting', '']);
+
+  // Another app asks for the next title where there is none: the server drops the film, and tells nobody.
+  await friend.post('/SyncPlay/NextItem', { PlaylistItemId: entry });
+  await vi.waitFor(() => expect(group()?.state).toBe('Idle'), 8000);
+  const { currentTime } = screen();
+  videoSession().resume();
+  await vi.waitFor(async () => expect(await asked()).toMatch(/^SetNewQueue.*Ready/));
+  await friendIsReady(currentTime);
+  await plays();
+  expect(screen().currentTime).toBeCloseTo(currentTime, 0);
+});
+
 test('of two quick picks the last one plays, whoever made them', async () => {
   await watchTogether();
   const pick = (place: number) =>

@@ -43,11 +43,11 @@ export function hearMessage(
     case 'UserJoined':
     case 'UserLeft':
       peopleChanged(Type === 'UserJoined' ? 'joined' : 'left', data);
-      void member?.refresh();
+      void member?.shown.refresh();
       return;
     case 'StateUpdate': {
       const { State } = (data ?? {}) as { State?: string };
-      if (State) member?.showState(State);
+      if (State) member?.shown.showState(State);
       return;
     }
     case 'PlayQueue':

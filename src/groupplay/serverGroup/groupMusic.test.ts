@@ -77,6 +77,11 @@ test('one list for everyone: shuffled without a break, on to the next song once,
   await plays();
   expect(song()).toBe(next);
 
+  // Behind its end no player starts a song.
+  await friend.post('/SyncPlay/Seek', { PositionTicks: 9000e7 });
+  await vi.waitFor(() => expect(song()).toBe(order()[2]), 8000);
+  await plays();
+
   await friend.post('/SyncPlay/Stop');
   await plays(false);
   await new Promise((done) => setTimeout(done, 1200));

@@ -1,19 +1,11 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { errorText } from '@/accounts/errors';
-import { getGroup } from '@/api/syncPlay';
 import { secondsToTicks } from '@/api/ticks';
 import { createGate } from '@/net/gates';
 import { controlGate, type GroupRouter, playRouter } from '@/playback/groupGates';
 import type { PlayRequest } from '@/playback/players';
 import { playerState } from '@/playback/store';
-import {
-  commandEffect,
-  type GroupCommand,
-  groupView,
-  type PlayQueueUpdate,
-  queueTarget,
-} from '@/together/serverGroups';
-import { setSyncPlayView, setTogether, togetherState } from '@/together/store';
+import { commandEffect, type GroupCommand, type PlayQueueUpdate, queueTarget } from '@/together/serverGroups';
 import { toast } from '@/ui/toast';
 import { bringVideoSession } from '@/video/onDemand';
 import { stayAwake } from '../awake';
@@ -26,6 +18,7 @@ import { GroupPicks } from './groupPicks';
 import { GroupPlayer, type PlayerListener } from './groupPlayer';
 import { type NewQueue, queueOfRequest } from './newQueue';
 import { GroupReports } from './reports';
+import { ShownGroup } from './shownGroup';
 import { type Line, Standing } from './standing';
 import { GroupSteps } from './steps';
 
@@ -48,8 +41,8 @@ export class GroupMember implements PlayerListener, GroupRouter {
   private readonly reports: GroupReports;
   private readonly picks: GroupPicks;
   readonly steps: GroupSteps;
+  readonly shown: ShownGroup;
   private readonly wishes = createGate();
-  private readonly looks = createGate();
   /** The player was closed here, and finds its way back while the others go on. */
   private comesBack = false;
   private isToldAgain = false;
@@ -69,12 +62,13 @@ export class GroupMember implements PlayerListener, GroupRouter {
     this.at = new Standing(line, groupId, time);
     this.player = new GroupPlayer(line, time, this);
     const port = () => this.player.port;
+    this.shown = new ShownGroup(this.at);
     this.picks = new GroupPicks(this.at);
     // The server has taken what plays here along.
     if (isOwn) this.picks.picked();
     this.steps = new GroupSteps(this.at, port);
-    const position = () => port()?.position() ?? playerState().position;
-    this.reports = new GroupReports(this.at, position, () => void this.refresh());
+    const position = () => this.at.place.toldAs(port()?.position() ?? playerState().position);
+    this.reports = new GroupReports(this.at, position, () => void this.shown.refresh());
     playRouter.set(this);
     // The others would wait for it.
     stayAwake(true, () => this.reports.ignore(true));
@@ -85,7 +79,8 @@ export class GroupMember implements PlayerListener, GroupRouter {
   // What the player does
 
   loading(): void {
-    this.letGo();
+    this.at.place.follower.detach();
+    this.takeControls();
     if (this.comesBack) return;
     void this.reports.ignore(false);
     this.reports.buffering();
@@ -93,6 +88,10 @@ export class GroupMember implements PlayerListener, GroupRouter {
 
   bound(port: PlayerPort): void {
     this.at.place.follower.attach(port);
+    this.takeControls();
+  }
+
+  private takeControls(): void {
     controlGate.set((action) => {
       void this.steps.control(action);
       return true;
@@ -165,7 +164,7 @@ export class GroupMember implements PlayerListener, GroupRouter {
 
   /** Only what the group plays: whoever joins one that plays nothing is told to stop, too. */
   private stop(): void {
-    this.showState('Idle');
+    this.shown.showState('Idle');
     const { port, isMusic } = this.player;
     if (port && isMusic) this.stand(port.position());
     else if (port) {
@@ -199,22 +198,6 @@ export class GroupMember implements PlayerListener, GroupRouter {
     const hostTime = place.clock.now() ?? time.now();
     const track = this.player.isMusic ? (target?.playlistItemId ?? null) : null;
     place.move({ playing: false, rate: 1, hostTime, position }, track);
-  }
-
-  showState(state: string): void {
-    const { group } = togetherState().syncplay;
-    if (group) setSyncPlayView({ group: { ...group, state } });
-    setTogether({ waiting: state === 'Waiting' });
-  }
-
-  /** Who is there and what it does: the server doesn't tell of every change. */
-  async refresh(): Promise<void> {
-    const look = this.looks.begin();
-    const info = await getGroup(this.at.line.api, this.groupId).catch(() => null);
-    const group = info && groupView(info);
-    if (!group || this.at.isOver || !this.looks.current(look)) return;
-    setSyncPlayView({ group });
-    setTogether({ waiting: group.state === 'Waiting' });
   }
 
   // The line

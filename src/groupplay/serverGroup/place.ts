@@ -19,6 +19,13 @@ const BEFORE_END_S = 1;
 /** So long after it is ready a player waits for the group's command. */
 const COMMAND_WITHIN_MS = 3000;
 
+/** In seconds. Some files end before their time. */
+function fileEnd(): number {
+  const { status, position, duration } = playerState();
+  if (!(duration > 0)) return Number.POSITIVE_INFINITY;
+  return status === 'ended' ? Math.min(position, duration) : duration;
+}
+
 /** Where the group is by the server's clock, and how near this player is to it. */
 export class GroupPlace {
   readonly clock: ServerClock;
@@ -40,6 +47,7 @@ export class GroupPlace {
       timers: time.timers,
       onSample: syncLog.sample,
       held: () => this.intent.holdsPause(),
+      end: fileEnd,
     });
   }
 
@@ -120,14 +128,15 @@ export class GroupPlace {
   }
 
   private isLeftAlone(): boolean {
-    if (this.time.now() < this.waitsUntil) return true;
-    const { status, position, duration } = playerState();
+    if (this.time.now() < this.waitsUntil || playerState().status === 'error') return true;
     const { current } = this.follower;
     const now = this.clock.now();
-    if (status === 'error') return true;
-    if (!current || now === null || !(duration > 0)) return false;
-    // Some files end before their time.
-    const end = status === 'ended' ? Math.min(position, duration) : duration;
-    return positionAt(current, now) > end - (current.playing ? BEFORE_END_S : 0);
+    return !!current?.playing && now !== null && positionAt(current, now) > fileEnd() - BEFORE_END_S;
+  }
+
+  /** Where the group takes this player to be: its file may be over before the group's place. */
+  toldAs(position: number): number {
+    const { current } = this.follower;
+    return current && !current.playing && current.position > fileEnd() ? current.position : position;
   }
 }

@@ -65,17 +65,19 @@ export class GroupSteps {
     const { api } = this.at.line;
     switch (action.action) {
       case 'play':
-        return askGroup(api, 'Unpause');
+        return this.isDropped() ? this.pickAgain(playerState().position) : askGroup(api, 'Unpause');
       case 'pause':
         return askGroup(api, 'Pause');
       case 'seek':
-        return askGroup(api, 'Seek', { PositionTicks: secondsToTicks(action.position) });
+        return this.isDropped()
+          ? this.pickAgain(action.position)
+          : askGroup(api, 'Seek', { PositionTicks: secondsToTicks(action.position) });
       case 'next':
         return this.next();
       case 'previous':
         return this.previous();
       case 'jump':
-        return askGroup(api, 'SetPlaylistItem', { PlaylistItemId: action.key });
+        return this.jump(action.key);
       case 'shuffle':
         return askGroup(api, 'SetShuffleMode', { Mode: action.on ? 'Shuffle' : 'Sorted' });
       case 'repeat':
@@ -83,18 +85,40 @@ export class GroupSteps {
     }
   }
 
+  /** Some refusals leave a group without a title, and nobody is told: the film still stands here. */
+  private isDropped(): boolean {
+    return togetherState().syncplay.group?.state === 'Idle' && playerState().now?.kind === 'video';
+  }
+
+  /** The server would begin it anew. */
+  private async pickAgain(position: number): Promise<void> {
+    const { now } = playerState();
+    if (now) player.play({ item: now.item, queue: now.queue, startPositionTicks: secondsToTicks(position) });
+  }
+
+  // A step past either end does nothing at best: a group that waits for somebody drops its title for it.
+
   async next(): Promise<void> {
     const { target, line } = this.at;
+    if (!target) return;
     const { now } = playerState();
+    const { entries, entryIndex, repeat, playlistItemId: PlaylistItemId } = target;
+    if (entryIndex + 1 < entries.length || repeat !== 'off')
+      await askGroup(line.api, 'NextItem', { PlaylistItemId });
     // Behind the only episode of a list the server knows no other.
-    const isLast = target && target.repeat === 'off' && target.entryIndex + 1 === target.entries.length;
-    if (isLast && now?.kind === 'video' && now.next) player.play({ item: now.next, startPositionTicks: 0 });
-    else if (target) await askGroup(line.api, 'NextItem', { PlaylistItemId: target.playlistItemId });
+    else if (now?.kind === 'video' && now.next) player.play({ item: now.next, startPositionTicks: 0 });
+  }
+
+  /** The row may be of the list before. An entry that the server doesn't know leaves everyone without one. */
+  private async jump(PlaylistItemId: string): Promise<void> {
+    const isKnown = this.at.target?.entries.some((entry) => entry.playlistItemId === PlaylistItemId);
+    if (isKnown) await askGroup(this.at.line.api, 'SetPlaylistItem', { PlaylistItemId });
   }
 
   async previous(): Promise<void> {
     const { target, line } = this.at;
-    if (target) await askGroup(line.api, 'PreviousItem', { PlaylistItemId: target.playlistItemId });
+    if (!target || (target.entryIndex === 0 && target.repeat === 'off')) return;
+    await askGroup(line.api, 'PreviousItem', { PlaylistItemId: target.playlistItemId });
   }
 
   /** What the play button is about: the wish, until the group has answered. */
@@ -114,6 +138,15 @@ export class GroupSteps {
       void this.control({ action: 'seek', position: pauseAt });
     }
     if (!anchor.playing) this.stand = anchor.position;
+    else this.at.later(STEP_IN_MS, () => this.beginsAtEnd(anchor));
+  }
+
+  /** Somebody jumped to the very end: there no player starts, so none would tell that it is over. */
+  private beginsAtEnd(anchor: Anchor): void {
+    const { place } = this.at;
+    const { status, duration } = playerState();
+    const isOver = place.follower.current === anchor && duration > 0 && (place.reached() ?? 0) > duration;
+    if (isOver && status === 'ready' && this.port()?.isPlaying() === false) this.ended();
   }
 
   begins(startSeconds: number): void {
@@ -135,7 +168,8 @@ export class GroupSteps {
     const { target, isPicker } = this.at;
     if (!target || !isPicker) return;
     const hasMore = target.entryIndex + 1 < target.entries.length;
-    const goesOn = hasMore && usePlaybackSettings.getState().autoplayNext;
+    const goesOn =
+      hasMore && (playerState().now?.kind === 'audio' || usePlaybackSettings.getState().autoplayNext);
     void (goesOn ? this.next() : askGroup(this.at.line.api, 'Pause')).catch(() => {});
   }
 

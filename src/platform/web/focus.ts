@@ -17,6 +17,9 @@ export function setFocusRules(element: HTMLElement, own: FocusRules): void {
   element.toggleAttribute('data-tv-guide', Boolean(own.autoFocus || own.destinations?.length));
 }
 
+/** Still there, and not switched off. */
+const isOn = (control: HTMLElement) => control.isConnected && control.matches(CONTROL);
+
 /** The dialog on top, or the whole page. */
 const scope = (): Element =>
   [...document.querySelectorAll('[aria-modal="true"],dialog[open]')].pop() ?? document.body;
@@ -28,7 +31,7 @@ function landing(view: Element): HTMLElement | undefined {
   if (destination) return landing(destination);
   if (view.matches(CONTROL)) return view as HTMLElement;
   const last = own?.autoFocus ? lastIn.get(view) : undefined;
-  if (last?.isConnected && isPresent(last)) return last;
+  if (last && isOn(last) && isPresent(last)) return last;
   const inside = [...view.querySelectorAll(`${CONTROL},${GUIDE}`)];
   const first = (canTake: (view: Element) => boolean) => {
     for (const one of inside) {
@@ -105,13 +108,20 @@ let guides: Element[] = [];
 let recent: HTMLElement[] = [];
 const MEMORY = 20;
 
+/** A control that is switched off loses the focus, but the browser doesn't tell it. */
+function tellOff(): void {
+  if (current?.isConnected && !isOn(current))
+    current.dispatchEvent(new FocusEvent('focusout', { bubbles: true }));
+  current = null;
+}
+
 /** Nothing has the focus: the nearest of its guides that shows takes it, or else what had it last and can still be seen. */
 function recover(): boolean {
-  current = null;
+  tellOff();
   const top = scope();
   return (
     guides.some((view) => top.contains(view) && focusView(view)) ||
-    focusView(recent.find((control) => top.contains(control) && isReachable(control))) ||
+    focusView(recent.find((control) => top.contains(control) && isOn(control) && isReachable(control))) ||
     focusView(top)
   );
 }
@@ -119,6 +129,7 @@ function recover(): boolean {
 export function startFocus(): void {
   // Captured: a control may keep its focus event from what is around it.
   const note = (event: FocusEvent) => {
+    tellOff();
     current = event.target as HTMLElement;
     guides = [];
     recent = [current, ...recent.filter((control) => control !== current && control.isConnected)];
@@ -131,6 +142,6 @@ export function startFocus(): void {
   };
   addEventListener('focusin', note, true);
   new MutationObserver(() => {
-    if (current && !current.isConnected && document.activeElement === document.body) recover();
-  }).observe(document.body, { childList: true, subtree: true });
+    if (current && !isOn(current) && document.activeElement === document.body) recover();
+  }).observe(document.body, { childList: true, subtree: true, attributeFilter: ['disabled', 'tabindex'] });
 }

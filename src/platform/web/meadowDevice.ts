@@ -101,7 +101,7 @@ export class MeadowDevice extends Emitter<NearbyEvents> implements Nearby {
     this.order({ t: 'share', path, uri: new URL(uri, globalThis.location?.href).href, type });
   setPace() {}
   unshareAll = () => this.order({ t: 'unshareAll' });
-  wayTo = (host: string) => `${this.meadow}/files/${host}`;
+  wayTo = (host: string) => `${this.meadow}/files/${this.address}/${host}`;
 
   say = (service: string, port: number, text: Record<string, string>) =>
     this.order({ t: 'say', room: { service, port, text } });

@@ -1,4 +1,3 @@
-import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { secondsToTicks, ticksToSeconds } from '@/api/ticks';
 import type {
   ExternalSource,
@@ -9,13 +8,14 @@ import type {
 } from '@/iptv/playRequests';
 import type { ReportTransport } from '@/playback/reports';
 import type { SubtitleOption } from '@/playback/streamPlan';
+import type { OutsideItem } from '@/ui/imageRules';
 import { speakable } from './providerStreams';
 
 // How the title of a provider or an extension is shown, tried and reported. Times in seconds.
 
 /** The title as the screens know titles of a server. */
-export function externalItem(title: ExternalTitle, source: ExternalSource): BaseItemDto {
-  const { id, kind, title: Name, year, duration, seriesName, season, episode } = title;
+export function externalItem(title: ExternalTitle, source: ExternalSource): OutsideItem {
+  const { id, kind, title: Name, poster, year, duration, seriesName, season, episode } = title;
   return {
     Id: source.itemId?.(title) ?? `iptv-vod:${source.providerId}:${kind}:${id}`,
     Name,
@@ -23,6 +23,7 @@ export function externalItem(title: ExternalTitle, source: ExternalSource): Base
       ? { Type: 'Episode', SeriesName: seriesName, ParentIndexNumber: season, IndexNumber: episode }
       : { Type: 'Movie', ...(year && { ProductionYear: year }) }),
     ...(duration && { RunTimeTicks: secondsToTicks(duration) }),
+    pictures: { poster },
   };
 }
 

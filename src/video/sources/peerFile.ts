@@ -8,7 +8,10 @@ import { subtitleLine } from '../titleInfo';
 /** Others want the same file at the same time. */
 const READ_AHEAD_S = 15;
 
-export type SharedFile = { item: BaseItemDto; url: string; startSeconds: number };
+/** `address`: where that device has it now; null when it is gone. */
+export type SharedFile = { item: BaseItemDto; address(): string | null; startSeconds: number };
+
+const GONE = 'The stream from the host broke off.';
 
 /** A film that another device in the room has on it. */
 export class PeerFile implements VideoSource {
@@ -22,7 +25,9 @@ export class PeerFile implements VideoSource {
   }
 
   async open({ startSeconds = this.file.startSeconds }: Wish): Promise<Stream> {
-    const { item, url } = this.file;
+    const { item } = this.file;
+    const url = this.file.address();
+    if (!url) throw new Unplayable(GONE);
     return {
       facts: { item, plan: { ...NO_PLAN, url, fromPeer: true } },
       startSeconds,
@@ -32,7 +37,7 @@ export class PeerFile implements VideoSource {
   }
 
   recover(): Unplayable {
-    return new Unplayable('The stream from the host broke off.');
+    return new Unplayable(GONE);
   }
 
   next(): null {

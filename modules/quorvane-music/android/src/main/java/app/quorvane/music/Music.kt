@@ -104,6 +104,7 @@ class Music private constructor(private val context: Context) {
 
     private var made: Music? = null
     fun of(context: Context): Music = made ?: Music(context).also { made = it }
+    fun endAll() = made?.end()
   }
 }
 

@@ -45,7 +45,7 @@ class MusicModule : Module() {
     Events("status", "track", "failed", "button")
 
     OnCreate { Music.tell = { event, facts -> sendEvent(event, facts) } }
-    OnDestroy { onMain { end() } }
+    OnDestroy { main.post { Music.endAll() } }
 
     Function("add") { player: Int, track: Track -> onMain { deck(player).add(track.uri, track.startAt) } }
     Function("removeAt") { player: Int, index: Int -> onMain { deck(player).player.removeMediaItem(index) } }

@@ -7,6 +7,7 @@ import android.app.PendingIntent
 import android.content.BroadcastReceiver
 import android.content.Context
 import android.content.Intent
+import android.net.wifi.WifiManager
 import android.os.Build
 import android.os.Handler
 import android.os.Looper
@@ -62,6 +63,7 @@ class TransfersModule : Module() {
       val left = transfers.values.toList()
       transfers.clear()
       Thread { for (transfer in left) transfer.close() }.start()
+      if (left.isNotEmpty()) holdRadio()
       show(null)
     }
 
@@ -70,13 +72,27 @@ class TransfersModule : Module() {
       val transfer = Transfer(url, headers) { event, facts -> sendEvent(event, facts + ("id" to id)) }
       transfers[id] = transfer
       transfer.start()
+      holdRadio()
     }
     Function("save") { id: String, path: String, at: Double ->
       transfers[id]?.save(Place(File(context.filesDir, path), at.toLong()))
     }
     // On a thread of its own: all async functions of all modules share the usual one.
-    AsyncFunction("close") { id: String -> transfers.remove(id)?.close() }.runOnQueue(appContext.backgroundCoroutineScope)
+    AsyncFunction("close") { id: String ->
+      transfers.remove(id)?.close()
+      holdRadio()
+    }.runOnQueue(appContext.backgroundCoroutineScope)
     Function("setNotice") { notice: Notice? -> show(notice) }
+  }
+
+  /** Behind a dark screen Wi-Fi naps between two packets, and a film would take hours. Some TVs have none. */
+  private val radio by lazy {
+    (context.getSystemService(Context.WIFI_SERVICE) as? WifiManager)
+      ?.createWifiLock(WifiManager.WIFI_MODE_FULL_HIGH_PERF, "quorvane:downloads")
+      ?.apply { setReferenceCounted(false) }
+  }
+  @Synchronized private fun holdRadio() {
+    if (transfers.isEmpty()) radio?.release() else radio?.acquire()
   }
 
   private fun show(notice: Notice?) {

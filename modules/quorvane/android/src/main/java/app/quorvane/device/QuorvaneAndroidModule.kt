@@ -10,6 +10,7 @@ import android.media.AudioManager
 import android.os.Build
 import android.os.Handler
 import android.os.Looper
+import android.webkit.WebView
 import androidx.activity.ComponentActivity
 import androidx.core.app.PictureInPictureModeChangedInfo
 import androidx.core.util.Consumer
@@ -43,11 +44,21 @@ class QuorvaneAndroidModule : Module() {
       if (!fresh.renameTo(File(context.filesDir, to))) throw IOException("The file could not be replaced.")
     }.runOnQueue(appContext.backgroundCoroutineScope)
 
+    /** Many TVs have none. Made all the same, a web page ends the app. */
+    Function("hasWebView") {
+      if (Build.VERSION.SDK_INT >= 26) WebView.getCurrentWebViewPackage() != null
+      else context.packageManager.hasSystemFeature(PackageManager.FEATURE_WEBVIEW)
+    }
+
     Function("isInTouchMode") { appContext.currentActivity?.window?.decorView?.isInTouchMode ?: true }
 
     Function("setPageKeysHeld") { held: Boolean -> PageKeys.areHeld = held }
 
     Function("keepRunning") { on: Boolean -> main.post { keepRunning(on) } }
+    Function("stayForOthers") { on: Boolean ->
+      val application = context.applicationContext
+      main.post { if (on) Company.begin(application) else Company.end() }
+    }
     OnActivityEntersBackground {
       SteadyFrames.isInFront = false
       main.post { running?.draw() }
@@ -71,6 +82,7 @@ class QuorvaneAndroidModule : Module() {
       hearHeadphones(null)
       main.post {
         running?.set(false)
+        Company.end()
         watch(null)
       }
     }
@@ -91,7 +103,8 @@ class QuorvaneAndroidModule : Module() {
   private fun enterSmallWindow() {
     if (Build.VERSION.SDK_INT < 26 || Build.VERSION.SDK_INT > 30) return
     if (!context.packageManager.hasSystemFeature(PackageManager.FEATURE_PICTURE_IN_PICTURE)) return
-    appContext.currentActivity?.enterPictureInPictureMode(PictureInPictureParams.Builder().build())
+    // Some devices refuse by an error.
+    runCatching { appContext.currentActivity?.enterPictureInPictureMode(PictureInPictureParams.Builder().build()) }
   }
 
   private var activity: ComponentActivity? = null

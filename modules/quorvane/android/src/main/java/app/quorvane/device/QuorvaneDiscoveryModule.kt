@@ -9,7 +9,6 @@ import java.net.Inet4Address
 import java.net.InetAddress
 import java.net.InterfaceAddress
 import java.net.NetworkInterface
-import java.net.SocketTimeoutException
 
 private const val PORT = 7359
 private val QUESTION = "Who is JellyfinServer?".toByteArray()
@@ -54,8 +53,9 @@ private fun askServers(waitMs: Int): List<String> {
       try {
         socket.receive(packet)
         answers += String(packet.data, 0, packet.length)
-      } catch (silence: SocketTimeoutException) {
-        // The time is over.
+      } catch (over: IOException) {
+        // The time is over, or the network is gone.
+        break
       }
       left = ((end - System.nanoTime()) / 1_000_000).toInt()
     }

@@ -70,15 +70,16 @@ object SteadyFrames : ChoreographerProvider {
   override fun getChoreographer() = object : ChoreographerProvider.Choreographer {
     private val frames = Choreographer.getInstance()
     private val clock = Handler(Looper.getMainLooper())
-    @Volatile private var waiting: Choreographer.FrameCallback? = null
+    private var waiting: Choreographer.FrameCallback? = null
     private val frame = Choreographer.FrameCallback { tick(it) }
     private val late = Runnable { tick(System.nanoTime()) }
 
     private fun tick(time: Long) {
-      val callback = waiting
-      stop()
-      callback?.doFrame(time)
+      take()?.doFrame(time)
     }
+
+    /** Other threads ask for frames, too: one that is lost here would be the last one. */
+    @Synchronized private fun take() = waiting.also { stop() }
 
     private fun stop() {
       waiting = null
@@ -86,12 +87,12 @@ object SteadyFrames : ChoreographerProvider {
       clock.removeCallbacks(late)
     }
 
-    override fun postFrameCallback(callback: Choreographer.FrameCallback) {
+    @Synchronized override fun postFrameCallback(callback: Choreographer.FrameCallback) {
       waiting = callback
       if (isInFront) frames.postFrameCallback(frame)
       clock.postDelayed(late, TICK_MS)
     }
 
-    override fun removeFrameCallback(callback: Choreographer.FrameCallback) = stop()
+    @Synchronized override fun removeFrameCallback(callback: Choreographer.FrameCallback) = stop()
   }
 }

@@ -18,7 +18,8 @@ class QuorvaneShareModule : Module() {
     // Opened from the list of recent apps, an ended app gets its old intent once more.
     val isOld = intent.flags and Intent.FLAG_ACTIVITY_LAUNCHED_FROM_HISTORY != 0
     if (isOld || intent.action != Intent.ACTION_SEND) return null
-    val text = intent.getStringExtra(Intent.EXTRA_TEXT)
+    // Some apps share it with its looks.
+    val text = intent.getCharSequenceExtra(Intent.EXTRA_TEXT)?.toString()
     intent.removeExtra(Intent.EXTRA_TEXT)
     return text
   }

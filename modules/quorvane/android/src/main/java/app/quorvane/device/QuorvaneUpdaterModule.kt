@@ -62,14 +62,16 @@ class QuorvaneUpdaterModule : Module() {
     val connection = URL(url).openConnection() as HttpURLConnection
     connection.connectTimeout = 15_000
     connection.readTimeout = 30_000
-    if (connection.responseCode != 200) throw IOException("The update server answered ${connection.responseCode}.")
     try {
+      if (connection.responseCode != 200) throw IOException("The update server answered ${connection.responseCode}.")
       val found = connection.inputStream.use { from -> file.outputStream().use { copy(from, it, size) } }
       if (file.length() != size || found != sha256) throw IOException("The update arrived damaged.")
       checkSender(file)
     } catch (failure: IOException) {
       file.delete()
       throw failure
+    } finally {
+      connection.disconnect()
     }
     return file.path
   }
@@ -102,7 +104,9 @@ class QuorvaneUpdaterModule : Module() {
     val offered = packages.getPackageArchiveInfo(file.path, PackageManager.GET_SIGNATURES)
     val own = packages.getPackageInfo(context.packageName, PackageManager.GET_SIGNATURES)
     if (offered?.packageName != own.packageName) throw IOException("This update is for another app.")
-    if (offered?.signatures?.toSet() != own.signatures?.toSet())
+    // Some versions of Android don't tell those of a file. The installer knows them.
+    val signatures = offered?.signatures?.toSet().orEmpty()
+    if (signatures.isNotEmpty() && signatures != own.signatures?.toSet())
       throw IOException("This update was signed by someone else. Remove the app and install it anew.")
   }
 

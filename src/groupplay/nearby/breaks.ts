@@ -1,0 +1,57 @@
+import type { PlayerState } from '@/playback/store';
+import type { TimerHandle } from '@/together/timers';
+import type { Time } from '../time';
+
+const TRIES_AFTER_MS = [2000, 5000, 15_000, 30_000, 60_000];
+/** What has played for so long since it broke breaks for another reason. */
+const PLAYS_WELL_MS = 300_000;
+
+type Hears = {
+  tryAgain(): void;
+  /** The player has given up. */
+  broke?(): void;
+  /** It plays again, or could. */
+  plays?(): void;
+};
+
+/** A player that gives up on what the room plays tries again by itself. */
+export class Breaks {
+  isBroken = false;
+  private status: PlayerState['status'] = 'idle';
+  private tries = 0;
+  private brokeAt = Number.NEGATIVE_INFINITY;
+  private again: TimerHandle | undefined;
+
+  constructor(
+    private readonly time: Time,
+    private readonly on: Hears,
+  ) {}
+
+  follow(status: PlayerState['status']): void {
+    if (status === this.status) return;
+    this.status = status;
+    if (status === 'error') this.broke();
+    else if (this.isBroken && (status === 'ready' || status === 'buffering')) {
+      this.rest();
+      this.on.plays?.();
+    }
+  }
+
+  private broke(): void {
+    const { timers, now } = this.time;
+    if (now() - this.brokeAt > PLAYS_WELL_MS) this.tries = 0;
+    this.brokeAt = now();
+    const wait = TRIES_AFTER_MS[this.tries++];
+    timers.clearTimeout(this.again);
+    this.again = wait === undefined ? undefined : timers.setTimeout(this.on.tryAgain, wait);
+    if (this.isBroken) return;
+    this.isBroken = true;
+    this.on.broke?.();
+  }
+
+  /** Nobody waits for another try any more. */
+  rest(): void {
+    this.time.timers.clearTimeout(this.again);
+    this.isBroken = false;
+  }
+}
