@@ -38,10 +38,10 @@ private val HDR = mapOf(1 to "dolbyVision", 2 to "hdr10", 3 to "hlg", 4 to "hdr1
 /** What this device plays, in the form that src/playback/nativeBridge.ts reads. */
 fun decoderReport(context: Context): Map<String, Any> {
   val decoders = MediaCodecList(MediaCodecList.REGULAR_CODECS).codecInfos.filter { !it.isEncoder }
-  val report = mutableMapOf<String, Any>("hdr" to hdrFormats(context))
+  val report = mutableMapOf<String, Any>("hdr" to runCatching { hdrFormats(context) }.getOrDefault(emptyList()))
   for ((codec, type) in TYPES) {
     val able = decoders.filter { decoder -> decoder.supportedTypes.any { it.equals(type, ignoreCase = true) } }
-    val undecoded = UNDECODED[codec]?.let { goesOutUndecoded(context, it) } ?: false
+    val undecoded = UNDECODED[codec]?.let { runCatching { goesOutUndecoded(context, it) }.getOrNull() } ?: false
     if (able.isNotEmpty() || undecoded) report[codec] = describe(codec, type, able, undecoded)
   }
   return report
@@ -55,9 +55,10 @@ private fun describe(
 ): Map<String, Any> {
   val (hardware, software) = decoders.partition { isHardware(it) }
   // Where the chip decodes, only what it can do counts: software is too slow for a film.
-  val abilities = hardware.ifEmpty { software }.map { decoder ->
-    // By the name that the decoder gives it: another one is refused.
-    decoder.getCapabilitiesForType(decoder.supportedTypes.first { it.equals(type, ignoreCase = true) })
+  val abilities = hardware.ifEmpty { software }.mapNotNull { decoder ->
+    // By the name that the decoder gives it: another one is refused. On some devices one of many is broken.
+    val name = decoder.supportedTypes.first { it.equals(type, ignoreCase = true) }
+    runCatching { decoder.getCapabilitiesForType(name) }.getOrNull()
   }
   val levels = abilities.flatMap { it.profileLevels.asList() }
   val sizes = abilities.mapNotNull { it.videoCapabilities }
