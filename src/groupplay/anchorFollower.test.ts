@@ -99,6 +99,21 @@ test('a start in the future happens then, and what it was late by is gone after 
   expect(told()).toBe('rate 1 shows 1');
 });
 
+test('a player that does not hear of its speed jumps instead', () => {
+  const group = follower();
+  const { port, told } = player();
+  const { setRate } = port;
+  port.setRate = (rate, shown) => setRate(1, shown ?? rate);
+  group.attach(port);
+  group.setAnchor(anchor(true, 60, 300));
+  vi.advanceTimersByTime(7000);
+  expect(port.position()).toBeCloseTo(66.5, 1);
+  vi.advanceTimersByTime(8000);
+  // The second jump makes up for what the first one missed.
+  expect([told().match(/seek 6[^0]|seek 7/g)?.length, group.corrections.seek]).toEqual([2, 2]);
+  expect(port.position()).toBeCloseTo(74.7, 1);
+});
+
 test('who comes late is taken to where the group is; who paused elsewhere stays unless that is far', () => {
   const group = follower();
   const { port, told } = player();

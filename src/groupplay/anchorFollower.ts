@@ -4,6 +4,7 @@ import {
   DriftCorrector,
   type DriftOptions,
   positionAt,
+  SEEK_ONLY_DRIFT,
 } from '@/together/timeline';
 import type { TimerHandle, Timers } from '@/together/timers';
 import type { PlayerPort } from './playerPort';
@@ -41,6 +42,9 @@ const PAUSED_OFF_S = 0.25;
 const START_OFF_S = 0.1;
 const SAME_PLACE_S = 0.01;
 const SAME_RATE = 0.0005;
+/** A player that is no nearer after so long doesn't hear of its speed: sound that goes out undecoded has only one. */
+const DEAF_AFTER_MS = 6000;
+const NO_NEARER_S = 0.04;
 
 /** Keeps one player where the group is. */
 export class AnchorFollower {
@@ -51,6 +55,9 @@ export class AnchorFollower {
   /** The speed that the player was told last; null when it may have forgotten. */
   private applied: number | null = 1;
   private corrector: DriftCorrector;
+  private onlyJumps = false;
+  /** Since when the player is told another speed than the group's, and how far it was off. */
+  private nudge: { at: number; drift: number } | null = null;
   /** Seconds, above zero while the player is behind. */
   lastDrift: number | null = null;
   readonly corrections = { rate: 0, seek: 0 };
@@ -73,11 +80,17 @@ export class AnchorFollower {
   }
 
   attach(port: PlayerPort): void {
-    if (port !== this.port) this.corrector = new DriftCorrector(port.drift ?? this.options);
+    if (port !== this.port) this.correctBy(port.drift ?? this.options);
     port.resync?.();
     this.port = port;
     this.applied = this.anchor?.rate ?? 1;
     this.follow(true);
+  }
+
+  private correctBy(options: DriftOptions): void {
+    this.corrector = new DriftCorrector(options);
+    this.onlyJumps = !options.nudge;
+    this.nudge = null;
   }
 
   /** The player goes on by itself, at the speed that was chosen. */
@@ -153,7 +166,7 @@ export class AnchorFollower {
   private start(port: PlayerPort, { rate }: Anchor, expected: number): void {
     this.apply(port, rate);
     if (Math.abs(port.position() - expected) > START_OFF_S) {
-      const lead = (port.drift?.nudge ?? true) ? DEFAULT_DRIFT.seekLead : this.seekLead;
+      const lead = this.onlyJumps ? this.seekLead : DEFAULT_DRIFT.seekLead;
       port.seek(expected + lead * rate);
     }
     port.play();
@@ -177,6 +190,21 @@ export class AnchorFollower {
       this.apply(port, decision.rate);
     } else if (force) this.apply(port, groupRate);
     this.tell(decision.kind, expected, actual);
+    if (this.isDeaf()) {
+      this.correctBy(SEEK_ONLY_DRIFT);
+      this.apply(port, groupRate);
+    }
+  }
+
+  private isDeaf(): boolean {
+    const [now, drift] = [this.deps.now(), this.lastDrift ?? 0];
+    if (!this.corrector.isNudging) this.nudge = null;
+    else if (!this.nudge || now - this.nudge.at > DEAF_AFTER_MS) {
+      const before = this.nudge;
+      this.nudge = { at: now, drift };
+      return before !== null && Math.abs(drift - before.drift) < NO_NEARER_S;
+    }
+    return false;
   }
 
   private apply(port: PlayerPort, rate: number): void {
