@@ -49,7 +49,7 @@ export function ToastHost({ overlay = false, offset = 0 }: ToastHostProps) {
       ? { alignItems: 'center' as const, paddingHorizontal: spacing.lg }
       : { alignItems: 'flex-end' as const, paddingHorizontal: gutter };
   return (
-    <View style={[styles.host, place, { top: insets.top + spacing.sm + offset }]}>
+    <View style={[styles.host, place, { top: insets.top + spacing.sm + offset }, covered && styles.covered]}>
       {current && !covered && <Capsule key={current.id} toast={current} overlay={overlay} />}
     </View>
   );
@@ -179,6 +179,8 @@ const ROUND = scaled(radius.xxl);
 
 const styles = StyleSheet.create({
   host: { position: 'absolute', left: 0, right: 0, zIndex: 1000, pointerEvents: 'box-none' },
+  // What fades away here could still be pressed, for nothing.
+  covered: { opacity: 0, pointerEvents: 'none' },
   // A leaving toast and the one that replaces it share the place.
   room: { pointerEvents: 'box-none' },
   capsule: { maxWidth: scaled(sizes.toastMaxWidth), borderRadius: ROUND },
