@@ -40,7 +40,7 @@ function sessionsToJoin(facts: Facts): Section {
     title: 'Sessions you can join',
     footer,
     rows: [
-      ...(st.notice ? [warning('notice', st.notice)] : []),
+      ...(st.notice ? [noticeRow(st.notice)] : []),
       ...(failure ? [{ ...warning('failure', failure), detail: `On ${server?.name || 'your server'}` }] : []),
       ...sessions.map((session) => sessionRow(session, st)),
       ...(sessions.length || (failure && !env.nearbyOn) ? [] : [noSessions(facts, onServer)]),
@@ -54,6 +54,9 @@ const warning = (key: string, title: string): Row => ({
   title,
   warns: true,
 });
+
+const noticeRow = (text: string): Row =>
+  text.endsWith('…') ? { key: 'notice', icon: 'spinner', title: text } : warning('notice', text);
 
 function noSessions({ st, env }: Facts, onServer: boolean): Row {
   const isLooking = env.nearbyOn || (onServer && st.syncplay.loading);

@@ -253,6 +253,30 @@ test('the host goes: who has the film takes over, the others follow, and the old
   await inStep([ana, ben, lea]);
 });
 
+test('apps that were ended in the middle find back, the guest’s and the host’s', async ({
+  come,
+  servers,
+}) => {
+  const [ana, ben] = (await Promise.all([come('admin'), come('family')])) as [Guest, Guest];
+  const film = await (await ServerAccess.signIn(servers.Den)).findFilm('Night Ferry to Oslund');
+  await ana.page.goto(startAddress('phone', `/item/${film}`));
+  await ana.host();
+  await ben.press(/^Join admin/);
+  await ana.letIn('family');
+  await inStep([ana, ben]);
+
+  await ben.page.goto(startAddress('phone'));
+  await ben.press(/^Together/);
+  await ben.press(/^Rejoin/);
+  await inStep([ana, ben]);
+
+  await ana.page.goto(startAddress('phone'));
+  await ana.press(/^Together/);
+  await ana.press(/^Resume/);
+  await ben.sees('Back in the session.');
+  await inStep([ana, ben]);
+});
+
 test('without a common Wi-Fi: found by Bluetooth, let in, and a hotspot for the film', async ({
   come,
   servers,

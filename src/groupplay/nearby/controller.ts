@@ -1,8 +1,11 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { randomId } from '@/accounts/identity';
+import { useSessionStore } from '@/accounts/session';
 import { nearby as device, ownAddresses } from '@/platform/nearby';
 import { isNearbyAllowed, mayUseNearby } from '@/platform/nearbyRights';
 import { openAppSettings } from '@/platform/openUrl';
 import { fillRandom } from '@/platform/random';
+import { controlGate } from '@/playback/groupGates';
 import { playHere } from '@/playback/player';
 import { playerState } from '@/playback/store';
 import { decodeAdvert, type RoomAdvert } from '@/together/advert';
@@ -14,9 +17,16 @@ import { type TogetherNative, togetherNative } from '@/together/native';
 import { LAST_WORD_MS, NearbyLink } from '@/together/peerLinks';
 import type { HotspotInfo, RejoinRecord } from '@/together/records';
 import { forgetSession } from '@/together/savedSession';
-import { initialTogether, setTogether, type TogetherState, togetherState } from '@/together/store';
+import {
+  closeTogetherSheet,
+  initialTogether,
+  setTogether,
+  type TogetherState,
+  togetherState,
+} from '@/together/store';
 import { realTimers } from '@/together/timers';
 import { toast } from '@/ui/toast';
+import { whenPlayerReady } from '../playerReady';
 import { watchSpeakerOutput } from '../speakerOutput';
 import { Air } from './air';
 import { type Common, dispatch, type Role } from './common';
@@ -27,6 +37,13 @@ import { Looking } from './looking';
 import { localRecord } from './sources';
 
 const messageOf = (failure: unknown) => (failure instanceof Error ? failure.message : String(failure));
+
+/** What a room played, where this device still has a way to it. */
+function filmOf({ kind, itemId, title }: RejoinRecord): BaseItemDto | null {
+  if (kind !== 'video' || !itemId) return null;
+  const isSignedIn = useSessionStore.getState().session !== null;
+  return localRecord(itemId, null)?.item ?? (isSignedIn ? { Id: itemId, Name: title, Type: 'Video' } : null);
+}
 
 /** Rooms nearby: this device looks for one, hosts one or has joined one, and goes from one to the other. */
 export class NearbyController implements Nearby {
@@ -210,14 +227,25 @@ export class NearbyController implements Nearby {
     looking.want({ sessionId: last.sessionId, key: last.key, missed });
   }
 
+  /** Those who were in the room may still watch: it opens with the film that it had. */
   private async resume(last: RejoinRecord): Promise<void> {
-    const record = last.kind === 'video' ? localRecord(last.itemId, null) : null;
-    const adopt = last.kind === 'audio' && playerState().now?.kind === 'audio';
+    const film = filmOf(last);
+    if (film) {
+      closeTogetherSheet();
+      const { now: after } = playerState();
+      playHere({ item: film, autoplay: false });
+      await whenPlayerReady(undefined, { after });
+      // Home no longer looks for rooms behind the player, which is no change of mind.
+      if (this.role && !(this.role instanceof Looking)) return;
+    }
+    const adopt = playerState().now?.kind === last.kind;
     const isOpen = await this.open({ adopt, findable: this.nextFindable, resume: last });
-    if (isOpen && record) playHere({ item: record.item, autoplay: false });
+    if (isOpen && film) controlGate.intercept({ action: 'play' });
   }
 
   async dismissRejoin(): Promise<void> {
+    if (this.role instanceof Looking) this.role.forgetWanted();
+    setTogether({ notice: null });
     forgetSession();
   }
 

@@ -258,6 +258,35 @@ test('who was in the room before the app was ended comes back without being aske
   expect(host.state().requests).toEqual([]);
 });
 
+test('a host whose app was ended goes on with the film, for those who still watch', async () => {
+  const street = new Street(chance('resume'));
+  const [host, guest] = [await phone(street, true), await phone(street, false)];
+  await host.app.openRoom({ adopt: false });
+  host.play();
+  await later(5000);
+  await join(host, guest);
+  const { phase } = host.state();
+  const key = host.key();
+  host.device.walk('nowhere');
+  host.device.stopAll();
+  const again = await phone(street, true);
+  again.remember({
+    sessionId: 'sessionId' in phase ? phase.sessionId : '',
+    key,
+    role: 'host',
+    hostName: 'Ana',
+    title: 'Vanta',
+    kind: 'video',
+    memberId: 'host',
+    itemId: 'vanta',
+    epoch: 0,
+    at: Date.now(),
+  });
+  void again.app.rejoin();
+  await later(20_000);
+  expect(standing([again, guest])).toEqual(['hosting', 'joined']);
+});
+
 test('the code of another room leads there, out of the one that this device is in', async () => {
   const street = new Street(chance('code'));
   const [ana, ben, lea] = [await phone(street, true), await phone(street, true), await phone(street, true)];

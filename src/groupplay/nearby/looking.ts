@@ -136,7 +136,7 @@ export class Looking implements Role {
     this.ask({ target: { serviceId }, hostName, advert, key: wanted.key, salt: shortSession(sessionId) });
   }
 
-  private forgetWanted(): void {
+  forgetWanted(): void {
     this.common.time.timers.clearTimeout(this.givesUp);
     this.wanted = null;
   }
