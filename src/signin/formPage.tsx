@@ -62,11 +62,13 @@ export const makeFormStyles = createStyles(({ c }) => ({
   },
   head: { alignItems: 'center', gap: isTvModern ? u(8) : scaled(spacing.xs) },
   title: {
+    maxWidth: '100%',
     ...(isTvModern ? tvFont(tvm.type.pageTitle) : font(type.largeTitle)),
     color: c.text,
     textAlign: 'center',
   },
   subtitle: {
+    maxWidth: '100%',
     ...(isTvModern ? tvFont(tvm.type.body) : font(type.body)),
     color: c.text2,
     textAlign: 'center',
