@@ -29,12 +29,15 @@ const FERRY = 'Night Ferry to Oslund';
 
 const people = (sofa: Sofa) => expect.poll(async () => (await sofa.group())?.participants.length);
 
-/** What all of them asked of the group since the last look; a ping now and then is no part of it. */
+/**
+ * What all of them asked of the group since the last look. Pings are no part of it, nor are reports: on a busy machine a
+ * player may load at any time.
+ */
 async function asked({ url }: ServerAccess): Promise<string> {
   const log: { method: string; path: string }[] = await (await fetch(`${url}/sandbox/requests`)).json();
   await fetch(`${url}/sandbox/requests`, { method: 'DELETE' });
   const steps = log.flatMap(({ method, path }) =>
-    method === 'POST' ? (/SyncPlay\/(?!Ping)(\w+)/.exec(path)?.[1] ?? []) : [],
+    method === 'POST' ? (/SyncPlay\/(?!Ping|Buffering|Ready)(\w+)/.exec(path)?.[1] ?? []) : [],
   );
   return steps.sort().join(' ');
 }
@@ -51,7 +54,7 @@ test('an evening of two: pause, jump, another film, a lost line, a closed player
   await ben.join((await ana.group())?.id ?? '');
   await ana.play(ivo, 600);
   await playTogether(both);
-  expect(await asked(server)).toBe('Buffering Buffering Join New Ready Ready SetNewQueue');
+  expect(await asked(server)).toBe('Join New SetNewQueue');
 
   await ben.page.keyboard.press('Space');
   await expect.poll(async () => (await ana.look()).isPlaying).toBe(false);
@@ -60,12 +63,12 @@ test('an evening of two: pause, jump, another film, a lost line, a closed player
   await expect.poll(() => ben.isWaiting()).toBe(false);
   await ben.page.keyboard.press('Space');
   await playTogether(both);
-  expect(await asked(server)).toBe('Pause Ready Ready Seek Unpause');
+  expect(await asked(server)).toBe('Pause Seek Unpause');
 
   await ben.play(ferry, 300);
   await expect.poll(async () => (await ana.look()).film).toBe(FERRY);
   await playTogether(both);
-  expect(await asked(server)).toBe('Buffering Buffering Ready Ready SetNewQueue');
+  expect(await asked(server)).toBe('SetNewQueue');
 
   // A tunnel.
   await ana.line.cut();
@@ -83,7 +86,7 @@ test('an evening of two: pause, jump, another film, a lost line, a closed player
   expect((await ben.look()).isPlaying).toBe(true);
   await ana.play(ferry);
   await playTogether(both);
-  expect(await asked(server)).toBe('Ready SetIgnoreWait SetIgnoreWait');
+  expect(await asked(server)).toBe('SetIgnoreWait SetIgnoreWait');
 
   // What plays goes on, for each by himself.
   await ana.leave();

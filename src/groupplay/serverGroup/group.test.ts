@@ -248,6 +248,17 @@ test('who closes the player holds up nobody, and finds the film where the others
   expect(await asked()).toBe('SetIgnoreWait SetIgnoreWait Ready');
 });
 
+test('a film that was stopped for all can be picked again', async () => {
+  await watchTogether();
+  await friend.post('/SyncPlay/Stop');
+  await vi.waitFor(() => expect(playerState().now).toBeNull());
+  expect(group()?.state).toBe('Idle');
+  player.play({ item: film(0) });
+  await vi.waitFor(async () => expect(await asked()).toMatch(/SetNewQueue.*Ready/));
+  await friendIsReady(screen().currentTime);
+  await plays();
+});
+
 test('a film that breaks here holds up nobody, and joins the others once it plays again', async () => {
   await watchTogether();
   setPlayerState({ status: 'error', playing: false });

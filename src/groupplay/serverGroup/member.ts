@@ -18,7 +18,7 @@ import { GroupPicks } from './groupPicks';
 import { GroupPlayer, type PlayerListener } from './groupPlayer';
 import { type NewQueue, queueOfRequest } from './newQueue';
 import { GroupReports } from './reports';
-import { ShownGroup } from './shownGroup';
+import { isGroupIdle, ShownGroup } from './shownGroup';
 import { type Line, Standing } from './standing';
 import { GroupSteps } from './steps';
 
@@ -206,6 +206,7 @@ export class GroupMember implements PlayerListener, GroupRouter {
   joinedAgain(): void {
     this.isToldAgain = true;
     void this.ping();
+    this.at.place.learnTimeAnew();
   }
 
   /** Finds out whether the server still counts this device in. */
@@ -244,7 +245,7 @@ export class GroupMember implements PlayerListener, GroupRouter {
       const queue = await find(this.at.line);
       if (!isWanted()) return;
       const picked = queue.items[queue.index]?.Id;
-      const isPlaying = picked !== undefined && picked === this.at.target?.itemId;
+      const isPlaying = picked !== undefined && picked === this.at.target?.itemId && !isGroupIdle();
       this.brings = false;
       if (mayComeBack && isPlaying && !this.player.port) this.comeBack();
       else isSent = await this.picks.send(queue);

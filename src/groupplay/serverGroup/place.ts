@@ -73,6 +73,11 @@ export class GroupPlace {
     await this.ask(FIRST_SAMPLES - 1);
   }
 
+  learnTimeAnew(): void {
+    this.clock.startAnew();
+    void this.ask(FIRST_SAMPLES);
+  }
+
   private async ask(times: number): Promise<void> {
     // The next time does as well.
     await this.clock.ask(times).then(

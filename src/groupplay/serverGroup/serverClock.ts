@@ -6,7 +6,8 @@ const KEPT = 10;
 
 /** The server's time, which its groups keep. */
 export class ServerClock {
-  private readonly sync = new ClockSync(KEPT);
+  private sync = new ClockSync(KEPT);
+  private isOld = false;
 
   constructor(
     private readonly api: ApiClient,
@@ -27,17 +28,22 @@ export class ServerClock {
     return new Date(this.now() ?? this.localNow()).toISOString();
   }
 
+  /** Another way leads to the server, perhaps a slower one. The old samples count until the next answer. */
+  startAnew(): void {
+    this.isOld = true;
+  }
+
   async ask(times: number): Promise<void> {
     for (let left = times; left > 0; left--) {
       const t0 = this.localNow();
       const answer = await getServerTime(this.api);
       const t3 = this.localNow();
-      this.sync.add({
-        t0,
-        t1: isoToMs(answer.RequestReceptionTime),
-        t2: isoToMs(answer.ResponseTransmissionTime),
-        t3,
-      });
+      const t1 = isoToMs(answer.RequestReceptionTime);
+      const t2 = isoToMs(answer.ResponseTransmissionTime);
+      const sync = this.isOld ? new ClockSync(KEPT) : this.sync;
+      if (!sync.add({ t0, t1, t2, t3 })) continue;
+      this.sync = sync;
+      this.isOld = false;
     }
   }
 

@@ -7,6 +7,9 @@ import type { Standing } from './standing';
 /** While the group waits. */
 const LOOK_EVERY_MS = 5000;
 
+/** The group has no title, though this device may still show the last one. */
+export const isGroupIdle = (): boolean => togetherState().syncplay.group?.state === 'Idle';
+
 /** What screens show of the group: who is there, and what it does. The server doesn't tell of every change. */
 export class ShownGroup {
   private readonly looks = createGate();

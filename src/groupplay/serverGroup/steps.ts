@@ -14,6 +14,7 @@ import type { OutsideStep } from '../bindPort';
 import { createLane } from '../lane';
 import type { PlayerPort } from '../playerPort';
 import { PENDING_LIMIT } from '../playIntent';
+import { isGroupIdle } from './shownGroup';
 import type { Standing } from './standing';
 
 /** A player that stops so near to the end has reached it. */
@@ -87,7 +88,7 @@ export class GroupSteps {
 
   /** Some refusals leave a group without a title, and nobody is told: the film still stands here. */
   private isDropped(): boolean {
-    return togetherState().syncplay.group?.state === 'Idle' && playerState().now?.kind === 'video';
+    return isGroupIdle() && playerState().now?.kind === 'video';
   }
 
   /** The server would begin it anew. */
