@@ -12,12 +12,15 @@ import { NOTES_INLINE_MAX, progressFraction, progressLabel } from './versions';
 
 const CLOSES_AFTER_MS = 4000;
 const LEAST_BAR = 0.02;
+/** A press that comes sooner was meant for the page below. */
+const SEEN_AFTER_MS = 700;
 
 /** What is to be said of an update, and the buttons for it. */
 export function Card({ card }: { card: CardText }) {
   const { c } = useTheme();
   const styles = useStyles(makeStyles);
-  const { icon, title, subtitle, notes = [], text, error, progress, busy, buttons, close } = card;
+  const { icon, title, subtitle, notes = [], text, error, progress, busy, buttons, asked, close } = card;
+  const [shownAt] = useState(() => performance.now());
   useEffect(() => AccessibilityInfo.announceForAccessibility(title), [title]);
   useEffect(() => {
     if (!close) return;
@@ -74,7 +77,10 @@ export function Card({ card }: { card: CardText }) {
               title={label}
               variant={at < buttons.length - 1 || label === 'Hide' ? 'smallTonal' : 'small'}
               preferredFocus={isTV && at === buttons.length - 1}
-              onPress={press}
+              onPress={() => {
+                const isPutOff = at < buttons.length - 1;
+                if (asked || isPutOff || performance.now() - shownAt >= SEEN_AFTER_MS) press();
+              }}
             />
           ))}
         </View>

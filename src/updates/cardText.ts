@@ -22,6 +22,8 @@ export type CardText = {
   busy?: string;
   /** The first is the lesser one. */
   buttons: CardButton[];
+  /** The user asked for it. Else it comes when they may be pressing something on the page. */
+  asked: boolean;
   /** For a card that has no more to say: it closes by itself after a moment. */
   close?: () => void;
 };
@@ -100,6 +102,7 @@ export function appCard(state: UpdateState): CardText {
     title: appTitle(state),
     subtitle: appSubtitle(state),
     buttons: appButtons(state),
+    asked: state.manual,
     ...((kind === 'available' || kind === 'error') && offer && { notes: offer.notes }),
     ...(kind === 'downloading' && { progress: phase }),
     ...(kind === 'error' && { error: phase.message }),
@@ -179,6 +182,7 @@ export function otaCard(state: UpdateState): CardText {
     subtitle,
     busy,
     buttons: otaButtons(state),
+    asked: state.manual,
     ...(isFetched && { text: offer?.notes[0] }),
     ...(kind === 'error' && { error: shortMessage(phase.message, ERROR_MAX) ?? 'Unknown error.' }),
     ...(kind === 'current' && { close: closeOtaCard }),
