@@ -72,6 +72,8 @@ export const startSandbox = async ({
 
   for (const host of HOSTS) {
     const server = createServer(answerCall);
+    // Whoever is busy would now and then send a request just as an idle connection closes, and never get an answer.
+    server.keepAliveTimeout = 0;
     server.on('upgrade', (request, socket, head) => {
       // One that was turned away may break off before it has read why, which would end the sandbox.
       socket.on('error', () => socket.destroy());
