@@ -174,6 +174,20 @@ test('a wait that comes to nothing costs nobody the film', async () => {
   expect(screen().currentTime).toBeCloseTo(currentTime, 0);
 });
 
+test('a film that is over stands still for all, and begins anew with the next press', async () => {
+  await watchTogether();
+  const end = (film(0).RunTimeTicks ?? 0) / 1e7;
+  await friend.post('/SyncPlay/Seek', { PositionTicks: end * 1e7 });
+  await friendIsReady(end);
+  await vi.waitFor(async () => expect(await asked()).toBe('Ready Pause'), 8000);
+  await server.forget();
+  videoSession().resume();
+  await vi.waitFor(async () => expect(await asked()).toBe('Seek Unpause Ready'));
+  await friendIsReady();
+  await plays();
+  expect(screen().currentTime).toBeLessThan(3);
+});
+
 test('of two quick picks the last one plays, whoever made them', async () => {
   await watchTogether();
   const pick = (place: number) =>

@@ -139,6 +139,12 @@ export class GroupPlace {
     return !!current?.playing && now !== null && positionAt(current, now) > fileEnd() - BEFORE_END_S;
   }
 
+  /** The title is over: from there no player starts. */
+  get isAtEnd(): boolean {
+    const { current } = this.follower;
+    return !!current && !current.playing && current.position > fileEnd() - BEFORE_END_S;
+  }
+
   /** Where the group takes this player to be: its file may be over before the group's place. */
   toldAs(position: number): number {
     const { current } = this.follower;

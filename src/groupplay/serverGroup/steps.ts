@@ -66,7 +66,7 @@ export class GroupSteps {
     const { api } = this.at.line;
     switch (action.action) {
       case 'play':
-        return this.isDropped() ? this.pickAgain(playerState().position) : askGroup(api, 'Unpause');
+        return this.isDropped() ? this.pickAgain(playerState().position) : this.start();
       case 'pause':
         return askGroup(api, 'Pause');
       case 'seek':
@@ -84,6 +84,13 @@ export class GroupSteps {
       case 'repeat':
         return askGroup(api, 'SetRepeatMode', { Mode: syncPlayRepeat(action.mode) });
     }
+  }
+
+  /** After the end a title begins anew. */
+  private async start(): Promise<void> {
+    const { line, place } = this.at;
+    if (place.isAtEnd) await askGroup(line.api, 'Seek', { PositionTicks: 0 });
+    await askGroup(line.api, 'Unpause');
   }
 
   /** Some refusals leave a group without a title, and nobody is told: the film still stands here. */
@@ -147,7 +154,8 @@ export class GroupSteps {
     const { place } = this.at;
     const { status, duration } = playerState();
     const isOver = place.follower.current === anchor && duration > 0 && (place.reached() ?? 0) > duration;
-    if (isOver && status === 'ready' && this.port()?.isPlaying() === false) this.ended();
+    if (isOver && (status === 'ready' || status === 'ended') && this.port()?.isPlaying() === false)
+      this.ended();
   }
 
   begins(startSeconds: number): void {
