@@ -3,8 +3,8 @@ import type { TimerHandle } from '@/together/timers';
 import type { Time } from '../time';
 
 const TRIES_AFTER_MS = [2000, 5000, 15_000, 30_000, 60_000];
-/** What has played for so long since it broke breaks for another reason. */
-const PLAYS_WELL_MS = 300_000;
+/** What has played for so long breaks for another reason. */
+const PLAYS_WELL_MS = 30_000;
 
 type Hears = {
   tryAgain(): void;
@@ -19,7 +19,7 @@ export class Breaks {
   isBroken = false;
   private status: PlayerState['status'] = 'idle';
   private tries = 0;
-  private brokeAt = Number.NEGATIVE_INFINITY;
+  private playsSince = Number.NEGATIVE_INFINITY;
   private again: TimerHandle | undefined;
 
   constructor(
@@ -33,14 +33,14 @@ export class Breaks {
     if (status === 'error') this.broke();
     else if (this.isBroken && (status === 'ready' || status === 'buffering')) {
       this.rest();
+      this.playsSince = this.time.now();
       this.on.plays?.();
     }
   }
 
   private broke(): void {
     const { timers, now } = this.time;
-    if (now() - this.brokeAt > PLAYS_WELL_MS) this.tries = 0;
-    this.brokeAt = now();
+    if (!this.isBroken && now() - this.playsSince > PLAYS_WELL_MS) this.tries = 0;
     const wait = TRIES_AFTER_MS[this.tries++];
     timers.clearTimeout(this.again);
     this.again = wait === undefined ? undefined : timers.setTimeout(this.on.tryAgain, wait);
