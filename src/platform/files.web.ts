@@ -96,7 +96,8 @@ export async function* readPieces(path: string): AsyncGenerator<Uint8Array> {
       yield value;
     }
   } finally {
-    void reader.cancel();
+    // Of a file that is gone by now it fails with what its reader has heard already.
+    reader.cancel().catch(() => {});
   }
 }
 
