@@ -29,6 +29,7 @@ import { ART, heroHeight, isBig, solidHeaderAfter } from './heroLayout';
 import type { DetailTop, PageProps } from './page';
 import { TextBlock } from './textBlock';
 
+/** A low window, that of a phone on its side, has no room for art above the text. */
 const TWO_COLUMNS_FROM = { low: 600, high: 900 };
 const WIDEST = 1280;
 const WIDEST_ART = { square: 320, other: 260 };
@@ -56,9 +57,10 @@ export function TouchPage<Row>({
   const pageWidth = Math.min(contentWidth, WIDEST);
   const isLow = windowHeight < LOW_WINDOW;
   const twoColumns = contentWidth >= TWO_COLUMNS_FROM[isLow ? 'low' : 'high'];
-  const height = isLow
-    ? Math.round(0.4 * windowHeight)
-    : heroHeight(top.kind, contentWidth, windowHeight, twoColumns);
+  const height =
+    isLow && twoColumns
+      ? Math.round(0.4 * windowHeight)
+      : heroHeight(top.kind, contentWidth, windowHeight, twoColumns);
   const big = isBig(top.kind);
   const { onScroll, movement, solid } = useHeroMovement(
     height,

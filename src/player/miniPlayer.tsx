@@ -30,6 +30,7 @@ const ART_HEIGHT = scaled(38);
 const LOGO_HEIGHT = scaled(30);
 const ART_ASPECT = 16 / 9;
 const ART_CORNER = scaled(radius.sm);
+const WIDTH_ASIDE = 320;
 
 /** Lies over the pages while it is visible. `above`: what stands below it at the bottom of the window. */
 export function FloatingMiniPlayer({ above = 0 }: { above?: number }) {
@@ -39,12 +40,13 @@ export function FloatingMiniPlayer({ above = 0 }: { above?: number }) {
   const { bottom } = useSafeAreaInsets();
   // A TV has music in its menu.
   if (!visible || (isTV && isAudio)) return null;
+  // On a phone on its side it leaves the page's own buttons free.
+  const reach = height < LOW_WINDOW ? { width: WIDTH_ASIDE } : { left: gutter };
   const place = isTV
     ? { bottom: spacing.lg, width: contentWidth * 0.45 }
-    : { bottom: bottom + above + spacing.sm, left: gutter };
-  // A phone on its side is low: there the bar leaves the page's own buttons free.
+    : { bottom: bottom + above + spacing.sm, ...reach };
   return (
-    <View style={[styles.floating, { right: gutter }, place, height < LOW_WINDOW && styles.aside]}>
+    <View style={[styles.floating, { right: gutter }, place]}>
       <MiniPlayer />
     </View>
   );
@@ -253,5 +255,4 @@ const makeStyles = createStyles(({ c, shadow }) => ({
 
 const styles = StyleSheet.create({
   floating: { position: 'absolute', pointerEvents: 'box-none' },
-  aside: { left: 'auto', width: 320 },
 });
