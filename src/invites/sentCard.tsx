@@ -37,6 +37,7 @@ export function SentCard({
 }) {
   const styles = useStyles(makeStyles);
   const { userName, link, expiresAt } = sent;
+  const hasCode = link.length <= QR_MAX;
   const buttons = useRef<View>(null);
   useEffect(() => {
     // A TV shows the card by going there; what sent the invite is off now.
@@ -48,17 +49,19 @@ export function SentCard({
       footer={`This link works until ${inviteDate(expiresAt)}. Show the QR code to a person in the same room. The link has a one-time password: send it only to this person.`}
     >
       <View style={styles.card}>
-        {link.length <= QR_MAX ? (
+        {hasCode ? (
           <QrCode value={link} size={scaled(QR_SIZE)} label={`QR code of the invite to ${serverName}`} />
         ) : (
           <Text style={styles.text}>The link is too long for a QR code. Share it instead.</Text>
         )}
         <TvButtonRow ref={buttons} style={styles.buttons}>
-          <Button
-            title="Share again"
-            variant="smallTonal"
-            onPress={() => void shareInvite(sent, serverName)}
-          />
+          {!(isTV && hasCode) && (
+            <Button
+              title="Share again"
+              variant="smallTonal"
+              onPress={() => void shareInvite(sent, serverName)}
+            />
+          )}
           <Button title="Done" variant="text" onPress={onDone} />
         </TvButtonRow>
       </View>

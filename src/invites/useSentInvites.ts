@@ -5,6 +5,7 @@ import { errorText } from '@/accounts/errors';
 import { useApi } from '@/accounts/session';
 import { confirmDestructive } from '@/actions/confirm';
 import { scopeKey } from '@/api/cache';
+import { isTV } from '@/theme/flags';
 import { toast } from '@/ui/toast';
 import { cleanExpiredInvites, getUsers } from './inviteUsers';
 import { revokeInvite, type SentLink, sendAgain, sendAgainErrorText } from './sending';
@@ -52,7 +53,8 @@ export function useSentInvites(server: SavedServer, invite: NewInvite) {
   const show = (link: SentLink) => {
     setSent(link);
     refresh();
-    void shareInvite(link, server.name);
+    // A TV has no messages: the system's empty list would cover the code.
+    if (!isTV) void shareInvite(link, server.name);
   };
 
   return {

@@ -101,7 +101,7 @@ for (const form of ['tv', 'tv-classic'] as const)
       await expect(page.getByRole('checkbox', { name: /Home network$/ })).toBeFocused();
       await page.keyboard.press('Enter');
       await button(page, 'Send invite').press('Enter');
-      await expect(button(page, 'Share again')).toBeFocused();
+      await expect(button(page, 'Done')).toBeFocused();
       await page.keyboard.press('ArrowDown');
       await expect(page.getByLabel('Name of the person')).toBeFocused();
     });
