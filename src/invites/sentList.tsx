@@ -3,6 +3,7 @@ import { RowSeparator, TextControl } from '@/servers/rowParts';
 import { font, scaled } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
 import { spacing, type } from '@/theme/tokens';
+import { FocusCell, useFocusPlace } from '@/tvfocus/place';
 import { Button } from '@/ui/button';
 import { Group } from '@/ui/settingsRows';
 import { INVITE_DAYS } from './inviteLink';
@@ -21,6 +22,7 @@ type SentListProps = {
 
 /** Who was invited and hasn't come. */
 export function SentList({ entries, isError, ...actions }: SentListProps) {
+  const place = useFocusPlace(entries ?? [], ({ record }) => record.userId);
   const pending = entries?.filter(({ state }) => state === 'pending').length;
   return (
     <Group
@@ -31,10 +33,10 @@ export function SentList({ entries, isError, ...actions }: SentListProps) {
         (isError ? <Note warns text="Could not load the users of this server." /> : <Note text="Loading." />)}
       {entries?.length === 0 && <Note text="No pending invites." />}
       {entries?.map((entry, at) => (
-        <View key={entry.record.userId}>
+        <FocusCell key={entry.record.userId} place={place} id={entry.record.userId} index={at}>
           <InviteRow entry={entry} {...actions} />
           {at < entries.length - 1 && <RowSeparator start={scaled(spacing.lg)} />}
-        </View>
+        </FocusCell>
       ))}
     </Group>
   );
