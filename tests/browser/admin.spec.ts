@@ -112,10 +112,10 @@ test.describe('on a phone', () => {
     await button(page, 'Restart').click();
     await page.getByText('Den restarts. This can take a minute.').first().waitFor();
     const isBack = () =>
-      fetch(`${servers.Den}/System/Info/Public`).then(
-        async (it) => (await it.text()).includes('"Id"'),
-        () => false,
-      );
+      fetch(`${servers.Den}/System/Info/Public`)
+        .then(async (it) => (await it.text()).includes('"Id"'))
+        // It may go in the middle of its answer.
+        .catch(() => false);
     await expect.poll(isBack).toBe(false);
     await expect.poll(isBack, { timeout: 20_000 }).toBe(true);
   });
