@@ -53,6 +53,12 @@ test('a series goes on at its next episode and place, not with its specials', as
   expect(ids).toEqual(regular.slice(3).map(({ Id }) => Id));
 });
 
+test('a film goes on where it was left since its page was opened', async () => {
+  const [film = {}] = await itemsOf({ includeItemTypes: 'Movie', searchTerm: 'Thaw' });
+  await playUpTo(film, 15e9);
+  expect(await played(film)).toEqual({ ids: [film.Id], at: 15e9 });
+});
+
 test('a playlist keeps its order, and one that is too long for an address its beginning', async () => {
   const songs = await itemsOf({ includeItemTypes: 'Audio', sortBy: 'SortName', sortOrder: 'Descending' });
   const order = songs.slice(0, 170).map(({ Id }) => Id ?? '');

@@ -1,16 +1,19 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import type { ApiAccess } from '@/accounts/session';
+import { getItem } from '@/api/browse';
 import { isBookOfParts, SHOW_TYPES } from '@/api/itemTypes';
 import { resolvePlayable } from '@/api/playback';
 import { getPlaylistEntries } from '@/api/playlists';
 import { getAudioTracks } from '@/api/songs';
 import { placeInBook } from '@/audio/places';
+import { videoReports } from '@/video/snapshot';
 
 const RESUMES: readonly (string | undefined)[] = ['Movie', 'Episode', 'Video', 'AudioBook'];
 
-/** Where a title was left; nothing for its beginning. */
-export const startTicksFor = ({ Type, UserData }: BaseItemDto): number | undefined =>
-  (RESUMES.includes(Type) && UserData?.PlaybackPositionTicks) || undefined;
+/** Where a title was left, maybe on this device a moment ago; nothing for its beginning. */
+export const startTicksFor = (item: BaseItemDto): number | undefined =>
+  (RESUMES.includes(item.Type) && (videoReports.placeIn(item) ?? item.UserData?.PlaybackPositionTicks)) ||
+  undefined;
 
 /**
  * What is sent in an item's place, the first with the position that counts. The server would unfold a container by name:
@@ -27,5 +30,7 @@ export async function whatToSend(item: BaseItemDto, { api, userId }: ApiAccess):
     return files.slice(placeInBook(files));
   }
   if (item.Type === 'Playlist') return getPlaylistEntries(api, userId, item.Id ?? '');
-  return item.Type === 'MusicArtist' ? getAudioTracks(api, userId, item) : [item];
+  if (item.Type === 'MusicArtist') return getAudioTracks(api, userId, item);
+  // The page may be older than what was watched since, here or elsewhere.
+  return [RESUMES.includes(item.Type) ? await getItem(api, userId, item.Id ?? '') : item];
 }
