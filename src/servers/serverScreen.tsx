@@ -14,6 +14,7 @@ import { useStyles, useTheme } from '@/theme/theme';
 import { spacing } from '@/theme/tokens';
 import { u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
+import { FocusCell, useFocusPlace } from '@/tvfocus/place';
 import { Avatar } from '@/ui/avatar';
 import type { IconName } from '@/ui/icon';
 import { CheckRow } from '@/ui/settingsChoices';
@@ -120,10 +121,13 @@ function ModeSection({ server }: { server: SavedServer }) {
 }
 
 function UsersSection({ server }: { server: SavedServer }) {
+  const place = useFocusPlace(server.users, ({ userId }) => userId);
   return (
     <Group title="Users" footer="Tap a user to switch to it.">
-      {server.users.map((user) => (
-        <UserRow key={user.userId} server={server} user={user} />
+      {server.users.map((user, at) => (
+        <FocusCell key={user.userId} place={place} id={user.userId} index={at}>
+          <UserRow server={server} user={user} />
+        </FocusCell>
       ))}
       <SettingsRow icon="person.badge.plus" label="Add user" onPress={() => openAddUser(server.id)} last />
     </Group>
