@@ -102,7 +102,8 @@ export const PlainTile = memo(function PlainTile({
     </>
   );
 
-  if (!onPress)
+  // A TV's page follows the focus: what can't have it might never be seen.
+  if (!onPress && !isTV)
     return (
       <View accessible accessibilityLabel={label} style={{ width }}>
         {content}
@@ -114,9 +115,9 @@ export const PlainTile = memo(function PlainTile({
       radius={CORNER}
       ring={!isTV}
       firstFocus={firstFocus}
-      accessibilityRole="button"
+      accessibilityRole={onPress && 'button'}
       accessibilityLabel={label}
-      onPress={() => onPress(data)}
+      onPress={onPress && (() => onPress(data))}
       onLongPress={openMenu}
       onFocus={() => {
         menuKey?.onFocus();

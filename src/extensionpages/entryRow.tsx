@@ -60,8 +60,7 @@ export const EntryTile = memo(function EntryTile({
       data={tileOfEntry(entry)}
       width={width}
       aspectRatio={tileAspect(shape)}
-      // A TV's page follows the focus: what can't have it might never be seen.
-      onPress={hasTap || isTV ? press : undefined}
+      onPress={hasTap ? press : undefined}
       onLongPress={entry.media && (() => openEntryMenu({ extId, entry, group }))}
       firstFocus={firstFocus}
       onFocus={focus}

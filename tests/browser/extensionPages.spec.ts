@@ -211,4 +211,41 @@ test.describe('tv', () => {
     await press('ArrowDown', /^The Tide Clock/);
     for (const number of [2000, 1996, 1992]) await press('ArrowDown', new RegExp(`^Evening ${number}`));
   });
+
+  test('below the first entries of a list the remote finds the way to all of them', async ({
+    page,
+    timber,
+  }) => {
+    const pages = [
+      {
+        id: 'mixed',
+        title: 'Mixed',
+        sections: [
+          { id: 'talks', title: 'Talks', layout: 'list', feed: 'feeds/talks' },
+          { id: 'new', title: 'New', feed: 'feeds/new' },
+        ],
+      },
+    ];
+    const itemActions = [{ id: 'any', title: 'Any', request: { path: 'pins' } }];
+    await fetch(`${timber}/sandbox/manifest/driftwood`, {
+      method: 'POST',
+      body: JSON.stringify({ contributes: { itemActions, pages } }),
+    });
+    await addDriftwood(page, 'tv', timber);
+    await page.goto(startAddress('tv', '/ext/driftwood/mixed'));
+    const focused = page.locator(':focus');
+    await expect(focused).toHaveAccessibleName(/^Bell Buoy No. 7/);
+    for (const label of [
+      /^Along/,
+      /^How to/,
+      /^A Parliament/,
+      /^The Ice Well/,
+      'See all',
+      /^The Tide Clock/,
+    ]) {
+      await page.waitForTimeout(350);
+      await page.keyboard.press('ArrowDown', { delay: 60 });
+      await expect(focused).toHaveAccessibleName(label);
+    }
+  });
 });
