@@ -2,6 +2,7 @@ import { type ReactElement, useState } from 'react';
 import { type LayoutChangeEvent, type ScrollViewProps, View, type ViewStyle } from 'react-native';
 import { isTV } from '@/theme/flags';
 import { gridLayout, type TileShape, useLayout } from '@/theme/layout';
+import { useOneByOne } from '@/ui/drawn';
 import { FlashList } from '@/ui/flashList';
 import { TvGrid } from './tvGrid';
 
@@ -57,6 +58,8 @@ function cellInset(index: number, columns: number, gap: number): ViewStyle {
 
 /** A flung list would keep hundreds of cells to reuse. */
 const POOL = 60;
+/** How far beyond the screen tiles are mounted, in half screens. */
+const REACH = 4;
 
 function TouchGrid<Item>({
   grid: { columns, gap, gutter, onLayout },
@@ -75,13 +78,14 @@ function TouchGrid<Item>({
   refreshControl,
 }: GridListProps<Item>) {
   const { height } = useLayout();
+  const reach = useOneByOne(REACH, 1);
   return (
     <FlashList
       data={items}
       rowSize={tileHeight + rowGap}
       numColumns={columns}
       keyExtractor={keyOf}
-      drawDistance={2 * height}
+      drawDistance={(reach * height) / 2}
       maxItemsInRecyclePool={POOL}
       // Nothing is ever put in above what is seen.
       maintainVisibleContentPosition={{ disabled: true }}

@@ -12,7 +12,7 @@ import type { HomeSectionEntry } from '@/registry/homeSections';
 import { useTheme } from '@/theme/theme';
 import { sizes, spacing } from '@/theme/tokens';
 import { Avatar } from '@/ui/avatar';
-import { useRowsToDraw } from '@/ui/drawn';
+import { useOneByOne } from '@/ui/drawn';
 import { usePullRefresh } from '@/ui/refresh';
 import { Touchable } from '@/ui/touchable';
 import { ProfileMenu } from './profileMenu';
@@ -59,7 +59,7 @@ export function PhoneHome({ sections }: { sections: readonly HomeSectionEntry[] 
 }
 
 function Rows({ sections }: { sections: readonly HomeSectionEntry[] }) {
-  const count = useRowsToDraw(sections.length, FIRST_SECTIONS);
+  const count = useOneByOne(sections.length, FIRST_SECTIONS);
   return sections.slice(0, count).map(({ id, component: Section }, at) => (
     <View key={id} style={at === 0 && styles.first}>
       <Section />

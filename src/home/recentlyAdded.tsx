@@ -7,7 +7,7 @@ import { ItemRow } from '@/browse/itemRow';
 import { isSupportedView } from '@/library/kinds';
 import { useOpenItem } from '@/navigation/openItem';
 import { isTV } from '@/theme/flags';
-import { useRowsToDraw } from '@/ui/drawn';
+import { useOneByOne } from '@/ui/drawn';
 import { shapeForList } from '@/ui/imageRules';
 import { EmptyState } from '@/ui/states';
 import { useHomeSettings } from './homeSettings';
@@ -31,7 +31,7 @@ export function RecentlyAdded() {
 
 function LatestRows({ views }: { views: readonly BaseItemDto[] }) {
   // A TV's remote moves on what is there: nothing must come in between.
-  const count = useRowsToDraw(views.length, isTV ? views.length : 1);
+  const count = useOneByOne(views.length, isTV ? views.length : 1);
   if (useHasNoTitles(views.map(({ Id }) => Id ?? '')))
     return <Nothing title="No titles yet" toDo="Add movies, shows or music on the server" />;
   return views.slice(0, count).map((view) => <LatestRow key={view.Id} view={view} />);

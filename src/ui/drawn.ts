@@ -19,8 +19,8 @@ export function useIsDrawn(): boolean {
   return isDrawn;
 }
 
-/** How many of a page's rows to draw: the first ones at once, the others one by one, so that no press waits for them all. */
-export function useRowsToDraw(total: number, first: number): number {
+/** How many parts of a page to draw: the first ones at once, the others one by one, so that no press waits for them all. */
+export function useOneByOne(total: number, first: number): number {
   const [count, setCount] = useState(first);
   useEffect(() => {
     if (count < total) return afterDrawing(() => setCount(count + 1));
