@@ -10,7 +10,6 @@ import { isTV } from '@/theme/flags';
 import { scaled } from '@/theme/text';
 import { spacing } from '@/theme/tokens';
 import { Button } from '@/ui/button';
-import { counted } from '@/ui/format';
 import { Chevron, Group, SettingsRow } from '@/ui/settingsRows';
 import { EmptyState } from '@/ui/states';
 import { TextField } from '@/ui/textField';
@@ -55,7 +54,6 @@ function InvitePage({ server }: { server: SavedServer }) {
     if (link && !isTV) page.current?.scrollTo({ y: 0 });
   }, [link]);
   const { isOpen, setOpen, sender } = invite;
-  const { libraryIds } = invite.options;
   const tunnel = needsTunnel(sender.addresses);
   return (
     <SettingsPage ref={page} title={TITLE}>
@@ -77,13 +75,7 @@ function InvitePage({ server }: { server: SavedServer }) {
         <SettingsRow
           icon="gearshape"
           label="Options"
-          value={
-            isOpen
-              ? undefined
-              : libraryIds
-                ? counted(libraryIds.length, 'library', 'libraries')
-                : 'All libraries'
-          }
+          value={isOpen ? undefined : 'All libraries'}
           trailing={<Chevron open={isOpen} />}
           onPress={() => setOpen(!isOpen)}
           last

@@ -42,12 +42,12 @@ export function LeadingIcon({ name }: { name: IconName }) {
   );
 }
 
-/** At the end of a row that leads somewhere, or opens on the spot. */
-export function Chevron({ open = false }: { open?: boolean }) {
+/** At the end of a row that leads somewhere. `open`: for one that opens on the spot, whether it has. */
+export function Chevron({ open }: { open?: boolean }) {
   const { c } = useTheme();
   return (
     <Icon
-      name={open ? 'chevron.down' : 'chevron.right'}
+      name={open === undefined ? 'chevron.right' : open ? 'chevron.up' : 'chevron.down'}
       size={isTvModern ? u(24) : scaled(iconSize.sm - 2)}
       color={c.text3}
       weight="semibold"
