@@ -267,6 +267,10 @@ function nativeModules({ uiMode, screen }, emit, life, questions, link) {
     // Only a task of the script lets it run on, and a name that it doesn't know is none.
     HeadlessJsTaskSupport: { notifyTaskFinished: () => life.change({ keepsRunning: false }) },
     NativeMicrotasksCxx: { queueMicrotask },
+    NativeIdleCallbacksCxx: {
+      requestIdleCallback: (run) =>
+        setTimeout(() => life.run(() => run({ didTimeout: false, timeRemaining: () => 50 }))),
+    },
     NativeDOMCxx: {
       linkRootNode: () => ({}),
       getBoundingClientRect: () => bounds,
@@ -291,7 +295,7 @@ function nativeModules({ uiMode, screen }, emit, life, questions, link) {
     WebSocketModule: socketModule(emit),
     RNCNetInfo: { getCurrentState: async () => ({ type: 'wifi', isInternetReachable: true, details: {} }) },
   };
-  const isThere = (name) => !/^(Expo|Quorvane)|FeatureFlags|(Performance|Observer|Callbacks)Cxx$/.test(name);
+  const isThere = (name) => !/^(Expo|Quorvane)|FeatureFlags|(Performance|Observer)Cxx$/.test(name);
   return (name) =>
     isThere(name) ? anything({ getConstants: () => constants[name] ?? {}, ...own[name] }) : null;
 }

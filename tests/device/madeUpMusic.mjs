@@ -29,6 +29,10 @@ export function musicModule() {
       deck(player).playing = false;
       this.tell(player);
     },
+    async seekTo({ player, seconds }) {
+      deck(player).time = seconds;
+      this.tell(player);
+    },
     status: statusOf,
     setVolume: (player, volume) => void Object.assign(deck(player), { volume }),
     setRate: (player, rate) => void Object.assign(deck(player), { rate }),
