@@ -96,6 +96,17 @@ test.describe('on a phone', () => {
     expect((await child.get('/Users/Me')).status).toBe(401);
   });
 
+  test('whoever was invited is among the users when their page is back', async ({ page, servers }) => {
+    const den = await ServerAccess.signIn(servers.Den);
+    await signIn(page, 'phone');
+    await openAdmin(page, 'Users');
+    await button(page, 'Invite someone').click();
+    await page.getByLabel('Name of the person').waitFor();
+    await den.ask('/Users/New', { method: 'POST', body: { Name: 'Mara' } });
+    await page.goBack();
+    await button(page, /^Mara\./).waitFor();
+  });
+
   test('a server restarts only under its own name, and says when it is back', async ({ page, servers }) => {
     await signIn(page, 'phone');
     await page.goto(startAddress('phone', '/settings'));

@@ -1,5 +1,6 @@
 import type { UserDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { useState } from 'react';
+import { useFocusEffect } from 'expo-router';
+import { useRef, useState } from 'react';
 import { Text, View } from 'react-native';
 import { openInvite } from '@/invites/open';
 import { isTV } from '@/theme/flags';
@@ -27,6 +28,19 @@ const inOrder = (users: readonly UserDto[]): UserDto[] =>
       (a.Name ?? '').localeCompare(b.Name ?? ''),
   );
 
+/** Leads away to invite somebody, who is in the list when the page is back. */
+function useInviting({ serverId }: AdminTarget, refetch: () => unknown) {
+  const isInviting = useRef(false);
+  useFocusEffect(() => {
+    if (isInviting.current) void refetch();
+    isInviting.current = false;
+  });
+  return () => {
+    isInviting.current = true;
+    openInvite({ serverId });
+  };
+}
+
 /** The server's accounts. */
 export function UsersSection({
   target,
@@ -40,16 +54,12 @@ export function UsersSection({
   const { text, quiet } = useStyles(makeAdminStyles);
   const { rowPad, row } = useStyles(makeSettingsStyles);
   const { data, error, isError, refetch } = useUsers(target);
+  const invite = useInviting(target, refetch);
   if (!data) return isError ? <ErrorState error={error} onRetry={refetch} /> : <LoadingState rows={5} />;
   const users = inOrder(data);
   return (
     <>
-      <Button
-        title="Invite someone"
-        icon="person.badge.plus"
-        variant="tonalAccent"
-        onPress={() => openInvite({ serverId: target.serverId })}
-      />
+      <Button title="Invite someone" icon="person.badge.plus" variant="tonalAccent" onPress={invite} />
       <Group
         title={`Users · ${users.length}`}
         footer="Invite someone makes a new user and gives you one link to send."
