@@ -1,5 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { useSessionStore } from '@/accounts/session';
 import { fetchItems } from '@/api/lists';
 import { playOnDemand } from '@/audio/onDemand';
@@ -40,7 +40,6 @@ beforeAll(async () => {
 });
 afterAll(async () => {
   clearInterval(loads);
-  await app.leave();
   await server.close();
 });
 
@@ -54,34 +53,62 @@ const song = () => playerState().now?.item.Name;
 const deck = () => platform.players[0] as (typeof platform.players)[0];
 const plays = (isPlaying = true) => vi.waitFor(() => expect(deck().wantsPlay).toBe(isPlaying));
 
-test('one list for everyone: shuffled without a break, on to the next song once, and quiet when it is stopped', async () => {
+const friendHears = (words: RegExp) => vi.waitFor(async () => expect(await friend.told()).toMatch(words));
+
+/** An album for two; nobody waits for the friend. */
+beforeEach(async () => {
   await app.create(null);
   player.play({ item: album });
   await plays();
-  const [first, ...rest] = order();
   await friend.post('/SyncPlay/Join', { GroupId: togetherState().syncplay.group?.id });
   await friend.post('/SyncPlay/SetIgnoreWait', { IgnoreWait: true });
+  await friendHears(/Unpause/);
   await plays();
+  await server.forget();
+});
+afterEach(() => app.leave());
 
+test('a list that is shuffled for everyone changes around the song', async () => {
+  const [first, ...rest] = order();
   const { plays: begun } = deck();
   await friend.post('/SyncPlay/SetShuffleMode', { Mode: 'Shuffle' });
   await vi.waitFor(() => expect(order().slice(1)).not.toEqual(rest));
   expect([song(), deck().plays, audioState().queue.shuffle]).toEqual([first, begun, true]);
   player.addToQueue(album);
   expect(order()).toHaveLength(rest.length + 1);
+});
 
-  await server.forget();
+test('the next song begins without a gap, but for whoever waits for a slow friend', async () => {
   const [, next] = order();
+  const { plays: begun } = deck();
   deck().finish();
   await vi.waitFor(async () => expect(await asked()).toBe('NextItem Ready'));
-  await plays();
-  expect(song()).toBe(next);
+  await friendHears(/Playing Ready/);
+  await new Promise((done) => setTimeout(done, 1200));
+  expect([song(), deck().wantsPlay, deck().plays]).toEqual([next, true, begun]);
 
-  // Behind its end no player starts a song.
+  await friend.post('/SyncPlay/SetIgnoreWait', { IgnoreWait: false });
+  const goOnSlowly = async () => {
+    deck().finish();
+    await new Promise((done) => setTimeout(done, 1500));
+    const { wantsPlay } = deck();
+    const PlaylistItemId = audioState().queue.entries.find(({ item }) => item.Name === song())?.key;
+    await friend.post('/SyncPlay/Ready', { When: new Date(), PositionTicks: 0, PlaylistItemId });
+    await plays();
+    return wantsPlay;
+  };
+  await goOnSlowly();
+  const startsBefore = deck().plays;
+  // Its first notes aren't heard twice.
+  expect([await goOnSlowly(), deck().plays - startsBefore]).toEqual([false, 1]);
+});
+
+test('behind the end of a song the next one begins, and a stop is one for everyone', async () => {
+  deck().duration = 100;
+  deck().tellStatus();
   await friend.post('/SyncPlay/Seek', { PositionTicks: 9000e7 });
-  await vi.waitFor(() => expect(song()).toBe(order()[2]), 8000);
+  await vi.waitFor(() => expect(song()).toBe(order()[1]), 8000);
   await plays();
-
   await friend.post('/SyncPlay/Stop');
   await plays(false);
   await new Promise((done) => setTimeout(done, 1200));

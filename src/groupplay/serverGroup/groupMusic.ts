@@ -1,17 +1,20 @@
 import { itemsByIds } from '@/api/syncPlay';
 import type { AudioControls } from '@/audio/controls';
 import { isLongFormList } from '@/audio/longForm';
-import type { AudioQueue } from '@/audio/queue';
+import { type AudioQueue, upcomingEntry } from '@/audio/queue';
 import { type SlimItem, slimItem } from '@/audio/slimItem';
 import { audioState } from '@/audio/store';
 import { openOver } from '@/navigation/goTo';
 import { queueGate } from '@/playback/groupGates';
 import { hand } from '@/playback/player';
+import { playerState } from '@/playback/store';
 import type { SyncPlayQueueTarget } from '@/together/serverGroups';
 import { setTogether } from '@/together/store';
 import type { Account } from './newQueue';
 
 const QUEUE_LOCK = 'The group plays the queue. Use Next, Previous or the queue rows.';
+
+const RUNS_OUT_S = 1.5;
 
 /** A group's list in the music player. Its entries keep the keys that the server gave them. */
 export class GroupMusic {
@@ -28,6 +31,13 @@ export class GroupMusic {
 
   plays({ playlistItemId }: SyncPlayQueueTarget): boolean {
     return this.session.direct.track === playlistItemId;
+  }
+
+  /** The song before it is about to end, and this one follows without a gap. */
+  comesTo({ playlistItemId }: SyncPlayQueueTarget): boolean {
+    const { playing, duration } = playerState();
+    const isNext = upcomingEntry(audioState().queue)?.key === playlistItemId;
+    return isNext && playing && duration - this.session.direct.position < RUNS_OUT_S;
   }
 
   /** The list as the group has it now. Of what is loaded nothing is asked for again. */

@@ -100,7 +100,8 @@ export class GroupPlayer {
   private plays(target: SyncPlayQueueTarget): boolean {
     const { now, status } = playerState();
     if (!this.port || status === 'error' || status === 'ended') return false;
-    return this.music ? this.music.plays(target) : now?.item.Id === target.itemId;
+    if (this.music) return this.music.plays(target) || this.music.comesTo(target);
+    return now?.item.Id === target.itemId;
   }
 
   /** After a jump, too: the group waits until everyone stands there. */

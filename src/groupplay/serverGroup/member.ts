@@ -17,6 +17,7 @@ import type { Arrival } from './entrance';
 import { GroupPicks } from './groupPicks';
 import { GroupPlayer, type PlayerListener } from './groupPlayer';
 import { type NewQueue, queueOfRequest } from './newQueue';
+import { NextSong } from './nextSong';
 import { GroupReports } from './reports';
 import { isGroupIdle, ShownGroup } from './shownGroup';
 import { type Line, Standing } from './standing';
@@ -41,6 +42,7 @@ export class GroupMember implements PlayerListener, GroupRouter {
   private readonly reports: GroupReports;
   private readonly picks: GroupPicks;
   readonly steps: GroupSteps;
+  private readonly songs: NextSong;
   readonly shown: ShownGroup;
   private readonly wishes = createGate();
   /** The player was closed here, and finds its way back while the others go on. */
@@ -67,7 +69,14 @@ export class GroupMember implements PlayerListener, GroupRouter {
     // The server has taken what plays here along.
     if (isOwn) this.picks.picked();
     this.steps = new GroupSteps(this.at, port);
-    const position = () => this.at.place.toldAs(port()?.position() ?? playerState().position);
+    this.songs = new NextSong(this.at, port, () => this.steps.next());
+    const position = () => {
+      const { target, place } = this.at;
+      const track = port()?.track?.() ?? target?.playlistItemId;
+      // It comes to the group's song by itself.
+      if (target && track !== target.playlistItemId) return target.startSeconds;
+      return place.toldAs(port()?.position() ?? playerState().position);
+    };
     this.reports = new GroupReports(this.at, position, () => void this.shown.refresh());
     playRouter.set(this);
     // The others would wait for it.
@@ -119,7 +128,7 @@ export class GroupMember implements PlayerListener, GroupRouter {
     this.steps.outside(step);
   }
   reached(key: string): void {
-    this.steps.reached(key);
+    this.songs.reached(key);
   }
   ended(): void {
     this.steps.ended();
@@ -154,8 +163,9 @@ export class GroupMember implements PlayerListener, GroupRouter {
     if (effect.kind === 'stop') this.stop();
     if (effect.kind !== 'anchor') return;
     const { anchor, reportReady, track = this.at.target?.playlistItemId ?? null } = effect;
-    this.at.place.move(anchor, this.player.isMusic ? track : null);
+    this.at.place.move(anchor, this.player.isMusic ? track : null, reportReady);
     this.steps.moved(anchor, reportReady);
+    if (anchor.playing) this.songs.plays(anchor);
     this.steps.showPlaying();
     const { port } = this.player;
     if (port && reportReady)

@@ -34,6 +34,7 @@ export class GroupPlace {
   private timers: TimerHandle[] = [];
   /** Until then the player waits, and the timeline may be old. */
   private waitsUntil = 0;
+  private runsOnUntil = 0;
 
   constructor(
     private readonly api: ApiClient,
@@ -108,8 +109,9 @@ export class GroupPlace {
 
   // The timeline
 
-  move(anchor: Anchor, track: string | null): void {
+  move(anchor: Anchor, track: string | null, isJump = false): void {
     this.waitsUntil = 0;
+    if (isJump) this.runsOnUntil = 0;
     this.intent.group(anchor.playing);
     this.follower.setAnchor(anchor, track);
   }
@@ -126,6 +128,14 @@ export class GroupPlace {
     this.waitsUntil = since === 'loading' ? Number.POSITIVE_INFINITY : this.time.now() + COMMAND_WITHIN_MS;
   }
 
+  /** The music player has gone on to the next song by itself. To stop and begin it again with the group would be heard. */
+  runOn(ms: number): void {
+    this.runsOnUntil = this.time.now() + ms;
+  }
+  get runsOn(): boolean {
+    return this.time.now() < this.runsOnUntil;
+  }
+
   private timeToFollow(): number | null {
     if (this.isLeftAlone()) return null;
     // To stand still takes no clock.
@@ -136,7 +146,9 @@ export class GroupPlace {
     if (this.time.now() < this.waitsUntil || playerState().status === 'error') return true;
     const { current } = this.follower;
     const now = this.clock.now();
-    return !!current?.playing && now !== null && positionAt(current, now) > fileEnd() - BEFORE_END_S;
+    if (!current?.playing || now === null) return this.runsOn;
+    if (this.runsOn && now < current.hostTime) return true;
+    return positionAt(current, now) > fileEnd() - BEFORE_END_S;
   }
 
   /** The title is over: from there no player starts. */
@@ -145,9 +157,10 @@ export class GroupPlace {
     return !!current && !current.playing && current.position > fileEnd() - BEFORE_END_S;
   }
 
-  /** Where the group takes this player to be: its file may be over before the group's place. */
+  /** Where the group takes this player to be: it may be a moment ahead, or its file over before the group's place. */
   toldAs(position: number): number {
     const { current } = this.follower;
-    return current && !current.playing && current.position > fileEnd() ? current.position : position;
+    const isThere = current && !current.playing && (this.runsOn || current.position > fileEnd());
+    return isThere ? current.position : position;
   }
 }

@@ -1,7 +1,6 @@
 import { errorText } from '@/accounts/errors';
 import { askGroup } from '@/api/syncPlay';
-import { secondsToTicks, ticksToSeconds } from '@/api/ticks';
-import { audioState } from '@/audio/store';
+import { secondsToTicks } from '@/api/ticks';
 import { type ControlAction, controlGate } from '@/playback/groupGates';
 import { player } from '@/playback/player';
 import { playerState } from '@/playback/store';
@@ -19,10 +18,8 @@ import type { Standing } from './standing';
 
 /** A player that stops so near to the end has reached it. */
 const END_S = 1;
-/** A song that begins while the group is so near to the end of the last one has followed it by itself. */
-const NEAR_END_S = 2;
-/** The others leave the next song to whoever picked the music, and only step in when nothing comes. */
-const STEP_IN_MS = 1500;
+/** By then a player has begun. */
+const STARTED_MS = 1500;
 const MOVED_ON_S = 1;
 
 /** The controls of this device as wishes to the group. */
@@ -131,8 +128,8 @@ export class GroupSteps {
 
   /** What the play button is about: the wish, until the group has answered. */
   showPlaying(): void {
-    const { intent, follower } = this.at.place;
-    controlGate.setPlaying(intent.value(follower.current?.playing ?? false));
+    const { intent, follower, runsOn } = this.at.place;
+    controlGate.setPlaying(intent.value(runsOn || !!follower.current?.playing));
   }
 
   // What the group was told
@@ -146,7 +143,7 @@ export class GroupSteps {
       void this.control({ action: 'seek', position: pauseAt });
     }
     if (!anchor.playing) this.stand = anchor.position;
-    else this.at.later(STEP_IN_MS, () => this.beginsAtEnd(anchor));
+    else this.at.later(STARTED_MS, () => this.beginsAtEnd(anchor));
   }
 
   /** Somebody jumped to the very end: there no player starts, so none would tell that it is over. */
@@ -180,32 +177,5 @@ export class GroupSteps {
     const goesOn =
       hasMore && (playerState().now?.kind === 'audio' || usePlaybackSettings.getState().autoplayNext);
     void (goesOn ? this.next() : askGroup(this.at.line.api, 'Pause')).catch(() => {});
-  }
-
-  /** The music player has begun with an entry: did it go on by itself, ahead of the group? */
-  reached(key: string): void {
-    const { target, isPicker } = this.at;
-    const port = this.port();
-    if (!target || !port) return;
-    const { entries, entryIndex, repeat, playlistItemId } = target;
-    const isNext = entries[entryIndex + 1]?.playlistItemId === key;
-    const isFirst =
-      repeat === 'all' && entryIndex === entries.length - 1 && entries[0]?.playlistItemId === key;
-    const isAgain = repeat === 'one' && playlistItemId === key;
-    if (!isNext && !((isFirst || isAgain) && this.isNearEnd(playlistItemId))) return;
-    // The group begins the song once everyone has it: nobody should hear its first notes twice. Not yet, though: the player
-    // is still busy with going on.
-    this.at.later(0, () => port.pause());
-    const goOn = () => {
-      if (this.at.target === target) this.next().catch(() => port.play());
-    };
-    if (isPicker) goOn();
-    else this.at.later(STEP_IN_MS, goOn);
-  }
-
-  private isNearEnd(key: string): boolean {
-    const entry = audioState().queue.entries.find((it) => it.key === key);
-    const length = ticksToSeconds(entry?.item.RunTimeTicks);
-    return length > 0 && (this.at.place.reached() ?? 0) > length - NEAR_END_S;
   }
 }
