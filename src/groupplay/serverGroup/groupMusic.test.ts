@@ -103,6 +103,24 @@ test('the next song begins without a gap, but for whoever waits for a slow frien
   expect([await goOnSlowly(), deck().plays - startsBefore]).toEqual([false, 1]);
 });
 
+test('who closes the music hears no next song, and comes back to the one that the others hear', async () => {
+  deck().finish();
+  await vi.waitFor(async () => expect(await asked()).toBe('NextItem Ready'));
+  await server.forget();
+  const [, second, third] = audioState().queue.entries;
+  await audioSession().stop();
+  const shows = (entry: typeof second) =>
+    vi.waitFor(() => expect(togetherState().item?.id).toBe(entry?.item.Id));
+  await shows(second);
+  await friend.post('/SyncPlay/NextItem', { PlaylistItemId: second?.key });
+  await shows(third);
+  await friend.post('/SyncPlay/Ready', { When: new Date(), PositionTicks: 0, PlaylistItemId: third?.key });
+  expect([playerState().now, await asked()]).toEqual([null, 'SetIgnoreWait']);
+  player.play({ item: { Id: togetherState().item?.id, Type: 'Audio' } });
+  await plays();
+  expect([song(), await asked()]).toEqual([third?.item.Name, 'SetIgnoreWait SetIgnoreWait Ready']);
+});
+
 test('behind the end of a song the next one begins, and a stop is one for everyone', async () => {
   deck().duration = 100;
   deck().tellStatus();

@@ -9,8 +9,8 @@ import { queueGate } from '@/playback/groupGates';
 import { hand } from '@/playback/player';
 import { playerState } from '@/playback/store';
 import type { SyncPlayQueueTarget } from '@/together/serverGroups';
-import { setTogether } from '@/together/store';
 import type { Account } from './newQueue';
+import { showTitle } from './shownGroup';
 
 const QUEUE_LOCK = 'The group plays the queue. Use Next, Previous or the queue rows.';
 
@@ -67,11 +67,7 @@ export class GroupMusic {
     const queue = await this.queueOf(target);
     if (!isCurrent()) return;
     const { item } = queue.entries[queue.index] ?? {};
-    if (item)
-      setTogether({
-        kind: 'audio',
-        item: { id: item.Id, name: item.Album || item.Name || 'Music', type: item.Type ?? 'Audio' },
-      });
+    if (item) showTitle(item);
     const items = queue.entries.map((entry) => entry.item);
     const shared = { queue, longForm: isLongFormList(items, null), addressOf: () => null, reports: true };
     hand('audio', () => this.session.loadShared(shared, { seconds, autoplay: false }));

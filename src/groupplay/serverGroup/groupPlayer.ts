@@ -8,7 +8,7 @@ import { createGate } from '@/net/gates';
 import { playHere } from '@/playback/player';
 import { type NowPlaying, playerState, usePlayerStore } from '@/playback/store';
 import type { SyncPlayQueueTarget } from '@/together/serverGroups';
-import { setTogether } from '@/together/store';
+import { togetherState } from '@/together/store';
 import { toast } from '@/ui/toast';
 import { bringVideoSession } from '@/video/onDemand';
 import { bindAudioPort, bindVideoPort, type OutsideStep } from '../bindPort';
@@ -17,6 +17,7 @@ import { whenPlayerReady } from '../playerReady';
 import type { Time } from '../time';
 import { GroupMusic } from './groupMusic';
 import type { Account } from './newQueue';
+import { showTitle } from './shownGroup';
 
 const READY_WITHIN_MS = 30_000;
 const NO_FILM = 'The group item could not be played here.';
@@ -35,8 +36,8 @@ export type PlayerListener = {
   /** The music player has begun with an entry. */
   reached(key: string): void;
   ended(): void;
-  /** It can't play here, broke, or its player was closed. */
-  gone(): void;
+  /** Its player was closed, or it can't play here. */
+  gone(isClosed: boolean): void;
   /** Something plays here, though the group has no player. */
   appeared(item: BaseItemDto): void;
 };
@@ -62,7 +63,7 @@ export class GroupPlayer {
     this.unsubscribe = usePlayerStore.subscribe(({ now, status }, before) => {
       if (this.loading) return;
       const isGone = (!now && before.now) || (status === 'error' && before.status !== 'error');
-      if (this.port && isGone) this.letGo();
+      if (this.port && isGone) this.letGo(!now);
       else if (this.port && status === 'ended' && before.status !== 'ended') this.on.ended();
       else if (!this.port && now && status === 'ready' && before.status !== 'ready')
         this.on.appeared(now.item);
@@ -93,8 +94,17 @@ export class GroupPlayer {
       if (!isCurrent()) return;
       this.loading = null;
       toast(errorText(failure), { icon: 'exclamationmark.triangle' });
-      this.letGo();
+      this.letGo(false);
     }
+  }
+
+  /** For who closed the player: only what the others go on with. */
+  async show({ itemId }: SyncPlayQueueTarget): Promise<void> {
+    const load = this.loads.begin();
+    if (togetherState().item?.id === itemId) return;
+    const { api, userId } = this.account;
+    const item = await getItem(api, userId, itemId).catch(() => null);
+    if (item && this.loads.current(load)) showTitle(item);
   }
 
   private plays(target: SyncPlayQueueTarget): boolean {
@@ -149,10 +159,7 @@ export class GroupPlayer {
 
   private async loadFilm(item: BaseItemDto, seconds: number): Promise<void> {
     this.leaveMusic();
-    setTogether({
-      kind: 'video',
-      item: { id: item.Id ?? '', name: item.Name || 'Video', type: item.Type ?? 'Video' },
-    });
+    showTitle(item);
     const { now, status } = playerState();
     // What plays here already only has to wait for the others.
     if (now?.kind === 'video' && now.item.Id === item.Id && status === 'ready') return;
@@ -191,9 +198,9 @@ export class GroupPlayer {
     this.leaveMusic();
   }
 
-  private letGo(): void {
+  private letGo(isClosed: boolean): void {
     this.release();
-    this.on.gone();
+    this.on.gone(isClosed);
   }
 
   close(): void {

@@ -47,6 +47,8 @@ export class GroupMember implements PlayerListener, GroupRouter {
   private readonly wishes = createGate();
   /** The player was closed here, and finds its way back while the others go on. */
   private comesBack = false;
+  /** It stays closed until somebody picks something else. */
+  private isClosed = false;
   private isToldAgain = false;
   /** What the server made a list of by itself, until the one that this device brings is on its way. */
   private early: PlayQueueUpdate | null = null;
@@ -88,6 +90,7 @@ export class GroupMember implements PlayerListener, GroupRouter {
   // What the player does
 
   loading(): void {
+    this.isClosed = false;
     this.at.place.follower.detach();
     this.takeControls();
     if (this.comesBack) return;
@@ -134,10 +137,13 @@ export class GroupMember implements PlayerListener, GroupRouter {
     this.steps.ended();
   }
 
-  gone(): void {
+  gone(isClosed: boolean): void {
+    this.isClosed = isClosed;
     this.comesBack = false;
     this.letGo();
     void this.reports.ignore(true);
+    const { target } = this.at;
+    if (isClosed && target) void this.player.show(target);
   }
 
   appeared({ Id }: BaseItemDto): void {
@@ -192,11 +198,13 @@ export class GroupMember implements PlayerListener, GroupRouter {
     const target = queueTarget(update);
     const isNew = target?.playlistItemId !== this.at.target?.playlistItemId;
     const isAwaited = isNew || !EDITS.includes(update.Reason);
-    this.picks.listCame(update.Reason === 'NewPlaylist' && !this.isToldAgain);
+    const isPick = update.Reason === 'NewPlaylist' && !this.isToldAgain;
+    this.picks.listCame(isPick);
     this.isToldAgain = false;
     this.at.target = target;
     if (!target) return;
-    void this.player.follow(target, { isAwaited });
+    if (this.isClosed && !isPick) void this.player.show(target);
+    else void this.player.follow(target, { isAwaited });
     if (!isAwaited) return;
     // Until the group says more, everyone stands where it is to begin.
     this.stand(target.startSeconds);
@@ -215,6 +223,7 @@ export class GroupMember implements PlayerListener, GroupRouter {
   /** After a loss of the line the server tells everything anew. */
   joinedAgain(): void {
     this.isToldAgain = true;
+    this.reports.joinedAgain();
     void this.ping();
     this.at.place.learnTimeAnew();
   }

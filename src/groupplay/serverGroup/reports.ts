@@ -44,6 +44,13 @@ export class GroupReports {
     await this.inTurn(() => askGroup(api, 'SetIgnoreWait', { IgnoreWait: isIgnored })).catch(() => {});
   }
 
+  /** Who has joined again is waited for, whatever was agreed before. */
+  joinedAgain(): void {
+    if (!this.isIgnored) return;
+    this.isIgnored = false;
+    void this.ignore(true);
+  }
+
   private tell(what: 'Buffering' | 'Ready'): void {
     const report = ++this.newest;
     const isNewest = () => report === this.newest && !this.at.isOver;

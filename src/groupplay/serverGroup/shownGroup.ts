@@ -1,3 +1,5 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { isAudioItem } from '@/api/itemTypes';
 import { getGroup } from '@/api/syncPlay';
 import { createGate } from '@/net/gates';
 import { groupView } from '@/together/serverGroups';
@@ -6,6 +8,13 @@ import type { Standing } from './standing';
 
 /** While the group waits. */
 const LOOK_EVERY_MS = 5000;
+
+/** The title that shows as the group's. */
+export function showTitle(item: BaseItemDto): void {
+  const kind = isAudioItem(item) ? 'audio' : 'video';
+  const name = kind === 'audio' ? item.Album || item.Name || 'Music' : item.Name || 'Video';
+  setTogether({ kind, item: { id: item.Id ?? '', name, type: item.Type ?? 'Video' } });
+}
 
 /** The group has no title, though this device may still show the last one. */
 export const isGroupIdle = (): boolean => togetherState().syncplay.group?.state === 'Idle';
