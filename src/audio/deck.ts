@@ -47,7 +47,6 @@ export class AudioEngine {
 
   /** Each load and unload takes a number: what an older one still waits for has no effect any more. */
   private token = 0;
-
   private volume = 1;
   private onLockScreen = false;
   private readonly listeners = new Set<(event: DeckEvent) => void>();
