@@ -37,8 +37,8 @@ function fileOf(folder: string, ending: string): string {
 async function modulesBeforeText(): Promise<number> {
   const { folder } = await buildApp('android', { readable: true });
   const app = startApp('phone', fileOf(join(folder, '_expo'), '.js'));
-  while (!app.text()) await new Promise((resolve) => setTimeout(resolve, 1));
-  return app.modulesRun();
+  while (!app.modulesBeforeText()) await new Promise((resolve) => setTimeout(resolve, 1));
+  return app.modulesBeforeText();
 }
 
 /** A page that starts React, shows one text and does nothing else. */

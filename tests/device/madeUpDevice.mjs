@@ -362,7 +362,7 @@ function expoModules({ decoders }, secrets, life, keepRunning) {
 
 /** Takes the views that React makes. What it hands out counts as the device's own object, which worklets may hold. */
 function viewKeeper({ width }, life) {
-  const keeper = { views: [], send: () => {}, scripts: [] };
+  const keeper = { views: [], send: () => {}, scripts: [], onDraw: () => {} };
   const node = (members) =>
     Object.defineProperty(members, 'REANIMATED_MAGIC_KEY', { value: true, enumerable: false });
   const copy = (from, children, props) => node({ ...from, children, props: { ...from.props, ...props } });
@@ -402,6 +402,7 @@ function viewKeeper({ width }, life) {
     completeRoot(_root, set) {
       life.whenRunning('draw', () => {
         keeper.views = set;
+        keeper.onDraw();
         setTimeout(layOut);
       });
     },
@@ -493,6 +494,15 @@ export function startApp(form, script, { link = null, memory = newMemory() } = {
       installOnUIRuntime() {},
     },
   });
+  const text = () =>
+    keeper
+      .all()
+      .flatMap(({ props }) => props.text ?? [])
+      .join('\n');
+  let modulesBeforeText;
+  keeper.onDraw = () => {
+    if (modulesBeforeText === undefined && text()) modulesBeforeText = context.modulesRun;
+  };
   vm.runInContext(`globalThis.global = globalThis; ${NOT_IN_HERMES} ${COUNT_MODULES}`, context);
   vm.runInContext(readFileSync(script, 'utf8'), context, { filename: 'app.js' });
   let window = 0;
@@ -527,16 +537,13 @@ export function startApp(form, script, { link = null, memory = newMemory() } = {
     /** What the app has run in web pages. */
     scripts: keeper.scripts,
     memory,
-    modulesRun: () => context.modulesRun,
+    /** How many of its modules the app had run when its first text was drawn. */
+    modulesBeforeText: () => modulesBeforeText,
     /** What the players were given, and whether they play it. */
     players: () => VideoPlayer.all.filter(({ source }) => source),
     music: () => expo.QuorvaneMusic,
     nearby: () => expo.QuorvaneTogether,
-    text: () =>
-      keeper
-        .all()
-        .flatMap(({ props }) => props.text ?? [])
-        .join('\n'),
+    text,
     fill(label, text) {
       const { onChange } = control(label, 'onChange');
       life.run(() => onChange({ nativeEvent: { text, eventCount: 1 } }));
