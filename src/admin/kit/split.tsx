@@ -15,10 +15,12 @@ import { gap, length, makeAdminStyles } from './styles';
 export function Split({
   title,
   column,
+  columnWidth = 320,
   children,
 }: {
   title?: string;
   column: ReactNode;
+  columnWidth?: number;
   children: ReactNode;
 }) {
   const { c } = useTheme();
@@ -27,7 +29,10 @@ export function Split({
   const paddingBottom = useTabBottomPadding(spacing.huge);
   return (
     <View style={[styles.split, !isTV && page]}>
-      <TvFocusGuide autoFocus style={[styles.column, { borderRightColor: c.separator }]}>
+      <TvFocusGuide
+        autoFocus
+        style={[styles.column, { width: length(columnWidth, 560), borderRightColor: c.separator }]}
+      >
         <TvScrollView contentContainerStyle={[styles.content, { paddingBottom }]}>
           {!!title && (
             <Text numberOfLines={2} style={heading}>
@@ -46,7 +51,7 @@ export function Split({
 
 const styles = StyleSheet.create({
   split: { flex: 1, flexDirection: 'row' },
-  column: { width: length(340, 560), borderRightWidth: sizes.hairline },
+  column: { borderRightWidth: sizes.hairline },
   content: {
     gap: gap.parts,
     padding: length(spacing.lg, tvm.size.gutter),

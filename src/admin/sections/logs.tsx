@@ -114,6 +114,7 @@ export function LogsSplit({ target }: { target: AdminTarget }) {
     <Split
       title={isTV ? 'Logs' : undefined}
       column={<LogsSection target={target} selected={shown} onOpen={setChosen} />}
+      columnWidth={380}
     >
       {shown ? (
         <LogViewer key={shown} target={target} name={shown} />
