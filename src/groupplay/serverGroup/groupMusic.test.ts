@@ -103,6 +103,16 @@ test('the next song begins without a gap, but for whoever waits for a slow frien
   expect([await goOnSlowly(), deck().plays - startsBefore]).toEqual([false, 1]);
 });
 
+test('a pause in the last moment of a song leads to the next one, too', async () => {
+  const [first, second] = audioState().queue.entries;
+  deck().reach(deck().duration - 0.5);
+  await friend.post('/SyncPlay/NextItem', { PlaylistItemId: first?.key });
+  await vi.waitFor(async () => expect(await asked()).toBe('Ready'));
+  audioSession().pause();
+  await vi.waitFor(() => expect(song()).toBe(second?.item.Name), 5000);
+  expect(deck().wantsPlay).toBe(false);
+});
+
 test('who closes the music hears no next song, and comes back to the one that the others hear', async () => {
   deck().finish();
   await vi.waitFor(async () => expect(await asked()).toBe('NextItem Ready'));

@@ -20,6 +20,7 @@ import type { Account } from './newQueue';
 import { showTitle } from './shownGroup';
 
 const READY_WITHIN_MS = 30_000;
+const FOLLOWS_WITHIN_MS = 2500;
 const NO_FILM = 'The group item could not be played here.';
 const NO_MUSIC = 'The group queue could not be played here.';
 
@@ -81,6 +82,7 @@ export class GroupPlayer {
     const isCurrent = () => this.loads.current(load);
     const isHere = this.plays(target);
     this.loading = isHere ? null : target.playlistItemId;
+    if (isHere) this.seeThatItPlays(target, isCurrent);
     try {
       if (isHere) await this.music?.update(target, isCurrent);
       else {
@@ -105,6 +107,14 @@ export class GroupPlayer {
     const { api, userId } = this.account;
     const item = await getItem(api, userId, itemId).catch(() => null);
     if (item && this.loads.current(load)) showTitle(item);
+  }
+
+  /** A song that was to follow by itself doesn't when somebody pauses in that moment. */
+  private seeThatItPlays(target: SyncPlayQueueTarget, isCurrent: () => boolean): void {
+    if (!this.music || this.music.plays(target)) return;
+    this.time.timers.setTimeout(() => {
+      if (isCurrent() && this.music?.plays(target) === false) void this.follow(target);
+    }, FOLLOWS_WITHIN_MS);
   }
 
   private plays(target: SyncPlayQueueTarget): boolean {
