@@ -14,6 +14,8 @@ type Visit = {
   server: ServerAccess;
 };
 
+const idOf = async (server: ServerAccess) => (await server.ask<{ Id: string }>('/System/Info/Public')).Id;
+
 const openItem =
   (name: string, type: string) =>
   async ({ open, server }: Visit) =>
@@ -79,6 +81,14 @@ const SCREENS: Record<string, (visit: Visit) => Promise<unknown>> = {
   },
   settings: ({ open }) => open('/settings'),
   report: ({ open }) => open('/report'),
+  server: async ({ open, server }) => open(`/server/${await idOf(server)}`),
+  invite: async ({ page, open, server }) => {
+    await open(`/invite/${await idOf(server)}`);
+    await page.getByLabel('Name of the person').fill('Nora');
+    // It opens the options, where an address is then wanted.
+    await page.getByRole('button', { name: 'Send invite' }).press('Enter');
+  },
+  join: ({ open }) => open('/accept-invite'),
   admin: (visit) => openAdmin(visit, ''),
   sessions: (visit) => openAdmin(visit, '/sessions'),
   user: async (visit) => {
@@ -173,8 +183,7 @@ let guests: Promise<unknown> | undefined;
 async function openAdmin({ open, server }: Visit, section: string): Promise<void> {
   guests ??= inviteGuests(server.url);
   await guests;
-  const { Id } = await server.ask<{ Id: string }>('/System/Info/Public');
-  await open(`/admin/${Id}${section}`);
+  await open(`/admin/${await idOf(server)}${section}`);
 }
 
 /** The music player with one of its panels. */
