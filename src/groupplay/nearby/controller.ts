@@ -1,12 +1,9 @@
-import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { randomId } from '@/accounts/identity';
-import { useSessionStore } from '@/accounts/session';
 import { nearby as device, ownAddresses } from '@/platform/nearby';
 import { isNearbyAllowed, mayUseNearby } from '@/platform/nearbyRights';
 import { openAppSettings } from '@/platform/openUrl';
 import { fillRandom } from '@/platform/random';
 import { controlGate } from '@/playback/groupGates';
-import { playHere } from '@/playback/player';
 import { playerState } from '@/playback/store';
 import { decodeAdvert, type RoomAdvert } from '@/together/advert';
 import { clip } from '@/together/clip';
@@ -17,33 +14,19 @@ import { type TogetherNative, togetherNative } from '@/together/native';
 import { LAST_WORD_MS, NearbyLink } from '@/together/peerLinks';
 import type { HotspotInfo, RejoinRecord } from '@/together/records';
 import { forgetSession } from '@/together/savedSession';
-import {
-  closeTogetherSheet,
-  initialTogether,
-  setTogether,
-  type TogetherState,
-  togetherState,
-} from '@/together/store';
+import { initialTogether, setTogether, type TogetherState, togetherState } from '@/together/store';
 import { realTimers } from '@/together/timers';
 import { toast } from '@/ui/toast';
-import { whenPlayerReady } from '../playerReady';
 import { watchSpeakerOutput } from '../speakerOutput';
 import { Air } from './air';
 import { type Common, dispatch, type Role } from './common';
 import { Hosting, type Opening } from './hosting';
 import type { Takeover } from './hostRoom';
 import { type Invitation, Joined } from './joined';
+import { bringLastFilm } from './lastFilm';
 import { Looking } from './looking';
-import { localRecord } from './sources';
 
 const messageOf = (failure: unknown) => (failure instanceof Error ? failure.message : String(failure));
-
-/** What a room played, where this device still has a way to it. */
-function filmOf({ kind, itemId, title }: RejoinRecord): BaseItemDto | null {
-  if (kind !== 'video' || !itemId) return null;
-  const isSignedIn = useSessionStore.getState().session !== null;
-  return localRecord(itemId, null)?.item ?? (isSignedIn ? { Id: itemId, Name: title, Type: 'Video' } : null);
-}
 
 /** Rooms nearby: this device looks for one, hosts one or has joined one, and goes from one to the other. */
 export class NearbyController implements Nearby {
@@ -229,18 +212,12 @@ export class NearbyController implements Nearby {
 
   /** Those who were in the room may still watch: it opens with the film that it had. */
   private async resume(last: RejoinRecord): Promise<void> {
-    const film = filmOf(last);
-    if (film) {
-      closeTogetherSheet();
-      const { now: after } = playerState();
-      playHere({ item: film, autoplay: false });
-      await whenPlayerReady(undefined, { after });
-      // Home no longer looks for rooms behind the player, which is no change of mind.
-      if (this.role && !(this.role instanceof Looking)) return;
-    }
+    const hasFilm = await bringLastFilm(last);
+    // Home no longer looks for rooms behind the player, which is no change of mind.
+    if (this.role && !(this.role instanceof Looking)) return;
     const adopt = playerState().now?.kind === last.kind;
     const isOpen = await this.open({ adopt, findable: this.nextFindable, resume: last });
-    if (isOpen && film) controlGate.intercept({ action: 'play' });
+    if (isOpen && hasFilm) controlGate.intercept({ action: 'play' });
   }
 
   async dismissRejoin(): Promise<void> {

@@ -99,10 +99,12 @@ export class GuestPlayer {
     void run?.catch(() => isCurrent() && this.cannot('This could not be played here.'));
   }
 
-  /** What came from the host comes from there again. `isOther`: the host is another device by now. */
+  /** What came from the host comes from there again. `isOther`: he is another one, and may have what the last one hadn't. */
   hostIsBack(isOther: boolean): void {
-    const stands = playerState().status !== 'ready';
-    if (this.source === 'stream' && (isOther || stands)) this.fetchAnew();
+    const { status } = playerState();
+    const plays = status === 'ready' || status === 'ended';
+    if (this.isStuck) this.load();
+    else if (this.port && this.source === 'stream' && (isOther || !plays)) this.fetchAnew();
   }
 
   private fetchAnew(): void {

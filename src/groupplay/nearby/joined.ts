@@ -172,10 +172,10 @@ export class Joined implements Role {
     const { common, player } = this;
     const { sessionId: id, key, epoch = 0, kind = 'video', queue = null } = welcome;
     const item: SharedItem | null = welcome.item;
-    const isOtherHost = common.session !== null && common.session.epoch !== epoch;
+    const before = common.session;
     common.session = {
       id,
-      key: key ?? common.session?.key ?? '',
+      key: key ?? before?.key ?? '',
       epoch,
       kind,
       title: titleOf({ kind, item }),
@@ -184,9 +184,8 @@ export class Joined implements Role {
     dispatch({ type: 'WELCOME', sessionId: id });
     publish({ item, kind });
     this.keep();
-    const { port } = player;
     player.show({ kind, item, queue, by: null }, false);
-    if (port && port === player.port) player.hostIsBack(isOtherHost);
+    if (before) player.hostIsBack(before.epoch !== epoch);
   }
 
   private keep(): void {
