@@ -49,6 +49,8 @@ export class MusicVoice {
   }
   private attach(at: number): void {
     if (!this.uri) return;
+    // Decoded sound that comes now would stand in for a stream that plays.
+    this.reading?.abort();
     this.error = null;
     this.element.src = this.uri;
     this.element.playbackRate = this.rate;
