@@ -103,6 +103,25 @@ test('the next song begins without a gap, but for whoever waits for a slow frien
   expect([await goOnSlowly(), deck().plays - startsBefore]).toEqual([false, 1]);
 });
 
+test('when whoever picked the music has gone, somebody else goes on, and from then on without a gap', async () => {
+  // So late that the list isn't taken for this device's own.
+  vi.setSystemTime(Date.now() + 6000);
+  const PlayingQueue = audioState().queue.entries.map(({ item }) => item.Id);
+  const [before] = audioState().queue.entries;
+  await friend.post('/SyncPlay/SetNewQueue', { PlayingQueue, PlayingItemPosition: 0 });
+  await vi.waitFor(() => expect(audioState().queue.entries[0]?.key).not.toBe(before?.key));
+  vi.useRealTimers();
+  await plays();
+  await server.forget();
+  deck().finish();
+  await vi.waitFor(async () => expect(await asked()).toBe('NextItem Ready'), 6000);
+  await plays();
+  const { plays: begun } = deck();
+  deck().finish();
+  await vi.waitFor(async () => expect(await asked()).toMatch(/^NextItem .*NextItem Ready$/), 1000);
+  expect(deck().plays).toBe(begun);
+});
+
 test('a pause in the last moment of a song leads to the next one, too', async () => {
   const [first, second] = audioState().queue.entries;
   deck().reach(deck().duration - 0.5);
