@@ -19,11 +19,14 @@ export function useIsDrawn(): boolean {
   return isDrawn;
 }
 
+/** From then on a part that comes in among the others takes no place from the last one. */
+const ALL = Number.POSITIVE_INFINITY;
+
 /** How many parts of a page to draw: the first ones at once, the others one by one, so that no press waits for them all. */
 export function useOneByOne(total: number, first: number): number {
-  const [count, setCount] = useState(first);
+  const [count, setCount] = useState(first < total ? first : ALL);
   useEffect(() => {
-    if (count < total) return afterDrawing(() => setCount(count + 1));
+    if (count !== ALL) return afterDrawing(() => setCount(count + 1 < total ? count + 1 : ALL));
   }, [count, total]);
-  return count;
+  return Math.min(count, total);
 }
