@@ -30,11 +30,10 @@ export function RecentlyAdded() {
 }
 
 function LatestRows({ views }: { views: readonly BaseItemDto[] }) {
-  // A TV's remote moves on what is there: nothing must come in between.
-  const count = useOneByOne(views.length, isTV ? views.length : 1);
+  const count = useOneByOne(views.length, 1);
   if (useHasNoTitles(views.map(({ Id }) => Id ?? '')))
     return <Nothing title="No titles yet" toDo="Add movies, shows or music on the server" />;
-  return views.slice(0, count).map((view) => <LatestRow key={view.Id} view={view} />);
+  return views.map((view, at) => <LatestRow key={view.Id} view={view} isTurn={at < count} />);
 }
 
 /** In the place of all rows. */
@@ -56,15 +55,17 @@ function rowShape(view: BaseItemDto, items: readonly BaseItemDto[] = []) {
   return shapeForList(items, view.CollectionType === 'homevideos' ? 'thumb' : 'poster');
 }
 
-function LatestRow({ view }: { view: BaseItemDto }) {
+/** Keeps its place until its turn to be drawn. */
+function LatestRow({ view, isTurn }: { view: BaseItemDto; isTurn: boolean }) {
   const latest = useLatest(view.Id ?? '');
+  const waits = !isTurn && !!latest.data?.length;
   const openItem = useOpenItem();
   return (
     <ItemRow
       title={`Recently added in ${view.Name || 'Library'}`}
-      items={latest.data}
+      items={waits ? undefined : latest.data}
       shape={rowShape(view, latest.data)}
-      isLoading={latest.isPending}
+      isLoading={latest.isPending || waits}
       error={latest.error}
       onRetry={latest.refetch}
       onSeeAll={() => openItem(view)}

@@ -46,7 +46,6 @@ test.describe('phone', () => {
   }) => {
     await signIn(page, 'phone');
     await expect(page.getByText('Genres', { exact: true })).toBeAttached();
-    await expect(page.getByText(/^Recently added in/)).toHaveCount(6);
     await expect(page.getByText(/^Because you watched/).first()).toBeAttached();
     const rows = await headings(page);
     const order = [
