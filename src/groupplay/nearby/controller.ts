@@ -213,9 +213,10 @@ export class NearbyController implements Nearby {
   /** Those who were in the room may still watch: it opens with the film that it had. */
   private async resume(last: RejoinRecord): Promise<void> {
     const hasFilm = await bringLastFilm(last);
-    // Home no longer looks for rooms behind the player, which is no change of mind.
-    if (this.role && !(this.role instanceof Looking)) return;
-    const adopt = playerState().now?.kind === last.kind;
+    // Home no longer looks for rooms behind the player, which is no change of mind. To close that, or to join others, is one.
+    const { now, owner } = playerState();
+    if ((hasFilm && !owner) || (this.role && !(this.role instanceof Looking))) return;
+    const adopt = now?.kind === last.kind;
     const isOpen = await this.open({ adopt, findable: this.nextFindable, resume: last });
     if (isOpen && hasFilm) controlGate.intercept({ action: 'play' });
   }
