@@ -1,4 +1,4 @@
-import { type ReactNode, type RefObject, useEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import type { ViewStyle } from 'react-native';
 import {
   type AnimatedStyle,
@@ -16,7 +16,9 @@ type ControlSize = {
   mover: ReactNode;
 };
 
-function useMovedSize() {
+type MovedSize = { scale: SharedValue<number>; style: AnimatedStyle<ViewStyle> };
+
+function useMovedSize(): MovedSize {
   const scale = useSharedValue(1);
   return { scale, style: useAnimatedStyle(() => ({ transform: [{ scale: scale.get() }] })) };
 }
@@ -27,27 +29,29 @@ function useTvSize(): ControlSize {
   return { resize: (to) => scale.set(to), style, mover: null };
 }
 
-type MovedSize = { scale: SharedValue<number>; style: AnimatedStyle<ViewStyle> };
-
 /** Hardly any control of a page is ever touched: what moves it comes with the first touch. */
 function useTouchSize(): ControlSize {
   const [isTouched, setTouched] = useState(false);
-  const [size, setSize] = useState<MovedSize | null>(null);
+  const [style, setStyle] = useState<MovedSize['style']>();
   const wanted = useRef(1);
+  // A quick finger lets go before the control is drawn again: no state would know of it yet.
+  const moved = useRef<SharedValue<number> | null>(null);
   const resize = (to: number) => {
     wanted.current = to;
-    if (size) size.scale.set(to);
+    if (moved.current) moved.current.set(to);
     else setTouched(true);
   };
-  return { resize, style: size?.style, mover: isTouched && <Mover wanted={wanted} onReady={setSize} /> };
+  const [begin] = useState(() => (size: MovedSize) => {
+    moved.current = size.scale;
+    size.scale.set(wanted.current);
+    setStyle(size.style);
+  });
+  return { resize, style, mover: isTouched && <Mover onReady={begin} /> };
 }
 
-function Mover({ wanted, onReady }: { wanted: RefObject<number>; onReady(size: MovedSize): void }) {
+function Mover({ onReady }: { onReady(size: MovedSize): void }) {
   const { scale, style } = useMovedSize();
-  useEffect(() => {
-    onReady({ scale, style });
-    scale.set(wanted.current);
-  }, [scale, style, wanted, onReady]);
+  useEffect(() => onReady({ scale, style }), [scale, style, onReady]);
   return null;
 }
 
