@@ -37,6 +37,13 @@ class LiveTv {
     await expect(this.channel('Northlight One')).toBeVisible();
   }
 
+  /** A tap brings the player's controls, and sends away those that still show. */
+  pressControl = (name: string) =>
+    expect(async () => {
+      if (!(await this.button(name).isVisible())) await this.page.touchscreen.tap(200, 300);
+      await this.button(name).click({ timeout: 2000 });
+    }).toPass();
+
   plays = () =>
     expect
       .poll(() =>
@@ -83,14 +90,12 @@ test.describe('by touch', () => {
     await tv.channel('Kestrel').click();
     await tv.plays();
     await tv.shows('LIVE');
-    await page.touchscreen.tap(200, 300);
-    await tv.button('Next channel').click();
+    await tv.pressControl('Next channel');
     await tv.shows('Kestrel+');
     await tv.plays();
 
     // The search lies right beneath the player.
-    await page.touchscreen.tap(200, 300);
-    await tv.button('Channels').click();
+    await tv.pressControl('Channels');
     await page.getByRole('radio', { name: /^Search channels/ }).click();
     await expect(page).toHaveURL(/\/live-tv$/);
     await expect(tv.search).toBeFocused();
