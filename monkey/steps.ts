@@ -41,7 +41,7 @@ export const steps: readonly Step[] = [
     weight: 4,
     async take({ page, isTv, open }) {
       if (isTv) await page.keyboard.press('Escape');
-      else await page.goBack({ timeout: 3000 });
+      else await page.goBack({ timeout: 3000 }).catch(() => {});
       // It may lead out of the app.
       if (page.url() === 'about:blank') await open('/');
     },
