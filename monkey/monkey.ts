@@ -220,11 +220,16 @@ export class Monkey {
   async rest(): Promise<void> {
     const { page } = this;
     if (page.url().includes('/sign-in')) this.complain('No account is left');
-    const isAtRest = async () =>
-      !(await isLoading(page)) && (await page.locator('body').innerText()).trim() !== '';
+    const hasText = async () => (await page.locator('body').innerText()).trim() !== '';
+    // With its controls hidden it stands alone on the screen.
+    const playsFilm = () =>
+      page.locator('video').evaluateAll((all: HTMLVideoElement[]) => all.some(({ paused }) => !paused));
+    const isAtRest = async () => !(await isLoading(page)) && ((await hasText()) || (await playsFilm()));
     for (const until = Date.now() + REST_MS; Date.now() < until; await page.waitForTimeout(500))
       if (await isAtRest()) return;
-    this.complain(`Still loading, or blank, at ${page.url()}`);
+    const picture = `shots/monkey-${Date.now()}.png`;
+    await page.screenshot({ path: picture });
+    this.complain(`Still loading, or blank, at ${page.url()}: see ${picture}`);
   }
 
   async checkPromises(): Promise<void> {
