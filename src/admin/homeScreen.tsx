@@ -1,11 +1,10 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { usePageParams } from '@/navigation/params';
-import { isTV } from '@/theme/flags';
 import { useStyles, useTheme } from '@/theme/theme';
 import { Chevron, Group, LeadingIcon, SettingsRow } from '@/ui/settingsRows';
 import { makeSettingsStyles } from '@/ui/settingsStyles';
-import { Touchable } from '@/ui/touchable';
+import { isLit, Touchable } from '@/ui/touchable';
 import { useAdminWide } from './kit/layout';
 import { AdminGate, AdminPage } from './kit/page';
 import { Split } from './kit/split';
@@ -110,10 +109,10 @@ function SectionTab({
       accessibilityRole="tab"
       accessibilityLabel={section.label}
       accessibilityState={{ selected }}
-      style={({ pressed, hovered, focused }) => [
+      style={(state) => [
         rows.rowPad,
         selected && { backgroundColor: c.accentSoft },
-        (pressed || hovered || (focused && !isTV)) && rows.rowPressed,
+        isLit(state) && rows.rowPressed,
       ]}
     >
       <LeadingIcon name={section.icon} />

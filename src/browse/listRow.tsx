@@ -8,7 +8,7 @@ import { scaled } from '@/theme/text';
 import { useTheme } from '@/theme/theme';
 import { radius, sizes, spacing } from '@/theme/tokens';
 import { tvRowInset } from '@/theme/tv';
-import { Touchable } from '@/ui/touchable';
+import { isLit, Touchable } from '@/ui/touchable';
 
 export type ListRowProps = {
   /** Whose menu a remote's menu key opens. */
@@ -89,11 +89,11 @@ export function ListRow({
       onPress={onPress}
       onLongPress={onLongPress}
       containerStyle={beside && styles.fill}
-      style={({ pressed, hovered, focused }) => [
+      style={(state) => [
         styles.row,
         place,
         isTV && { borderRadius: radius.md },
-        (pressed || hovered || (focused && !isTV)) && { backgroundColor: c.surface3 },
+        isLit(state) && { backgroundColor: c.surface3 },
       ]}
     >
       {content}

@@ -13,7 +13,7 @@ import { u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
 import { Icon, type IconName } from '@/ui/icon';
 import { Group, SettingsSwitch } from '@/ui/settingsRows';
-import { makeSettingsStyles } from '@/ui/settingsStyles';
+import { makeSettingsStyles, ROW_ICON } from '@/ui/settingsStyles';
 import { Touchable } from '@/ui/touchable';
 import { makeConsentStyles } from './consentStyles';
 
@@ -102,7 +102,7 @@ function PermissionRow({
     <>
       <Icon
         name={sensitive ? 'exclamationmark.triangle' : (ICONS[permission] ?? 'folder')}
-        size={isTvModern ? u(34) : scaled(iconSize.md)}
+        size={ROW_ICON}
         color={sensitive ? c.danger : c.text2}
       />
       <View style={[settings.row, settings.rowBody, !last && settings.rowBorder]}>

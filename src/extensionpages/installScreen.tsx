@@ -12,15 +12,11 @@ import { safeHost } from '@/extensions/origin';
 import { goBack } from '@/navigation/goTo';
 import { WIDE } from '@/signin/formPage';
 import { isTV } from '@/theme/flags';
-import { scaled } from '@/theme/text';
 import { useStyles, useTheme } from '@/theme/theme';
-import { iconSize } from '@/theme/tokens';
-import { u } from '@/theme/tv';
-import { isTvModern } from '@/theme/tvLook';
 import { Button } from '@/ui/button';
 import { Icon } from '@/ui/icon';
 import { Group } from '@/ui/settingsRows';
-import { makeSettingsStyles } from '@/ui/settingsStyles';
+import { makeSettingsStyles, ROW_ICON } from '@/ui/settingsStyles';
 import { toast } from '@/ui/toast';
 import { makeConsentStyles } from './consentStyles';
 import { Summary } from './consentSummary';
@@ -140,11 +136,7 @@ function Trouble({ text }: { text: string }) {
   const styles = useStyles(makeConsentStyles);
   return (
     <View accessible accessibilityRole="alert" style={settings.rowPad}>
-      <Icon
-        name="exclamationmark.triangle"
-        size={isTvModern ? u(34) : scaled(iconSize.md)}
-        color={c.danger}
-      />
+      <Icon name="exclamationmark.triangle" size={ROW_ICON} color={c.danger} />
       <View style={[settings.row, settings.rowBody]}>
         <Text style={styles.trouble}>{text}</Text>
       </View>

@@ -3,7 +3,6 @@ import { type SavedServer, type SavedUser, startUrl } from '@/accounts/book';
 import { useAccounts, useApi } from '@/accounts/session';
 import { useConnection } from '@/net/connection';
 import { openAddServer, switchAccount } from '@/servers/accountFlows';
-import { isTV } from '@/theme/flags';
 import { font, scaled } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
 import { iconSize, radius, sizes, spacing, type } from '@/theme/tokens';
@@ -11,7 +10,7 @@ import { Avatar } from '@/ui/avatar';
 import { Icon } from '@/ui/icon';
 import { Checkmark } from '@/ui/settingsRows';
 import { makeSheetStyles, SheetRow } from '@/ui/sheet';
-import { Touchable } from '@/ui/touchable';
+import { isLit, Touchable } from '@/ui/touchable';
 import { connectionPlace } from './connectionPlace';
 import type { RunAfterMenu } from './profileMenu';
 
@@ -32,10 +31,7 @@ export function AccountHeader({ open, onPress }: { open: boolean; onPress(): voi
       accessibilityHint="Switch the account or the server"
       accessibilityState={{ expanded: open }}
       onPress={onPress}
-      style={({ pressed, hovered, focused }) => [
-        styles.header,
-        (pressed || hovered || (focused && !isTV)) && styles.lit,
-      ]}
+      style={(state) => [styles.header, isLit(state) && styles.lit]}
     >
       <Avatar session={session} size={sizes.avatarLarge} />
       <View style={styles.names}>

@@ -1,13 +1,8 @@
 import { Text, View } from 'react-native';
-import { isTV } from '@/theme/flags';
-import { scaled } from '@/theme/text';
 import { useStyles, useTheme } from '@/theme/theme';
-import { iconSize } from '@/theme/tokens';
-import { u } from '@/theme/tv';
-import { isTvModern } from '@/theme/tvLook';
 import { Icon } from '@/ui/icon';
-import { makeSettingsStyles } from '@/ui/settingsStyles';
-import { Touchable } from '@/ui/touchable';
+import { makeSettingsStyles, ROW_ICON } from '@/ui/settingsStyles';
+import { isLit, Touchable } from '@/ui/touchable';
 
 type TickRowProps = {
   label: string;
@@ -29,15 +24,12 @@ export function TickRow({ label, detail, checked, onPress, last }: TickRowProps)
       accessibilityRole="checkbox"
       accessibilityLabel={detail ? `${label}, ${detail}` : label}
       accessibilityState={{ checked }}
-      style={({ pressed, hovered, focused }) => [
-        styles.rowPad,
-        (pressed || hovered || (focused && !isTV)) && styles.rowPressed,
-      ]}
+      style={(state) => [styles.rowPad, isLit(state) && styles.rowPressed]}
     >
       <View style={[styles.leading, BARE]}>
         <Icon
           name={checked ? 'checkmark.circle.fill' : 'circle'}
-          size={isTvModern ? u(34) : scaled(iconSize.md)}
+          size={ROW_ICON}
           color={checked ? c.accent : c.text3}
         />
       </View>

@@ -3,12 +3,13 @@ import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
 import { deviceKind, sessionDetail, sessionName } from '@/remote/sessions';
 import { titleLines } from '@/theme/layout';
-import { font, scaled } from '@/theme/text';
+import { font } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
-import { iconSize, type } from '@/theme/tokens';
-import { tvFont, tvm, u } from '@/theme/tv';
+import { type } from '@/theme/tokens';
+import { tvFont, tvm } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
 import { Icon } from '@/ui/icon';
+import { ROW_ICON } from '@/ui/settingsStyles';
 import { makeSheetStyles, SheetRow, type SheetRowProps } from '@/ui/sheet';
 
 type DeviceRowProps = Omit<SheetRowProps, 'accessibilityLabel' | 'children'> & {
@@ -32,7 +33,7 @@ export function DeviceRow({ session, verb = '', lit = true, mark, ...row }: Devi
     <SheetRow {...row} accessibilityLabel={`${verb}${name}, ${detail}`}>
       <Icon
         name={deviceKind(session) === 'tv' ? 'tv' : 'iphone'}
-        size={isTvModern ? u(34) : scaled(iconSize.md)}
+        size={ROW_ICON}
         color={lit ? c.accent : c.text3}
       />
       <View style={styles.texts}>

@@ -6,7 +6,6 @@ import { failureText, type ProbeResult, staleSince } from '@/accounts/probing';
 import { useConnection } from '@/net/connection';
 import { KIND_LABEL } from '@/net/connectionTexts';
 import { createGate } from '@/net/gates';
-import { isTV } from '@/theme/flags';
 import { font, scaled } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
 import { radius, spacing, type } from '@/theme/tokens';
@@ -15,7 +14,7 @@ import { isTvModern } from '@/theme/tvLook';
 import { Button } from '@/ui/button';
 import { Chevron, Group, LeadingIcon, SettingsRow } from '@/ui/settingsRows';
 import { makeSettingsStyles } from '@/ui/settingsStyles';
-import { Touchable } from '@/ui/touchable';
+import { isLit, Touchable } from '@/ui/touchable';
 import { findHomeAddress, type HomeAddress } from './addressLookup';
 import { AddressSheet, type AddressTarget } from './addressSheet';
 import { NoteRow, RowSeparator } from './rowParts';
@@ -133,10 +132,7 @@ function AddressRow({ address, index, server, onPress }: AddressRowProps) {
         accessibilityRole="button"
         accessibilityLabel={`${index + 1}. ${url}, ${KIND_LABEL[kind]}. ${line}${isUsed ? '. In use' : ''}. Edit`}
         containerStyle={rows.flex}
-        style={({ pressed, hovered, focused }) => [
-          rows.rowPad,
-          (pressed || hovered || (focused && !isTV)) && rows.rowPressed,
-        ]}
+        style={(state) => [rows.rowPad, isLit(state) && rows.rowPressed]}
       >
         <LeadingIcon name={KIND[kind].icon} />
         <View style={[rows.row, rows.rowBody]}>

@@ -2,11 +2,12 @@ import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
 import { font, scaled } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
-import { iconSize, radius, spacing, type } from '@/theme/tokens';
+import { radius, spacing, type } from '@/theme/tokens';
 import { tvFont, tvm, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
 import { Button } from '@/ui/button';
 import { Icon, type IconName } from '@/ui/icon';
+import { ROW_ICON } from '@/ui/settingsStyles';
 import type { LanHelpKind } from './lanHelp';
 
 type CardProps = {
@@ -26,11 +27,7 @@ export function Card({ icon, title, body, tone = 'accent', children }: CardProps
     <View accessibilityRole="summary" style={styles.card}>
       <View style={styles.line}>
         <View style={[styles.badge, { backgroundColor: isWarning ? c.surface3 : c.accentSoft }]}>
-          <Icon
-            name={icon}
-            size={isTvModern ? u(34) : scaled(iconSize.md)}
-            color={isWarning ? c.warning : c.accent}
-          />
+          <Icon name={icon} size={ROW_ICON} color={isWarning ? c.warning : c.accent} />
         </View>
         <View style={styles.texts}>
           <Text accessibilityRole="header" style={styles.title}>

@@ -11,7 +11,8 @@ import { focusView } from '@/tvfocus/engine';
 import { useTvRemote } from '@/tvfocus/remote';
 import { Icon } from '@/ui/icon';
 import { Chevron } from '@/ui/settingsRows';
-import { Touchable } from '@/ui/touchable';
+import { ROW_ICON } from '@/ui/settingsStyles';
+import { isLit, Touchable } from '@/ui/touchable';
 import type { DiscoveryPhase, DiscoveryState } from './discoveryState';
 import type { FoundServer } from './foundServers';
 import { LanAccessHelp, LanPrimerCard } from './lanCards';
@@ -131,12 +132,9 @@ function ServerRow({ server: { name, version, address }, saved, onPress, ref }: 
       accessibilityRole="button"
       accessibilityLabel={`${name}${saved ? ', saved' : ''}. ${detail}`}
       accessibilityHint="Uses this server"
-      style={({ pressed, hovered, focused }) => [
-        styles.row,
-        (pressed || hovered || (focused && !isTV)) && styles.lit,
-      ]}
+      style={(state) => [styles.row, isLit(state) && styles.lit]}
     >
-      <Icon name="server.rack" size={isTvModern ? u(34) : scaled(iconSize.md)} color={c.accent} />
+      <Icon name="server.rack" size={ROW_ICON} color={c.accent} />
       <View style={styles.texts}>
         <View style={styles.nameLine}>
           <Text numberOfLines={1} style={styles.name}>

@@ -8,7 +8,6 @@ import { goTo } from '@/navigation/goTo';
 import { usePageParams } from '@/navigation/params';
 import { networkSource, useConnection } from '@/net/connection';
 import { serverSections, useEntries } from '@/registry/faces';
-import { isTV } from '@/theme/flags';
 import { scaled } from '@/theme/text';
 import { useStyles, useTheme } from '@/theme/theme';
 import { spacing } from '@/theme/tokens';
@@ -21,7 +20,7 @@ import { CheckRow } from '@/ui/settingsChoices';
 import { ActionRow, Checkmark, Group, InfoRow, SettingsRow } from '@/ui/settingsRows';
 import { makeSettingsStyles } from '@/ui/settingsStyles';
 import { EmptyState } from '@/ui/states';
-import { Touchable } from '@/ui/touchable';
+import { isLit, Touchable } from '@/ui/touchable';
 import {
   leavingKey,
   openAddUser,
@@ -151,11 +150,7 @@ function UserRow({ server, user }: { server: SavedServer; user: SavedUser }) {
         accessibilityRole="button"
         accessibilityLabel={isActive ? `${user.userName}, active` : `Switch to ${user.userName}`}
         containerStyle={styles.flex}
-        style={({ pressed, hovered, focused }) => [
-          styles.row,
-          styles.rowPad,
-          (pressed || hovered || (focused && !isTV)) && styles.rowPressed,
-        ]}
+        style={(state) => [styles.row, styles.rowPad, isLit(state) && styles.rowPressed]}
       >
         <Avatar
           session={{ ...scope, ...user, serverUrl, key: null }}

@@ -11,11 +11,12 @@ import { SettingsPage } from '@/servers/settingsPage';
 import { isTV } from '@/theme/flags';
 import { font, scaled, TITLE_GROWTH } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
-import { iconSize, radius, sizes, spacing, type } from '@/theme/tokens';
+import { radius, sizes, spacing, type } from '@/theme/tokens';
 import { tvFont, tvm, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
 import { Button } from '@/ui/button';
 import { Icon } from '@/ui/icon';
+import { ROW_ICON } from '@/ui/settingsStyles';
 import { LoadingState } from '@/ui/skeletons';
 import { ErrorState } from '@/ui/states';
 import { TextField } from '@/ui/textField';
@@ -125,11 +126,7 @@ function Approval({
       {status.name === 'error' && <ErrorText>{status.message}</ErrorText>}
       {status.name === 'done' && (
         <View accessibilityRole="alert" style={styles.done}>
-          <Icon
-            name="checkmark.circle.fill"
-            size={isTvModern ? u(34) : scaled(iconSize.md)}
-            color={c.success}
-          />
+          <Icon name="checkmark.circle.fill" size={ROW_ICON} color={c.success} />
           <Text style={[styles.text, styles.doneText]}>
             {`Code ${status.code} is approved. The other device now signs in as ${userName}.`}
           </Text>

@@ -9,7 +9,7 @@ import { isTvModern } from '@/theme/tvLook';
 import { TvFocusGuide } from '@/tvfocus/page';
 import { Icon, type IconName } from './icon';
 import { makeSettingsStyles } from './settingsStyles';
-import { Touchable } from './touchable';
+import { isLit, Touchable } from './touchable';
 
 /** A titled card of rows with a note under it. */
 export function Group({ title, footer, children }: { title?: string; footer?: string; children: ReactNode }) {
@@ -67,10 +67,6 @@ export function Checkmark() {
     />
   );
 }
-
-/** A TV shows focus by the row's own highlight. */
-type PressState = { pressed: boolean; hovered: boolean; focused: boolean };
-const isLit = ({ pressed, hovered, focused }: PressState) => pressed || hovered || (focused && !isTV);
 
 export type SettingsRowProps = {
   icon: IconName;

@@ -1,8 +1,11 @@
 import { font, scaled } from '@/theme/text';
 import { createStyles, type Theme } from '@/theme/theme';
-import { radius, sizes, spacing, type } from '@/theme/tokens';
+import { iconSize, radius, sizes, spacing, type } from '@/theme/tokens';
 import { tvFont, tvm, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
+
+/** Of an icon beside its words. */
+export const ROW_ICON = isTvModern ? u(34) : scaled(iconSize.md);
 
 const line = { flexDirection: 'row', alignItems: 'center' } as const;
 

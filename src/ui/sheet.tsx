@@ -3,7 +3,6 @@ import { type AccessibilityRole, Modal, StyleSheet, View } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { holdPageKeys } from '@/platform/pageKeys';
-import { isTV } from '@/theme/flags';
 import { font, scaled } from '@/theme/text';
 import { createStyles, useStyles } from '@/theme/theme';
 import { radius, sizes, spacing, type } from '@/theme/tokens';
@@ -23,7 +22,7 @@ import {
   sheetTurns,
 } from './sheetRules';
 import { ToastHost } from './toastHost';
-import { AbovePage, Touchable } from './touchable';
+import { AbovePage, isLit, Touchable } from './touchable';
 
 export { afterSheets, closeSheets } from './sheetRules';
 
@@ -164,13 +163,7 @@ export function SheetRow({
       </Touchable>
     );
   return (
-    <Touchable
-      {...touch}
-      style={({ pressed, hovered, focused }) => [
-        styles.row,
-        (pressed || hovered || (focused && !isTV)) && styles.lit,
-      ]}
-    >
+    <Touchable {...touch} style={(state) => [styles.row, isLit(state) && styles.lit]}>
       {line}
     </Touchable>
   );

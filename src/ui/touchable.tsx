@@ -79,6 +79,10 @@ const useOwnMark = isTV ? () => useSharedValue(0) : () => UNFOCUSED;
 
 export type TouchState = { pressed: boolean; hovered: boolean; focused: boolean };
 
+/** Does a row show its own highlight? On a TV the focus has a look of its own. */
+export const isLit = ({ pressed, hovered, focused }: TouchState): boolean =>
+  pressed || hovered || (focused && !isTV);
+
 export type TouchableProps = Omit<PressableProps, 'style' | 'children'> & {
   /** Decides how the control answers to presses and how it shows the focus. */
   kind?: TouchKind;

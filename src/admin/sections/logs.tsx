@@ -10,7 +10,7 @@ import { Chevron, Group, LeadingIcon } from '@/ui/settingsRows';
 import { makeSettingsStyles } from '@/ui/settingsStyles';
 import { LoadingState } from '@/ui/skeletons';
 import { EmptyState, ErrorState } from '@/ui/states';
-import { Touchable } from '@/ui/touchable';
+import { isLit, Touchable } from '@/ui/touchable';
 import { formatSince, timeOf } from '../formats';
 import { Split } from '../kit/split';
 import { makeAdminStyles } from '../kit/styles';
@@ -85,10 +85,10 @@ function FileRow({
       accessibilityRole="button"
       accessibilityLabel={`${file.Name}, ${size}, changed ${since ?? ''}`}
       accessibilityState={{ selected }}
-      style={({ pressed, hovered, focused }) => [
+      style={(state) => [
         rows.rowPad,
         selected && { backgroundColor: c.accentSoft },
-        (pressed || hovered || (focused && !isTV)) && rows.rowPressed,
+        isLit(state) && rows.rowPressed,
       ]}
     >
       <LeadingIcon name="doc.text" />

@@ -11,7 +11,7 @@ import { Chevron, Group } from '@/ui/settingsRows';
 import { makeSettingsStyles } from '@/ui/settingsStyles';
 import { LoadingState } from '@/ui/skeletons';
 import { EmptyState, ErrorState } from '@/ui/states';
-import { Touchable } from '@/ui/touchable';
+import { isLit, Touchable } from '@/ui/touchable';
 import { Badge } from '../kit/marks';
 import { Split } from '../kit/split';
 import { length, makeAdminStyles } from '../kit/styles';
@@ -132,10 +132,10 @@ function UserRow({
       accessibilityRole="button"
       accessibilityLabel={spoken}
       accessibilityState={{ selected }}
-      style={({ pressed, hovered, focused }) => [
+      style={(state) => [
         rows.rowPad,
         selected && { backgroundColor: c.accentSoft },
-        (pressed || hovered || (focused && !isTV)) && rows.rowPressed,
+        isLit(state) && rows.rowPressed,
       ]}
     >
       <View style={isDisabled && FADED}>
