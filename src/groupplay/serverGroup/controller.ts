@@ -9,6 +9,7 @@ import { secondsToTicks } from '@/api/ticks';
 import { createGate } from '@/net/gates';
 import { playerState } from '@/playback/store';
 import { nearby, type SyncPlay } from '@/together/controllers';
+import { nameAfter } from '@/together/groupName';
 import { IDLE } from '@/together/phase';
 import { type GroupInfo, groupView } from '@/together/serverGroups';
 import { setSyncPlayView, setTogether, togetherState } from '@/together/store';
@@ -219,19 +220,19 @@ export class SyncPlayController implements SyncPlay, GroupListener {
 
   private async revive(): Promise<void> {
     const { line, member } = this;
-    const { group, groups } = togetherState().syncplay;
-    const others = groups.map(({ id }) => plainId(id));
+    const { group } = togetherState().syncplay;
     const list = member?.list();
     const { now } = playerState();
     this.end();
     if (!line || !member || !group) return;
     const wish = this.wishes.begin();
-    const lost = { ...group, userName: userNameNow(), isPicker: member.autoplay(), others };
+    const name = nameAfter(group);
+    const lost = { ...group, name, userName: userNameNow(), isPicker: member.autoplay() };
     const found = await findAgain(line.api, lost, this.time, () => this.wishes.current(wish));
     if (!this.wishes.current(wish)) return;
     if (found) return this.join(found);
     const startTicks = () => (now ? secondsToTicks(playerState().position) : list?.startTicks);
-    await this.open(list ? async () => ({ ...list, startTicks: startTicks() ?? 0 }) : null, group.name);
+    await this.open(list ? async () => ({ ...list, startTicks: startTicks() ?? 0 }) : null, name);
     if (group.state === 'Paused') await this.member?.steps.control({ action: 'pause' });
   }
 

@@ -5,6 +5,8 @@ import { fetchItems } from '@/api/lists';
 import { inGroupPlay } from '@/playback/groupGates';
 import { player } from '@/playback/player';
 import { playerState, setPlayerState } from '@/playback/store';
+import { nameAfter } from '@/together/groupName';
+import type { SyncPlayGroup } from '@/together/serverGroups';
 import { togetherState } from '@/together/store';
 import { useToastStore } from '@/ui/toast';
 import { playVideoOnDemand } from '@/video/onDemand';
@@ -218,14 +220,14 @@ test('after a loss of the line the device finds back into its group', async () =
 
 test('when all lose the line at once the group is there again', async () => {
   const stranger = await openDevice(server.url, 'guest', '');
-  await stranger.post('/SyncPlay/New', { GroupName: "admin's group" });
-  await app.refreshGroups();
   await watchTogether();
   const before = group();
+  await stranger.post('/SyncPlay/New', { GroupName: before?.name });
   await friend.close();
   Line.last?.close();
   await vi.waitFor(() => expect(group()?.id).not.toBe(before?.id));
-  await vi.waitFor(() => expect(group()).toMatchObject({ name: before?.name, state: 'Playing' }));
+  await vi.waitFor(() => expect(group()?.state).toBe('Playing'));
+  expect(group()?.participants).toEqual(['admin']);
   await plays();
   await friend.open();
 
@@ -234,8 +236,9 @@ test('when all lose the line at once the group is there again', async () => {
   await friend.post('/SyncPlay/SetNewQueue', { PlayingQueue: [film(1).Id], PlayingItemPosition: 0 });
   await new Promise((done) => setTimeout(done, 100));
   await friend.post('/SyncPlay/Leave');
+  const GroupName = nameAfter(group() as SyncPlayGroup);
   Line.last?.close();
-  const again = (await friend.post('/SyncPlay/New', { GroupName: before?.name })).json;
+  const again = (await friend.post('/SyncPlay/New', { GroupName })).json;
   await vi.waitFor(() => expect(group()?.id).toBe(again.GroupId));
   expect(toastText()).not.toMatch(/not exist/);
   await stranger.close();
