@@ -90,6 +90,25 @@ export function pickAddress(
   });
 }
 
+/** For addresses that were silent for longer than their order is worth waiting for. */
+export function firstToAnswer(
+  addresses: readonly ServerAddress[],
+  serverId: string,
+  fetch: ProbeFetch,
+  options: PickOptions,
+): Promise<Pick> {
+  return new Promise((resolve) => {
+    const picks = addresses.map(async (address) => {
+      const pick = await pickAddress([address], serverId, fetch, options);
+      if (pick.address) resolve(pick);
+      return pick;
+    });
+    void Promise.all(picks).then((all) =>
+      resolve({ address: null, results: all.flatMap(({ results }) => results) }),
+    );
+  });
+}
+
 const FAILURE_TEXT: Record<string, string | undefined> = {
   timeout: 'No answer',
   unreachable: 'Cannot connect',

@@ -9,7 +9,7 @@ import { ticksToSeconds } from '@/api/ticks';
 import { logText, shortId } from '@/basics/diag';
 import { checkDownloadedFiles } from '@/downloader/downloads';
 import { downloadedChildren } from '@/downloads/shelf';
-import { checkServer, serverOrLocal } from '@/net/reachability';
+import { answersNow, serverOrLocal } from '@/net/reachability';
 import { playContext } from '@/playback/context';
 import { queueGate } from '@/playback/groupGates';
 import { causeOf } from '@/playback/judge';
@@ -129,7 +129,7 @@ export abstract class AudioPicking extends AudioTransport {
     this.missed = request;
     this.isAwaited = true;
     this.trials.broke(request.item.Id);
-    const answers = await checkServer();
+    const answers = await answersNow();
     if (!this.picks.current(pick)) return;
     const verdict = this.trials.decide({ cause: causeOf(failure), answers, mayPass: false });
     log('verdict', verdict);

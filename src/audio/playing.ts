@@ -2,7 +2,7 @@ import { errorText, offlineError } from '@/accounts/errors';
 import { useSessionStore } from '@/accounts/session';
 import { ticksToSeconds } from '@/api/ticks';
 import { logText, shortId } from '@/basics/diag';
-import { checkServer, isOffline } from '@/net/reachability';
+import { answersNow, isOffline } from '@/net/reachability';
 import { isCutShort } from '@/playback/cutShort';
 import { inGroupPlay } from '@/playback/groupGates';
 import { causeOf } from '@/playback/judge';
@@ -226,7 +226,7 @@ export abstract class AudioPlaying extends AudioStarting {
     setPlayerState({ status: 'loading', position });
     const isHere = this.streams.of(entry.key)?.source === 'download';
     if (!isHere && isOffline()) this.say(offlineError());
-    const answers = isHere || (await checkServer());
+    const answers = isHere || (await answersNow());
     if (!this.starts.current(start)) return;
     const cause = failure instanceof Error ? causeOf(failure) : 'title';
     const verdict = this.trials.decide({ cause, answers, mayPass: !longForm && !inGroupPlay() });

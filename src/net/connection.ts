@@ -1,15 +1,15 @@
 import { create } from 'zustand';
-import { type AddressKind, isTrusted, wifiPreference, withMoved } from '@/accounts/addresses';
+import {
+  type AddressKind,
+  addressNetwork,
+  isTrusted,
+  type ServerAddress,
+  wifiPreference,
+  withMoved,
+} from '@/accounts/addresses';
 import { findServer, type SavedServer } from '@/accounts/book';
 import { noteProbe } from '@/accounts/gatekeeper';
-import {
-  orderFor,
-  type Pick,
-  PROBE_TIMEOUT_MS,
-  type ProbeResult,
-  pickAddress,
-  probeOne,
-} from '@/accounts/probing';
+import { firstToAnswer, orderFor, type Pick, type ProbeResult, pickAddress } from '@/accounts/probing';
 import { probeSystemInfo } from '@/accounts/publicInfo';
 import { useSessionStore } from '@/accounts/session';
 import { askLocationPermission } from '@/platform/location';
@@ -85,41 +85,6 @@ export const forgetOtherConnections = (serverId: string | undefined): void =>
 
 const savedServer = (serverId: string) => findServer(useSessionStore.getState().accounts, serverId);
 
-// A server that needs longer for an answer than the choice between its addresses may take
-
-const PATIENT_MS = 20_000;
-const slowServers = new Set<string>();
-
-/** To be told of a server that has just let somebody in: if it doesn't answer at once, it is slow and not gone. */
-export const expectSlow = (serverId: string): void => void slowServers.add(serverId);
-
-/** Asks a server that didn't answer in time once more, without hurry, where it was last reached. */
-export async function isOnlySlow(serverId: string): Promise<boolean> {
-  const server = savedServer(serverId);
-  if (!server?.lastUrl) return false;
-  const result = await probeOne(server.lastUrl, server.id, probeSystemInfo, PATIENT_MS);
-  noteProbe(server.id, result);
-  if (result.ok && result.ms > PROBE_TIMEOUT_MS) slowServers.add(serverId);
-  return result.ok;
-}
-
-async function pick(server: SavedServer, wanted: AddressKind | null, serverId: string): Promise<Pick> {
-  const onResult = (result: ProbeResult) => {
-    noteProbe(server.id, result);
-    patchConnection(serverId, {
-      results: { ...connectionOf(serverId).results, [result.url]: result },
-    });
-  };
-  const order = orderFor(server.addresses.filter(isTrusted), server.mode, wanted);
-  const picked = await pickAddress(order, server.id, probeSystemInfo, { onResult });
-  const wasSlow = slowServers.delete(serverId);
-  if (picked.address || !wasSlow) return picked;
-  const last = order.filter(({ url }) => url === server.lastUrl);
-  const late = await pickAddress(last, server.id, probeSystemInfo, { onResult, timeoutMs: PATIENT_MS });
-  if (late.address) slowServers.add(serverId);
-  return late;
-}
-
 /** Where to go on: a server behind an address may send everybody to another one, such as from http to https. */
 function follow(serverId: string, { address, results }: Pick): string | null {
   // As it is now: the user may have edited it during the check.
@@ -139,10 +104,7 @@ function follow(serverId: string, { address, results }: Pick): string | null {
   return url;
 }
 
-async function probeAddresses(server: SavedServer, serverId: string): Promise<boolean> {
-  const ruled = server.mode === 'auto' && server.wifi.enabled && networkSource.available;
-  const wanted = ruled ? wifiPreference(server.wifi, await networkSource.snapshot()) : null;
-  const picked = await pick(server, wanted, serverId);
+function conclude(serverId: string, picked: Pick, wanted: AddressKind | null): boolean {
   const url = follow(serverId, picked);
   const urls = new Set(savedServer(serverId)?.addresses.map((it) => it.url));
   patchConnection(serverId, {
@@ -157,6 +119,54 @@ async function probeAddresses(server: SavedServer, serverId: string): Promise<bo
     checkedAt: Date.now(),
   });
   return url !== null;
+}
+
+/** Of the addresses that were asked, those where nobody has said anything yet. */
+async function silentOf(order: ServerAddress[], { results }: Pick): Promise<ServerAddress[]> {
+  const isSilent = ({ url }: ServerAddress) =>
+    results.some((it) => it.url === url && !it.ok && it.reason === 'timeout');
+  const silent = order.filter(isSilent);
+  if (!silent.length) return [];
+  const { type } = (await networkSource.snapshot()) ?? {};
+  // By mobile data no home network is reached.
+  if (type === 'cellular') return silent.filter(({ url }) => addressNetwork(url) !== 'home');
+  return type === 'none' ? [] : silent;
+}
+
+/** A server may sleep, or be far away. Somebody who waits for it wonders after about as long. */
+const PATIENCE_MS = 12_000;
+
+const lateAnswers = new Map<string, Promise<boolean>>();
+
+/** Whether a server that was silent when it was checked answers after all. */
+export const answersLate = (serverId: string): Promise<boolean> =>
+  lateAnswers.get(serverId) ?? Promise.resolve(false);
+
+async function probeAddresses(server: SavedServer, serverId: string): Promise<boolean> {
+  const ruled = server.mode === 'auto' && server.wifi.enabled && networkSource.available;
+  const wanted = ruled ? wifiPreference(server.wifi, await networkSource.snapshot()) : null;
+  const order = orderFor(server.addresses.filter(isTrusted), server.mode, wanted);
+  const onResult = (result: ProbeResult) => {
+    noteProbe(server.id, result);
+    patchConnection(serverId, {
+      results: { ...connectionOf(serverId).results, [result.url]: result },
+    });
+  };
+  const picked = await pickAddress(order, server.id, probeSystemInfo, { onResult });
+  const silent = picked.address ? [] : await silentOf(order, picked);
+  lateAnswers.delete(serverId);
+  if (!silent.length) return conclude(serverId, picked, wanted);
+
+  const { checkedAt } = connectionOf(serverId);
+  const listen = async () => {
+    const options = { onResult, timeoutMs: PATIENCE_MS };
+    const late = await firstToAnswer(silent, server.id, probeSystemInfo, options);
+    const now = connectionOf(serverId);
+    const isConnected = now.checkedAt !== checkedAt && now.status === 'connected';
+    return isConnected || conclude(serverId, late, wanted);
+  };
+  lateAnswers.set(serverId, listen());
+  return false;
 }
 
 async function checkAddresses(serverId: string): Promise<boolean> {

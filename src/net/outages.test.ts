@@ -1,20 +1,40 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { ServerAddress } from '@/accounts/addresses';
 import { useSessionStore } from '@/accounts/session';
-import { expectSlow } from './connection';
-import { checkServer, isOffline, useOnlineStore } from './reachability';
+import type { NetworkFacts } from '@/platform/network';
+import { connectionOf } from './connection';
+import { answersNow, checkServer, isOffline, useOnlineStore } from './reachability';
 
-let answer: () => Promise<{ id: string }>;
-vi.mock('@/accounts/publicInfo', () => ({ probeSystemInfo: () => answer() }));
+type Answer = () => Promise<{ id: string }>;
 
-const refuses = () => Promise.reject(new Error('500'));
-const answersAfter = (ms: number) => () =>
-  new Promise<{ id: string }>((resolve) => setTimeout(resolve, ms, { id: 'den' }));
+const HOME = 'http://192.168.1.5:8096';
+const PUBLIC = 'https://den.example.org';
+let answers: Record<string, Answer>;
+let network: NetworkFacts['type'];
+vi.mock('@/accounts/publicInfo', () => ({ probeSystemInfo: (url: string) => answers[url]?.() }));
+vi.mock('@/platform/network', () => ({
+  knowsWifiName: true,
+  readNetwork: async () => ({ type: network, ssid: null }),
+}));
+
+const refuses: Answer = () => Promise.reject(new Error('500'));
+const after =
+  (ms: number): Answer =>
+  () =>
+    new Promise((resolve) => setTimeout(resolve, ms, { id: 'den' }));
+const never = after(1e9);
+
+const addresses = (...urls: string[]) =>
+  useSessionStore.getState().updateServer('den', {
+    addresses: urls.map((url): ServerAddress => ({ url, kind: url === HOME ? 'internal' : 'external' })),
+  });
 
 beforeEach(() => {
   vi.useFakeTimers();
+  network = 'wifi';
   useOnlineStore.setState({ reachable: null, checkedAt: 0, offlineCount: 0 });
   useSessionStore.getState().signIn({
-    serverUrl: 'https://den.example.org',
+    serverUrl: PUBLIC,
     serverId: 'den',
     serverName: 'Den',
     serverVersion: null,
@@ -23,41 +43,65 @@ beforeEach(() => {
     userImageTag: null,
     token: 'secret',
   });
+  addresses(PUBLIC);
 });
-afterEach(() => void vi.useRealTimers());
+afterEach(async () => {
+  await vi.advanceTimersByTimeAsync(60_000);
+  vi.useRealTimers();
+});
 
 test('after a hiccup of a second the server is soon found again', async () => {
-  answer = refuses;
+  answers = { [PUBLIC]: refuses };
   void checkServer();
-  await vi.advanceTimersByTimeAsync(1000);
+  await vi.advanceTimersByTimeAsync(500);
   expect(isOffline()).toBe(true);
-  answer = answersAfter(0);
+  answers = { [PUBLIC]: after(0) };
   await vi.advanceTimersByTimeAsync(2000);
   expect(isOffline()).toBe(false);
 });
 
-test('a server that takes two seconds is there, and one that is gone is soon known to be', async () => {
-  answer = answersAfter(2000);
+test.each([2000, 10_000])('a server that takes %i ms is never taken for gone', async (ms) => {
+  answers = { [PUBLIC]: after(ms) };
   for (let check = 0; check < 2; check++) {
     void checkServer();
-    await vi.advanceTimersByTimeAsync(10_000);
-    expect(useOnlineStore.getState()).toMatchObject({ reachable: true, offlineCount: 1 });
+    await vi.advanceTimersByTimeAsync(1700);
+    expect(useOnlineStore.getState().reachable).toBe(null);
+    await vi.advanceTimersByTimeAsync(ms);
+    expect(useOnlineStore.getState()).toMatchObject({ reachable: true, offlineCount: 0 });
+    expect(connectionOf('den')).toMatchObject({ status: 'connected', checking: false, url: PUBLIC });
   }
-
-  answer = answersAfter(100);
-  await Promise.all([checkServer(), vi.advanceTimersByTimeAsync(200)]);
-  answer = answersAfter(60_000);
-  void checkServer();
-  await vi.advanceTimersByTimeAsync(1600);
-  expect(isOffline()).toBe(true);
 });
 
-test('a slow server at which somebody has just signed in is not taken for gone', async () => {
-  answer = answersAfter(3000);
-  expectSlow('den');
+test.each([
+  ['Nobody answers for long', 'wifi', PUBLIC, 14_000],
+  ['The home network is out of reach', 'cellular', HOME, 1600],
+  ['There is no network', 'none', PUBLIC, 1600],
+] as const)('%s: the server is gone', async (_, type, url, ms) => {
+  network = type;
+  answers = { [url]: never };
+  addresses(url);
   void checkServer();
-  await vi.advanceTimersByTimeAsync(2000);
+  await vi.advanceTimersByTimeAsync(1400);
   expect(isOffline()).toBe(false);
+  await vi.advanceTimersByTimeAsync(ms - 1400);
+  expect(isOffline()).toBe(true);
+  expect(connectionOf('den')).toMatchObject({ status: 'unreachable', checking: false });
+});
+
+test('away from home a slow line is no hindrance', async () => {
+  answers = { [HOME]: never, [PUBLIC]: after(2500) };
+  addresses(HOME, PUBLIC);
+  void checkServer();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(useOnlineStore.getState().reachable).toBe(true);
+  expect(useSessionStore.getState().session?.serverUrl).toBe(PUBLIC);
+});
+
+test('whoever waits for what broke off soon hears that nobody answers, and then that somebody does', async () => {
+  answers = { [PUBLIC]: after(4000) };
+  const answer = answersNow();
+  await vi.advanceTimersByTimeAsync(1600);
+  expect([await answer, isOffline()]).toEqual([false, true]);
   await vi.advanceTimersByTimeAsync(4000);
-  expect(useOnlineStore.getState()).toMatchObject({ reachable: true, offlineCount: 0 });
+  expect(useOnlineStore.getState()).toMatchObject({ reachable: true, offlineCount: 1 });
 });

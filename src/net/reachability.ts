@@ -7,17 +7,17 @@ import { useSessionStore } from '@/accounts/session';
 import { wait } from '@/basics/wait';
 import { onAppState } from '@/platform/appState';
 import { onNetworkChange } from '@/platform/network';
-import { checkConnection, connectionOf, forgetOtherConnections, isOnlySlow } from './connection';
+import { answersLate, checkConnection, connectionOf, forgetOtherConnections } from './connection';
 
 const TICK_MS = 10_000;
 const CHECK_EVERY_MS = 120_000;
 const CHECK_EVERY_OFFLINE_MS = 30_000;
 const REPORT_IGNORED_MS = 5000;
 /** After a loss: most are hiccups, over long before the next regular check. */
-const RECHECK_PAUSES_MS = [0, 2000, 4000, 8000];
+const RECHECK_PAUSES_MS = [1000, 2000, 4000, 8000];
 
 type OnlineState = {
-  /** Whether the session's server answered last; null before the first check of this account. */
+  /** Whether the session's server is there; null while nobody knows, as before the first check of an account. */
   reachable: boolean | null;
   checkedAt: number;
   /** Grows with each loss of the connection, so that one loss can be told from the next. */
@@ -35,43 +35,68 @@ export const useOffline = (): boolean => useOnlineStore((state) => state.reachab
 
 const sessionServer = () => useSessionStore.getState().session?.serverId;
 
-const note = (reachable: boolean): void =>
-  useOnlineStore.setState((state) => ({
+function note(reachable: boolean): void {
+  const { offlineCount } = useOnlineStore.getState();
+  const isLost = !reachable && !isOffline();
+  useOnlineStore.setState({
     reachable,
     checkedAt: Date.now(),
-    offlineCount: state.offlineCount + (!reachable && state.reachable !== false ? 1 : 0),
-  }));
+    offlineCount: isLost ? offlineCount + 1 : offlineCount,
+  });
+  if (isLost) void recheckSoon();
+}
 
+/** Grows with each sign of life, and when the device may have moved: older checks can't say any more that nobody is there. */
+let news = 0;
+
+/**
+ * Whether the session's server is there. One that says nothing may only be slow: for as long as it is waited for, nobody
+ * knows.
+ */
 export async function checkServer(): Promise<boolean> {
   const serverId = sessionServer();
   if (serverId === undefined) return true;
-  const reachable = await checkConnection(serverId);
-  if (sessionServer() !== serverId) return reachable;
-  const isLost = !reachable && !isOffline();
-  note(reachable);
-  if (isLost) void recheckSoon(serverId);
-  return reachable;
+  const before = news;
+  let answers = await checkConnection(serverId);
+  if (!answers) {
+    const isSilent = connectionOf(serverId).checking && useOnlineStore.getState().reachable;
+    if (isSilent && news === before) useOnlineStore.setState({ reachable: null });
+    answers = await answersLate(serverId);
+  }
+  if (sessionServer() === serverId && (answers || news === before)) note(answers);
+  return answers;
 }
 
-async function recheckSoon(serverId: string): Promise<void> {
+/** The same for somebody who waits for what broke off: a server that says nothing is as good as gone, until it answers. */
+export async function answersNow(): Promise<boolean> {
+  const serverId = sessionServer();
+  const answers = await checkConnection(serverId);
+  if (serverId !== undefined && sessionServer() === serverId) note(answers);
+  return answers;
+}
+
+async function recheckSoon(): Promise<void> {
+  const serverId = sessionServer();
   const { offlineCount } = useOnlineStore.getState();
   const isSameLoss = () =>
     sessionServer() === serverId && isOffline() && useOnlineStore.getState().offlineCount === offlineCount;
+  if (serverId !== undefined && (await answersLate(serverId)) && isSameLoss()) return note(true);
   for (const pause of RECHECK_PAUSES_MS) {
     await wait(pause);
     if (!isSameLoss()) return;
-    if (!(await isOnlySlow(serverId)) || !isSameLoss()) continue;
-    note(true);
-    return void (await checkServer());
+    await checkServer();
   }
 }
 
 /** An answer to the account's own request says more than any probe. */
 function noteAnswer(key: Key): void {
   const { session } = useSessionStore.getState();
-  if (session?.key !== key || !isOffline()) return;
+  if (session?.key !== key) return;
+  news++;
+  if (useOnlineStore.getState().reachable) return;
+  const wasOffline = isOffline();
   note(true);
-  void isOnlySlow(session.serverId);
+  if (wasOffline) void checkConnection(session.serverId);
 }
 
 /** Also true after the clock was set back: the last check may seem to lie ahead. */
@@ -89,6 +114,7 @@ export function reportNetworkError(serverId = sessionServer()): void {
 
 /** The device may be in another home by now. */
 function lookAround(): void {
+  news++;
   doubtHomes();
   forgetOtherConnections(sessionServer());
   void checkServer();

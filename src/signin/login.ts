@@ -7,7 +7,6 @@ import { describeError } from '@/accounts/errors';
 import { noteProbe } from '@/accounts/gatekeeper';
 import { useSessionStore } from '@/accounts/session';
 import { logout } from '@/api/server';
-import { expectSlow } from '@/net/connection';
 import { askSameServer } from '@/servers/sameServer';
 import type { SignInTarget } from '@/servers/signInTarget';
 
@@ -62,7 +61,6 @@ export async function completeSignIn(
   const serverId = savedServer(target)?.id ?? target.serverId;
   // Who gave the key out need not say first who it is.
   noteProbe(serverId, { url: target.url, ok: true, ms: 0 });
-  expectSlow(serverId);
   useSessionStore.getState().signIn({
     serverUrl: target.url,
     serverId: target.serverId,

@@ -37,7 +37,7 @@ const server = vi.hoisted(() => ({
 }));
 vi.mock('@/net/connection', () => ({
   checkConnection: async () => server.isThere,
-  isOnlySlow: async () => false,
+  answersLate: async () => false,
 }));
 vi.mock('@/downloader/downloads', () => ({ checkDownloadedFiles: async () => true }));
 vi.mock('@/api/socket', () => ({ subscribeSocket: () => () => {} }));

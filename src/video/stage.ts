@@ -3,7 +3,7 @@ import { secondsToTicks } from '@/api/ticks';
 import { diag, logText, shortId } from '@/basics/diag';
 import { wait } from '@/basics/wait';
 import { createGate } from '@/net/gates';
-import { checkServer, isOffline } from '@/net/reachability';
+import { answersNow, isOffline } from '@/net/reachability';
 import { causeOf } from '@/playback/judge';
 import {
   initialPlayerState,
@@ -230,7 +230,7 @@ export class Stage {
     const isClear = !this.willPlay || cause === 'refused' || cause === 'slow' || (isOwn && isOffline());
     if (isClear) this.word.say(failure);
     else if (playerState().status !== 'error') setPlayerState({ status: 'loading', playing: false });
-    const answers = !isOwn || (await checkServer()) || cause === 'refused';
+    const answers = !isOwn || (await answersNow()) || cause === 'refused';
     if (!this.loads.current(load)) return;
     const verdict = trials.decide({ cause, answers, mayPass: false });
     diag('video', 'verdict', verdict);

@@ -3,7 +3,8 @@ import { sameServerId } from '@/accounts/addresses';
 import { useSessionStore } from '@/accounts/session';
 import { finishedDownload } from '@/downloads/lookups';
 import type { DownloadRecord } from '@/downloads/records';
-import { checkServer, useOnlineStore } from '@/net/reachability';
+import { checkConnection } from '@/net/connection';
+import { useOnlineStore } from '@/net/reachability';
 import type { TogetherState } from '@/together/store';
 import type { SharedItem } from '@/together/wire';
 import { withCover } from '../sharedQueue';
@@ -29,7 +30,7 @@ export async function serverReachable(): Promise<boolean> {
   const { reachable, checkedAt } = useOnlineStore.getState();
   if (reachable !== null && Date.now() - checkedAt < FRESH_MS) return reachable;
   const late = new Promise<boolean>((resolve) => setTimeout(resolve, PATIENCE_MS, false));
-  return Promise.race([checkServer().catch(() => false), late]);
+  return Promise.race([checkConnection(), late]);
 }
 
 /** The address of a file that the host shares. Whatever else its path may say, it leads to the host. */
