@@ -7,6 +7,8 @@ import type { LibraryQuery } from '@/api/browse';
 import { queryClient, queryKeys } from '@/api/cache';
 import { dropCachedItem } from '@/api/cachedItems';
 import { showUserData } from '@/api/cachedUserData';
+import { filesOfFilm } from '@/api/filmFiles';
+import { isInFiles } from '@/api/filmPlaces';
 import { isBookByFile, isSong, SHOW_TYPES } from '@/api/itemTypes';
 import { getPlaylistEntries } from '@/api/playlists';
 import { toldItems } from '@/api/songs';
@@ -122,8 +124,9 @@ export function itemActionApp({
       const reload = () =>
         queryClient.invalidateQueries({ queryKey: all, predicate: (query) => !showsMark(query, Type) });
       const mark = async () => {
-        for (const it of await toldItems(api, userId, item))
-          await setPlayed(api, userId, it.Id ?? '', played, it.Type);
+        // Of a film in several files each has a mark of its own.
+        const titles = isInFiles(item) ? filesOfFilm(api, userId, item) : toldItems(api, userId, item);
+        for (const it of await titles) await setPlayed(api, userId, it.Id ?? '', played, it.Type);
       };
       const work = mark().catch((failure) => {
         // It waits where it was kept, and goes out once the server is back.

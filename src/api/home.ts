@@ -4,6 +4,7 @@ import { unreadableError } from '@/accounts/errors';
 import { isNetworkError } from '@/net/reachability';
 import { booksWith, shortList } from './books';
 import { getSimilar } from './browse';
+import { wholeFilms } from './filmFiles';
 import { BEST_FIRST, fetchItems, ITEM_FIELDS, itemsIn, LIST_OPTIONS } from './lists';
 
 // The rows of Home
@@ -20,7 +21,7 @@ export async function getResume(
     ...LIST_OPTIONS,
     fields: [...ITEM_FIELDS, 'ParentId'],
   });
-  return booksWith(api, userId, begun);
+  return wholeFilms(api, userId, await booksWith(api, userId, begun));
 }
 
 /** Of one series the half watched episode counts too; the home row has another row for those. */

@@ -19,6 +19,7 @@ import {
 } from './browse';
 import { loadAnew, queryClient, queryKeys, scopeKey } from './cache';
 import { orDevice, pageOrDevice } from './deviceCopies';
+import { wholeFilm } from './filmFiles';
 import { distinctPages, hidesFinished, loadPage, nextPage, unfinishedPages } from './pages';
 
 const MINUTE = 60_000;
@@ -36,7 +37,8 @@ export function useViews() {
 const itemQuery = (api: ApiClient, userId: string, scope: AccountScope, itemId: string) => {
   const queryKey = queryKeys.item(scope, itemId);
   const find = () => downloadedItem(itemId);
-  return { queryKey, ...orDevice(queryKey, userId, () => getItem(api, userId, itemId), find) };
+  const { queryFn, ...rest } = orDevice(queryKey, userId, () => getItem(api, userId, itemId), find);
+  return { queryKey, ...rest, queryFn: async () => wholeFilm(api, userId, await queryFn()) };
 };
 
 /** The placeholder, usually the tile's own item, stands in while the whole one loads. */

@@ -113,10 +113,6 @@ export async function getNextEpisode(
   return episodes.find((episode) => episode.Id !== Id) ?? null;
 }
 
-/** The rest of a film that lies in several files. */
-export const getAdditionalParts = (api: ApiClient, userId: string, itemId: string): Promise<BaseItemDto[]> =>
-  fetchItems(api, `/Videos/${pathId(itemId)}/AdditionalParts`, { userId });
-
 // Beside the stream
 
 export async function getMediaSegments(api: ApiClient, itemId: string): Promise<MediaSegmentDto[]> {

@@ -1,4 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { lengthOfAll } from '@/api/filmPlaces';
 import { rangeLabel, resolutionLabel } from '@/playback/labels';
 import { counted, formatDuration } from '@/ui/format';
 
@@ -21,7 +22,7 @@ export function videoFacts({ MediaStreams }: BaseItemDto): string[] {
 export const filmFacts = (item: BaseItemDto) => [
   item.ProductionYear?.toString(),
   item.Genres?.[0],
-  formatDuration(item.RunTimeTicks),
+  formatDuration(lengthOfAll(item)),
   item.OfficialRating,
   ...videoFacts(item),
 ];
@@ -40,7 +41,7 @@ export function seriesFacts(item: BaseItemDto, seasons?: readonly BaseItemDto[])
 
 export const episodeFacts = (item: BaseItemDto) => [
   yearOf(item.PremiereDate),
-  formatDuration(item.RunTimeTicks),
+  formatDuration(lengthOfAll(item)),
   item.OfficialRating,
   ...videoFacts(item),
 ];

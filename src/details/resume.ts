@@ -1,4 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { placeInAll } from '@/api/filmPlaces';
 import { isBookOfParts } from '@/api/itemTypes';
 import { audioResumeTicks } from '@/audio/places';
 import { formatClock, playedFraction } from '@/ui/format';
@@ -12,7 +13,7 @@ export function resumeOf(item: BaseItemDto): { label: string; progress: number |
     return progress ? { label: 'Resume', progress } : null;
   }
   const audio = audioResumeTicks(item);
-  const ticks = audio ?? item.UserData?.PlaybackPositionTicks ?? 0;
+  const ticks = audio ?? placeInAll(item);
   if (ticks <= 0 || (audio === null && !RESUMED.includes(item.Type))) return null;
   return {
     label: `Resume ${formatClock(ticks) ?? ''}`.trimEnd(),

@@ -1,8 +1,9 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { describeError } from '@/accounts/errors';
 import { getDownloadChildren } from '@/api/downloads';
+import { filesOfFilm } from '@/api/filmFiles';
+import { isInFiles } from '@/api/filmPlaces';
 import { isBookByFile, isBookOfParts } from '@/api/itemTypes';
-import { getAdditionalParts } from '@/api/playback';
 import { accountRights } from '@/api/rights';
 import { collectionFolder, folderOf } from '@/downloads/paths';
 import {
@@ -76,9 +77,9 @@ type Wanted = { item: BaseItemDto; group: DownloadGroup; sort: number };
 
 /** A film in several files is one item, whose file is the first of them. They stand together, in their order. */
 async function filesOf(item: BaseItemDto, { api, userId }: DownloadContext): Promise<Wanted[]> {
-  const parts = (item.PartCount ?? 0) > 1 && item.Id ? await getAdditionalParts(api, userId, item.Id) : [];
+  const files = isInFiles(item) ? await filesOfFilm(api, userId, item) : [item];
   const [group, sort] = [groupFor(item), sortFor(item)];
-  return [item, ...parts].map((file, at) => ({ item: file, group, sort: sort + at }));
+  return files.map((file, at) => ({ item: file, group, sort: sort + at }));
 }
 
 /** What is there already goes on; nothing is ever downloaded twice. */

@@ -32,6 +32,7 @@ const AS_THEY_ARE: (keyof BaseItemDto)[] = [
   'Artists',
   'ArtistItems',
   'Container',
+  'PartCount',
   'ImageTags',
   'BackdropImageTags',
   'ImageBlurHashes',

@@ -48,6 +48,10 @@ export function downloadedItem(id: string): BaseItemDto | null {
   return episode ? seasonOf(episode) : null;
 }
 
+/** Of a film that lies in several files, the film itself first. */
+export const downloadedFiles = (filmId: string): BaseItemDto[] =>
+  finished(({ group }) => group.type === 'Single' && group.id === filmId).map(asSeenNow);
+
 /** What of a container can be played without the server. */
 export function downloadedChildren(id: Id): BaseItemDto[] | null {
   if (!id) return null;

@@ -93,7 +93,7 @@ export function userDataAt(positionTicks: number, runTimeTicks: number | null, a
 /** Adds what just happened. Only the newest state of an item waits. */
 export function record(entries: Entries, event: ProgressEvent, nextTryAt = 0): Entries {
   const { serverId, userId, itemId, at, runTimeTicks = null } = event;
-  const played = event.played || isPlayedAt(event.positionTicks, runTimeTicks);
+  const played = event.played ?? isPlayedAt(event.positionTicks, runTimeTicks);
   const key = keyOf(event);
   const known = entries.find((entry) => keyOf(entry) === key);
   if (known && known.at > at) return entries;

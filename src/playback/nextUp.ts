@@ -1,3 +1,4 @@
+import { isLastFile } from '@/api/filmPlaces';
 import { isCredits, type SkipSegment } from './skipRules';
 import type { NowPlaying } from './store';
 
@@ -13,8 +14,11 @@ export const NEXT_UP_COUNTDOWN_SECONDS = 10;
 const SHORTEST_WITH_FALLBACK_S = 120;
 const SHORTEST_IN_END_MODE_S = 30;
 
+/** What comes next is the rest of the same film. */
+export const continuesFilm = (now: NowPlaying | null): boolean => !!now?.film && !isLastFile(now.film);
+
 export const nextUpModeOf = (now: NowPlaying | null): NextUpMode =>
-  now?.continues || now?.external?.source.nextAtEnd ? 'end' : 'credits';
+  continuesFilm(now) || now?.external?.source.nextAtEnd ? 'end' : 'credits';
 
 /** The position in seconds at which the next-up card shows. */
 export function nextUpStartsAt(

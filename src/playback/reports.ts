@@ -9,6 +9,7 @@ import type { AccountScope } from '@/accounts/book';
 import { timeNow } from '@/accounts/clock';
 import { useSessionStore } from '@/accounts/session';
 import { addToOutbox } from '@/api/cachedUserData';
+import { type FilmFile, isInFiles } from '@/api/filmPlaces';
 import { isOffline, reportNetworkError } from '@/net/reachability';
 import { clearOutboxFor } from '@/outbox/outbox';
 import { isLater } from '@/outbox/rules';
@@ -34,6 +35,7 @@ export type PlaySnapshot = {
   subtitleStreamIndex?: number | null;
   /** Ids of what is queued, the playing item first. */
   queue?: string[];
+  film?: FilmFile;
   /** Since when, for a player that rests. */
   at?: number;
 };
@@ -152,24 +154,27 @@ export const toServerReport = (
     : undefined,
 });
 
-/** Whose progress it is. `played`: the item counts as played wherever it is left. */
+/** Whose progress it is. `played`: whether the item counts as played wherever it is left. */
 export type ReportAccount = AccountScope & {
   runTimeTicks: number | null;
   played?: boolean;
   folders?: string[];
 };
 
-/** What is kept must say what the server makes of a report: a song is played once it starts, a book at its very end. */
-export const reportAccount = (
-  { serverId, userId }: AccountScope,
-  { Type, RunTimeTicks = null, SeriesId, SeasonId, AlbumId }: BaseItemDto,
-): ReportAccount => ({
-  serverId,
-  userId,
-  runTimeTicks: Type === 'AudioBook' ? null : RunTimeTicks,
-  played: Type === 'Audio',
-  folders: [SeriesId, SeasonId, AlbumId].filter((id) => typeof id === 'string'),
-});
+/**
+ * What is kept must say what the server makes of a report: a song is played once it starts, a book at its very end. A film
+ * isn't over with the first of its files.
+ */
+export const reportAccount = ({ serverId, userId }: AccountScope, item: BaseItemDto): ReportAccount => {
+  const { Type, RunTimeTicks = null, SeriesId, SeasonId, AlbumId } = item;
+  return {
+    serverId,
+    userId,
+    runTimeTicks: Type === 'AudioBook' ? null : RunTimeTicks,
+    played: isInFiles(item) ? false : Type === 'Audio' || undefined,
+    folders: [SeriesId, SeasonId, AlbumId].filter((id) => typeof id === 'string'),
+  };
+};
 
 /** It may have taken a while to fail: what the user did since then is newer. */
 const keep = (account: ReportAccount, { itemId, positionTicks, at }: PlaybackReport) =>

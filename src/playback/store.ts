@@ -1,5 +1,6 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { create } from 'zustand';
+import type { FilmFile } from '@/api/filmPlaces';
 import type { ExternalPlayRequest, LivePlayRequest, StreamQuality } from '@/iptv/playRequests';
 import type { Chapter } from './chapters';
 import type { AutoSkipState, SkipSegment } from './skipRules';
@@ -41,8 +42,8 @@ export type NowPlaying = {
   /** The bit rate cap in force. */
   bitrate: number;
   next: BaseItemDto | null;
-  /** `next` is the rest of the same film, which lies in several files. */
-  continues?: boolean;
+  /** The item is one of the files of a film. The later ones lead the queue. */
+  film?: FilmFile;
   live?: LivePlayRequest;
   external?: ExternalPlayRequest & {
     live: boolean;

@@ -4,11 +4,13 @@ import type { ApiClient } from '@/accounts/client';
 import { timeNow } from '@/accounts/clock';
 import { describeError } from '@/accounts/errors';
 import { showUserData } from '@/api/cachedUserData';
+import { type FilmFile, filmLeftAt, isInFiles, percentageAt } from '@/api/filmPlaces';
 import { reportPlaybackProgress, reportPlaybackStart, reportPlaybackStopped } from '@/api/playback';
+import { flushWholeOutbox } from '@/api/sendOutbox';
 import { subscribeSocket } from '@/api/socket';
 import { forgetTold, noteLeft, noteTold } from '@/api/toldPlaying';
 import { getUserData } from '@/api/userData';
-import { keepPlace } from '@/outbox/outbox';
+import { keepPlace, sendSoon } from '@/outbox/outbox';
 import { isPlayedAt, userDataAt } from '@/outbox/rules';
 import type { PlayContext } from './context';
 import {
@@ -32,14 +34,31 @@ type Standing = PlaySnapshot & { at: number };
 /** A paused player may tell its place a little differently. */
 const SAME_PLACE_TICKS = 1e7;
 
+/**
+ * What becomes of a film when one of its files is left. With the end of the first the server takes it for seen: this counts as
+ * later, and is sent after that report.
+ */
+function showFilm(scope: AccountScope, file: FilmFile, ticks: number, at: number): void {
+  const left = filmLeftAt(file, ticks);
+  const [film] = file.files;
+  if (!left || !film?.Id) return;
+  showUserData(scope, film.Id, {
+    Played: left.played,
+    PlaybackPositionTicks: left.positionTicks,
+    PlayedPercentage: percentageAt(file, ticks),
+  });
+  keepPlace({ ...reportAccount(scope, film), ...left, itemId: film.Id, at: at + 1 });
+}
+
 /** Tiles show at once how far an item was played. Of songs they show nothing. */
-function showPlace(scope: AccountScope, item: BaseItemDto, { positionTicks, at }: Standing): void {
+function showPlace(scope: AccountScope, item: BaseItemDto, { positionTicks, at, film }: Standing): void {
   const { Id, Type, RunTimeTicks = null } = item;
   if (!Id || Type === 'Audio') return;
   showUserData(scope, Id, userDataAt(positionTicks, RunTimeTicks, at));
   try {
     // Earlier reports may still be on their way when the user closes the app.
     keepPlace({ ...reportAccount(scope, item), itemId: Id, positionTicks, at });
+    if (film) showFilm(scope, film, positionTicks, at);
   } catch {
     // Without room on the device, the server is told all the same.
   }
@@ -53,9 +72,9 @@ export class TitleReports {
   private reporter: ProgressReporter | null = null;
   private visit: Visit | null = null;
   private standing: Standing | null = null;
-  /** Whose time counts. */
-  private serverId = '';
   private show: (standing: Standing) => void = () => {};
+  /** Whose place it is. */
+  private account: AccountScope = { serverId: '', userId: '' };
   /** The last stop report: the server ends whatever it thinks is playing, so no start may overtake it. */
   private told: Promise<void> = Promise.resolve();
   private place: { itemId: string | undefined; positionTicks: number } | null = null;
@@ -71,17 +90,13 @@ export class TitleReports {
     this.stay(context.api);
     // A title that goes on in another stream plays already, and nothing will say so again.
     this.visit = { itemId: item.Id, played: !this.snapshot().isPaused, left: false };
-    this.show = (standing) => showPlace(context.scope, item, standing);
-    this.serverId = context.scope.serverId;
-    this.follow(this.transport(context, item, this.visit), item, stream);
+    this.follow(context.scope, this.transport(context, item, this.visit), item, stream);
   }
 
   /** For a download whose own server can't be told now: it hears of it when that account is signed in. */
   beginOffline(account: AccountScope, item: BaseItemDto): void {
     this.visit = null;
-    this.show = (standing) => showPlace(account, item, standing);
-    this.serverId = account.serverId;
-    this.follow(outboxOnly(reportAccount(account, item)), item, {
+    this.follow(account, outboxOnly(reportAccount(account, item)), item, {
       mediaSourceId: item.MediaSources?.[0]?.Id || item.Id || '',
       playSessionId: null,
       playMethod: 'DirectPlay',
@@ -96,11 +111,13 @@ export class TitleReports {
       before?.isPaused &&
       now.isPaused &&
       Math.abs(before.positionTicks - now.positionTicks) < SAME_PLACE_TICKS;
-    this.standing = { ...now, at: isSame ? before.at : timeNow(this.serverId) };
+    this.standing = { ...now, at: isSame ? before.at : timeNow(this.account.serverId) };
     return this.standing;
   }
 
-  private follow(transport: ReportTransport, item: BaseItemDto, stream: Stream): void {
+  private follow(account: AccountScope, transport: ReportTransport, item: BaseItemDto, stream: Stream): void {
+    this.account = account;
+    this.show = (standing) => showPlace(account, item, standing);
     this.standing = null;
     const snapshot = () => this.stand();
     this.reporter = new ProgressReporter(transport, snapshot, undefined, undefined, (failure) =>
@@ -125,7 +142,7 @@ export class TitleReports {
 
   /** Settles when the server has heard of the stop, or can't. */
   end(positionTicks: number): Promise<void> {
-    const { visit, reporter } = this;
+    const { visit, reporter, account } = this;
     if (visit) {
       visit.left = true;
       noteLeft(visit.itemId ?? '');
@@ -133,10 +150,12 @@ export class TitleReports {
     if (reporter) {
       const standing = this.stand({ positionTicks, isPaused: true });
       if (!visit || visit.played) this.show(standing);
+      const film = standing.film?.files[0];
       const place = visit?.played ? { itemId: visit.itemId, positionTicks } : null;
       this.place = place;
       this.told = reporter.stop(standing).then(() => {
         if (this.place === place) this.place = null;
+        if (film && sendSoon(account, film.Id ?? '')) void flushWholeOutbox();
       });
     }
     this.reporter = null;
@@ -144,10 +163,10 @@ export class TitleReports {
   }
 
   /** Where the item was left just now, for as long as the server may not know. In ticks; 0 after its end. */
-  placeIn({ Id, RunTimeTicks }: BaseItemDto): number | null {
-    if (!this.place || this.place.itemId !== Id) return null;
+  placeIn(item: BaseItemDto): number | null {
+    if (!this.place || this.place.itemId !== item.Id) return null;
     const { positionTicks } = this.place;
-    return isPlayedAt(positionTicks, RunTimeTicks) ? 0 : positionTicks;
+    return isPlayedAt(positionTicks, item.RunTimeTicks) && !isInFiles(item) ? 0 : positionTicks;
   }
 
   /**

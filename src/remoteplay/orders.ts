@@ -1,5 +1,6 @@
 import type { ApiClient } from '@/accounts/client';
 import { describeError } from '@/accounts/errors';
+import { leadsOn } from '@/api/filmPlaces';
 import { getItemsByIds, orderByIds } from '@/api/lists';
 import { diag } from '@/basics/diag';
 import { createGate } from '@/net/gates';
@@ -40,10 +41,12 @@ function carryOut(plan: Exclude<PlayPlan, { kind: 'none' }>): void {
       player.play({ item, ...(list && { list, index }), shuffle, startPositionTicks });
       return;
     }
-    case 'video':
+    case 'video': {
       closeSheets();
-      player.play({ item: plan.item, queue: plan.queue, startPositionTicks: plan.startPositionTicks });
+      const { item, queue, startPositionTicks: ticks } = plan;
+      player.play({ item, queue, startPositionTicks: leadsOn(item, ticks) ? undefined : ticks });
       return;
+    }
     case 'queue':
       queueHere(plan.items, plan.how === 'next' ? 'next' : 'end');
       return;

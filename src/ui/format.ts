@@ -1,4 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { lengthOfAll, placeInAll } from '@/api/filmPlaces';
 import { ticksToSeconds } from '@/api/ticks';
 
 /** What there is of these texts, in one line: "2019 · 1 h 30 min". */
@@ -64,8 +65,8 @@ export function lengthLabel(seconds: number | null | undefined): string | null {
 }
 
 export function remainingLabel(item: BaseItemDto): string | null {
-  const position = item.UserData?.PlaybackPositionTicks;
-  const length = item.RunTimeTicks;
+  const position = placeInAll(item);
+  const length = lengthOfAll(item);
   if (!position || !length || position >= length) return null;
   const text = formatDuration(length - position);
   return text && `${text} left`;

@@ -1,7 +1,7 @@
 import { secondsToTicks } from '@/api/ticks';
 import { isPlayedAt } from '@/outbox/rules';
 import { controlGate, groupAutoplays } from '@/playback/groupGates';
-import { endPlaysNext, nextUpModeOf, nextUpStartsAt } from '@/playback/nextUp';
+import { continuesFilm, endPlaysNext, nextUpModeOf, nextUpStartsAt } from '@/playback/nextUp';
 import { playerState, setPlayerState } from '@/playback/store';
 import { usePlaybackSettings } from '@/settings/playback';
 import { toast } from '@/ui/toast';
@@ -41,7 +41,7 @@ export class PlaysOn {
     const mode = nextUpModeOf(now);
     const playsNext = endPlaysNext({
       mode,
-      autoplay: (usePlaybackSettings.getState().autoplayNext || !!now.continues) && groupAutoplays(),
+      autoplay: (usePlaybackSettings.getState().autoplayNext || continuesFilm(now)) && groupAutoplays(),
       hasNext: !!now.next,
       startsAt: nextUpStartsAt(now.segments, duration, mode),
       dismissedAt: this.dismissal?.itemId === now.item.Id ? (this.dismissal?.at ?? null) : null,

@@ -61,7 +61,6 @@ vi.mock('@/api/playback', () => {
     },
     getMediaSegments: async () => [{ Type: 'Intro', StartTicks: 100e7, EndTicks: 160e7 }],
     getNextEpisode: () => server.next(),
-    getAdditionalParts: async () => [],
     getText: (_api: unknown, url: string) => server.text(url),
     stopEncoding: async (_api: unknown, _device: string, id: string) =>
       void server.reports.push(`encoding ${id}`),

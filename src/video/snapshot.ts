@@ -17,6 +17,7 @@ export function videoSnapshot(): PlaySnapshot {
     playbackRate: rate,
     audioStreamIndex: now?.plan.audioIndex,
     subtitleStreamIndex: now?.plan.subtitleIndex,
+    film: now?.film,
     queue: [now?.item.Id, now?.next?.Id].flatMap((id) => (id ? [id] : [])),
   };
 }

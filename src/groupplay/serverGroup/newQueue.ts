@@ -1,5 +1,7 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import type { ApiClient } from '@/accounts/client';
+import { filesOfFilm } from '@/api/filmFiles';
+import { fileLeft, isInFiles } from '@/api/filmPlaces';
 import { isAudioItem, isBookOfParts, SONG_TYPES } from '@/api/itemTypes';
 import { resolvePlayable } from '@/api/playback';
 import { getAudioTracks } from '@/api/songs';
@@ -18,7 +20,7 @@ const MOST = 500;
 const BEFORE_PICK = 100;
 
 const withId = (items: readonly BaseItemDto[]) => items.filter(({ Id }) => Id);
-const placeTicks = ({ UserData }: BaseItemDto) => UserData?.PlaybackPositionTicks ?? 0;
+const placeTicks = ({ UserData }: BaseItemDto = {}) => UserData?.PlaybackPositionTicks ?? 0;
 
 /** Of a long list the part around the pick. */
 function aroundPick({ items, index, startTicks }: NewQueue): NewQueue {
@@ -50,9 +52,10 @@ async function film({ api, userId }: Account, request: PlayRequest): Promise<New
   const { item, queue = [], startPositionTicks } = request;
   const playable = await resolvePlayable(api, userId, item);
   if (!playable?.Id) return { items: [], index: 0, startTicks: 0 };
-  const left = playable.Id === item.Id ? placeTicks(item) || placeTicks(playable) : placeTicks(playable);
+  const files = isInFiles(playable) ? await filesOfFilm(api, userId, playable) : [playable];
+  const index = startPositionTicks === undefined ? fileLeft(files) : 0;
   const rest = withId(queue).filter(({ Id }) => Id !== playable.Id);
-  return { items: [playable, ...rest], index: 0, startTicks: startPositionTicks ?? left };
+  return { items: [...files, ...rest], index, startTicks: startPositionTicks ?? placeTicks(files[index]) };
 }
 
 /** Where it plays here already, it goes on from there. */

@@ -1,10 +1,13 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { getAdditionalParts, getMediaSegments, getNextEpisode } from '@/api/playback';
+import { filesOfFilm } from '@/api/filmFiles';
+import { isInFiles } from '@/api/filmPlaces';
+import { getMediaSegments, getNextEpisode } from '@/api/playback';
 import { wait } from '@/basics/wait';
 import type { PlayContext } from '@/playback/context';
 import { normalizeSegments } from '@/playback/skipRules';
 import type { NowPlaying } from '@/playback/store';
 import type { Furnish } from '../source';
+import type { FileRequest } from './filmFile';
 import type { PlannedTitle } from './planning';
 
 const ASK_AGAIN_MS = 30_000;
@@ -14,7 +17,7 @@ export async function fetchExtras(
   { api, scope: { userId } }: PlayContext,
   item: BaseItemDto,
   { plan, source }: PlannedTitle,
-  queued: boolean,
+  { queue = [], film }: FileRequest,
   furnish: Furnish,
 ): Promise<void> {
   // A version has marks of its own, under its own id.
@@ -23,13 +26,17 @@ export async function fetchExtras(
       furnish({ segments: normalizeSegments(segments) }),
     );
 
+  /** Its other files couldn't be had before. */
+  const isUnsettled = !film && isInFiles(item);
   async function whatFollows(): Promise<Partial<NowPlaying>> {
-    const parts = (item.PartCount ?? 0) > 1 ? await getAdditionalParts(api, userId, item.Id ?? '') : [];
-    if (parts[0]) return { queue: parts, next: parts[0], continues: true };
-    return { next: item.Type === 'Episode' ? await getNextEpisode(api, userId, item) : null };
+    const files = isUnsettled ? await filesOfFilm(api, userId, item) : [];
+    if (files[1]) return { queue: [...files.slice(1), ...queue], next: files[1], film: { files, at: 0 } };
+    if (queue.length) return {};
+    const [title = item] = film?.files ?? [];
+    return { next: title.Type === 'Episode' ? await getNextEpisode(api, userId, title) : null };
   }
   // A bad line must not end the evening after one episode.
-  for (let isOn = !queued; isOn; ) {
+  for (let isOn = isUnsettled || !queue.length; isOn; ) {
     try {
       furnish(await whatFollows());
       return;

@@ -38,7 +38,6 @@ vi.mock('@/api/playback', async () => {
     }),
     getMediaSegments: async () => [],
     getNextEpisode: async () => null,
-    getAdditionalParts: async () => [],
     getText: async () => 'WEBVTT\n\n0:01.000 --> 0:02.000\nStreamed',
     reportPlaybackStart: report('start'),
     reportPlaybackProgress: async () => {},
@@ -239,12 +238,27 @@ test.each([
   expect([status, now?.plan.subtitleIndex, cues !== null]).toEqual(['loading', wanted, wanted !== null]);
 });
 
-test('a film in two files goes on with the second, on whatever page it was begun', async () => {
-  const second = { ...film, Id: 'second' };
-  const [first] = [savedRecord(film)];
-  replaceDownloads({ second: savedRecord(second, { group: first.group, sort: 1 }), film: first }, {});
+test('without its server a film in two files goes on with the second, and is left there', async () => {
+  const first = { ...film, PartCount: 2 };
+  const second = { ...film, Id: 'second', UserData: undefined };
+  const { group } = savedRecord(first);
+  replaceDownloads({ second: savedRecord(second, { group, sort: 1 }), film: savedRecord(first) }, {});
   useOnlineStore.setState({ reachable: false });
-  await videoSession().play({ item: film, startPositionTicks: 0 });
+  await videoSession().play({ item: first, startPositionTicks: 0 });
+  player().start();
+  player().reach(1000);
+  player().tell('playToEnd');
   await settle();
-  expect(playerState().now).toMatchObject({ next: second, continues: true });
+  player().start();
+  player().reach(600);
+  await videoSession().stop();
+  expect(outboxStore.read()).toMatchObject([
+    { itemId: 'film', played: false, positionTicks: 995e7 },
+    { itemId: 'second', played: false, positionTicks: 600e7 },
+  ]);
+  // The server has heard of it meanwhile.
+  outboxStore.write([]);
+  await videoSession().play({ item: first });
+  await settle();
+  expect([playerState().now?.item.Id, player().currentTime]).toEqual(['second', 600]);
 });

@@ -1,12 +1,13 @@
 import type { BaseItemDto, MediaSourceInfo } from '@jellyfin/sdk/lib/generated-client/models';
 import { useSessionStore } from '@/accounts/session';
 import { getItem } from '@/api/browse';
+import { filmLeftAt } from '@/api/filmPlaces';
 import { secondsToTicks, ticksToSeconds } from '@/api/ticks';
 import { checkDownloadedFiles } from '@/downloader/downloads';
 import { savedPreviews } from '@/downloader/previews';
 import { findDownload, localExtraUri, localFileFor, readLocalText } from '@/downloads/lookups';
 import type { DownloadRecord } from '@/downloads/records';
-import { downloadedAfter, downloadedChildren } from '@/downloads/shelf';
+import { downloadedAfter } from '@/downloads/shelf';
 import { patchRecord } from '@/downloads/store';
 import { isOffline } from '@/net/reachability';
 import { outboxPosition } from '@/outbox/outbox';
@@ -14,7 +15,6 @@ import { isPlayedAt } from '@/outbox/rules';
 import { switchesFileTracks } from '@/platform/video';
 import { chaptersOf } from '@/playback/chapters';
 import { playContext } from '@/playback/context';
-import type { PlayRequest } from '@/playback/players';
 import { isForeign, type ProgressEvent } from '@/playback/reports';
 import { refreshAfterPlayback } from '@/playback/staleLists';
 import { type NowPlaying, playerState } from '@/playback/store';
@@ -31,9 +31,7 @@ import { FileTracks } from '../fileTracks';
 import { videoPosition, videoReports } from '../snapshot';
 import { type Still, type Stream, Unplayable, type VideoSource, type Wish } from '../source';
 import { streamErrorText, subtitleLine } from '../titleInfo';
-
-/** For so long a title that is on the device waits for what the server knows of it. */
-const SERVER_PATIENCE_MS = 3000;
+import { type FileRequest, SERVER_PATIENCE_MS } from './filmFile';
 
 /** A download. It plays without its server. */
 export class LocalFile implements VideoSource {
@@ -43,7 +41,7 @@ export class LocalFile implements VideoSource {
 
   private constructor(
     private readonly record: DownloadRecord,
-    private readonly request: PlayRequest,
+    private readonly request: FileRequest,
     readonly next: () => VideoSource | null,
   ) {
     this.picked = record.item;
@@ -52,7 +50,7 @@ export class LocalFile implements VideoSource {
   /** The item's finished download; null when there is none. */
   static async of(
     item: BaseItemDto,
-    request: PlayRequest,
+    request: FileRequest,
     next: () => VideoSource | null,
   ): Promise<LocalFile | null> {
     const record = findDownload(item.Id);
@@ -67,7 +65,7 @@ export class LocalFile implements VideoSource {
 
   private async begin(still: Still): Promise<Stream> {
     const { record, request } = this;
-    const { queue = whatFollows(record), startPositionTicks } = request;
+    const { queue = downloadedAfter(record), film, startPositionTicks } = request;
     const fresh = still(await this.askServer());
     const item = fresh ? { ...record.item, ...fresh } : record.item;
     if (fresh) this.keepPlace(fresh.UserData?.PlaybackPositionTicks);
@@ -80,7 +78,7 @@ export class LocalFile implements VideoSource {
         plan,
         queue,
         next: queue[0] ?? null,
-        continues: record.group.type === 'Single' && findDownload(queue[0]?.Id)?.group.id === record.group.id,
+        film,
         chapters: chaptersOf(item.Chapters, ticksToSeconds(item.RunTimeTicks)),
         trickplay: previews ?? (fresh ? pickTrickplay(item.Trickplay, plan.mediaSourceId) : null),
       }),
@@ -150,9 +148,8 @@ export class LocalFile implements VideoSource {
   }
 
   /** For the next time without the server. */
-  private keepPlace(positionTicks = 0): void {
-    const { itemId, userId } = this.record;
-    if (userId !== this.viewer()) return;
+  private keepPlace(positionTicks = 0, itemId = this.record.itemId): void {
+    if (this.record.userId !== this.viewer()) return;
     patchRecord(itemId, (record) => {
       const { UserData } = record.item;
       if (UserData?.PlaybackPositionTicks === positionTicks) return record;
@@ -176,17 +173,14 @@ export class LocalFile implements VideoSource {
 
   async ended(positionTicks: number): Promise<void> {
     const { item } = this.record;
+    const { film } = playerState().now ?? {};
+    const left = film && filmLeftAt(film, positionTicks);
     this.keepPlace(isPlayedAt(positionTicks, item.RunTimeTicks) ? 0 : positionTicks);
+    if (left) this.keepPlace(left.positionTicks, film.files[0]?.Id);
     await videoReports.end(positionTicks);
     refreshAfterPlayback('Video', item);
   }
 }
-
-/** The other files of a film that has several, or the later episodes. */
-const whatFollows = (record: DownloadRecord): BaseItemDto[] =>
-  record.group.id === record.itemId
-    ? (downloadedChildren(record.itemId)?.slice(1) ?? [])
-    : downloadedAfter(record);
 
 /** What the user saw last time or usually sees, as the server told it; else what the file says. */
 function usualSubtitle({ MediaSources }: BaseItemDto, { subtitles }: StreamPlan): number | undefined {

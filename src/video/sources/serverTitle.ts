@@ -22,6 +22,7 @@ import { videoPosition, videoReports } from '../snapshot';
 import { type Still, type Stream, Unplayable, type VideoSource, type Wish } from '../source';
 import { artworkUrl, streamErrorText, subtitleLine } from '../titleInfo';
 import { fetchExtras } from './extras';
+import { type FileRequest, goingOn, withFilmFile } from './filmFile';
 import { fileHas, LocalFile } from './localFile';
 import { type PlannedTitle, planTitle, type TitleWish } from './planning';
 
@@ -50,12 +51,11 @@ export class ServerTitle implements VideoSource {
   /** What the player has of the title. */
   private playing: Playing | null = null;
 
-  /** `continues`: what follows in the queue are parts of the same film. */
-  constructor(
-    private readonly request: PlayRequest,
-    private readonly continues = false,
-  ) {
+  private request: FileRequest;
+
+  constructor(request: PlayRequest) {
     this.picked = request.item;
+    this.request = goingOn(request);
   }
 
   async open(wish: Wish, still: Still): Promise<Stream | VideoSource> {
@@ -74,16 +74,16 @@ export class ServerTitle implements VideoSource {
   // The first stream
 
   private async find(still: Still): Promise<Stream | VideoSource> {
-    const { item, queue = [] } = this.request;
-    const saved = still(await this.savedCopy(item));
+    const saved = still(await this.choose(this.request.item));
     if (saved) return saved;
     const context = playContext();
     const { api, scope } = context;
-    const playable = still(await resolvePlayable(api, scope.userId, item));
+    const playable = still(await resolvePlayable(api, scope.userId, this.request.item));
     if (!playable?.Id) throw new Error('Nothing to play here yet.');
-    const savedPart = still(await this.savedCopy(playable));
+    const savedPart = still(await this.choose(playable));
     if (savedPart) return savedPart;
-    const { title, planned: asItIs, startSeconds } = await this.fetch(context, playable.Id, still);
+    const { item, queue = [], film } = this.request;
+    const { title, planned: asItIs, startSeconds } = await this.fetch(context, item.Id ?? '', still);
     const { subtitles, mediaSourceId } = asItIs.plan;
     const version = title.MediaSources?.find(({ Id }) => Id === mediaSourceId);
     const usual = subtitles.find(({ index }) => index === version?.DefaultSubtitleStreamIndex);
@@ -93,13 +93,18 @@ export class ServerTitle implements VideoSource {
     const planned = drawn?.plan.burnedSubtitle ? drawn : asItIs;
     const stream = this.streamOf({ item: title, context, planned, forced: false }, startSeconds);
     const chapters = chaptersOf(title.Chapters, ticksToSeconds(title.RunTimeTicks));
-    const continues = this.continues && queue.length > 0;
     return {
       ...stream,
-      facts: { ...stream.facts, queue, next: queue[0] ?? null, chapters, continues },
+      facts: { ...stream.facts, queue, next: queue[0] ?? null, chapters, film },
       subtitleIndex: usual?.isText ? usual.index : undefined,
-      extras: (furnish) => void fetchExtras(context, title, planned, queue.length > 0, furnish),
+      extras: (furnish) => void fetchExtras(context, title, planned, this.request, furnish),
     };
+  }
+
+  /** Settles which file it is. Gives the device's own copy of that. */
+  private async choose(item: BaseItemDto): Promise<LocalFile | null> {
+    this.request = await withFilmFile({ ...this.request, item });
+    return this.savedCopy(this.request.item);
   }
 
   private savedCopy = (item: BaseItemDto): Promise<LocalFile | null> =>
@@ -228,8 +233,8 @@ async function endConversion({ context, planned: { plan } }: Playing): Promise<v
 function nextTitle(): ServerTitle | null {
   const { now } = playerState();
   if (!now?.next) return null;
-  const { next, queue, continues } = now;
+  const { next, queue } = now;
   const rest = queue[0]?.Id === next.Id ? queue.slice(1) : [];
   const request = playRouter.route({ item: next, queue: rest, startPositionTicks: 0 }, 'next');
-  return request && new ServerTitle(request, continues);
+  return request && new ServerTitle(request);
 }
