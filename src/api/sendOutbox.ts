@@ -2,7 +2,7 @@ import type { AccountScope } from '@/accounts/book';
 import type { ApiClient } from '@/accounts/client';
 import { describeError } from '@/accounts/errors';
 import { accessFor, useSessionStore } from '@/accounts/session';
-import { checkConnection } from '@/net/connection';
+import { checkConnection, connectionOf } from '@/net/connection';
 import { isNetworkError, isOffline } from '@/net/reachability';
 import { outboxStore } from '@/outbox/outbox';
 import {
@@ -59,8 +59,11 @@ async function sendOrGiveUp(api: ApiClient, entry: PlayedProgressEntry, isRefuse
   }
 }
 
-const isReached = async ({ serverId }: AccountScope): Promise<boolean> =>
-  useSessionStore.getState().session?.serverId === serverId ? !isOffline() : checkConnection(serverId);
+async function isReached({ serverId }: AccountScope): Promise<boolean> {
+  if (useSessionStore.getState().session?.serverId === serverId) return !isOffline();
+  // Of a slow one only an earlier check has heard, after its end.
+  return (await checkConnection(serverId)) || connectionOf(serverId).status === 'connected';
+}
 
 async function accountTransport(account: AccountScope): Promise<OutboxTransport | null> {
   const api = accessFor(account)?.api;

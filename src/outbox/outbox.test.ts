@@ -9,6 +9,7 @@ import { fetchItems } from '@/api/lists';
 import { reportPlaybackProgress, reportPlaybackStart, updatePlayState } from '@/api/playback';
 import { flushOutbox, flushWholeOutbox } from '@/api/sendOutbox';
 import { setPlayed } from '@/api/userData';
+import { answersLate, forgetOtherConnections } from '@/net/connection';
 import { checkServer, isOffline } from '@/net/reachability';
 import type { Fault } from '../../sandbox/workbench';
 import { type Account, startServer } from '../../tests/unit/server';
@@ -96,6 +97,17 @@ test('what was watched offline reaches each server once, in order', async () => 
   expect((await stateOf(family, second))?.PlayedPercentage).toBeCloseTo(50);
   expect((await stateOf(farmer, distant))?.PlayedPercentage).toBeCloseTo(30);
   expect(queryClient.getQueryState(resume)?.isInvalidated).toBe(true);
+});
+
+test('what was watched at another, slow server arrives there with the next round', async () => {
+  const [film] = await films(farmer);
+  await barn.fail({ path: 'Info/Public', delayMs: 1700 });
+  forgetOtherConnections(family.serverId);
+  watch(farmer, film, 0.6, Date.now());
+  expect(await flushOutbox()).toBe(0);
+  await answersLate(farmer.serverId);
+  expect(await flushOutbox()).toBe(1);
+  expect(await written(barn)).toEqual([film?.itemId]);
 });
 
 test('what was watched elsewhere since is not undone', async () => {
