@@ -2,7 +2,14 @@ import type { MediaSourceInfo, MediaStream } from '@jellyfin/sdk/lib/generated-c
 import { expect, test } from 'vitest';
 import { keyOf } from '@/accounts/keys';
 import { withStreamKey } from './streamAddress';
-import { audioSwitchNeedsStream, dolbyAudioFallback, planStream, playbackInfoBody } from './streamPlan';
+import {
+  audioSwitchNeedsStream,
+  dolbyAudioFallback,
+  NO_PLAN,
+  planStream,
+  playbackInfoBody,
+  tracksAsIn,
+} from './streamPlan';
 import { trickplaySheetUrl } from './trickplay';
 
 const server = {
@@ -110,4 +117,26 @@ test('ids of a trickplay sheet cannot lead elsewhere, and by a home address no k
   );
   const saved = { baseUrl: 'http://nas.lan', key: keyOf('saved', 'den') };
   expect(trickplaySheetUrl(saved, 'x', 'y', info, 2)).not.toContain('ApiKey');
+});
+
+test('the tracks of one file are found in another by what they are, whatever their numbers', () => {
+  const option = (index: number, language: string, label = language, isForced = false) => ({
+    index,
+    language,
+    label,
+    isForced,
+    isDefault: false,
+    isText: true,
+    isExternal: false,
+    url: null,
+  });
+  const audio = [option(1, 'eng'), option(2, 'deu', 'Comments'), option(3, 'deu', 'Film')];
+  const plan = { ...NO_PLAN, audio, audioIndex: 3, subtitles: [option(4, 'fra')], subtitleIndex: 4 };
+  const other = {
+    ...NO_PLAN,
+    audio: [option(5, 'deu', 'Comments'), option(6, 'deu', 'Film')],
+    subtitles: [option(7, 'fra', 'fra', true), option(8, 'fra', 'French')],
+  };
+  expect(tracksAsIn(plan, other)).toEqual({ audioIndex: 6, subtitleIndex: 8 });
+  expect(tracksAsIn({ ...plan, subtitleIndex: null }, other).subtitleIndex).toBe(null);
 });

@@ -271,6 +271,25 @@ function originalVideo(source: MediaSourceInfo): VideoInfo | null {
   };
 }
 
+/** What is heard and read of one file, in the numbers of another of the same film. Null where it has no such track. */
+export function tracksAsIn(
+  { audio, subtitles, audioIndex, subtitleIndex }: StreamPlan,
+  other: StreamPlan,
+): Pick<StreamPlan, 'audioIndex' | 'subtitleIndex'> {
+  type Option = AudioOption & { isForced?: boolean };
+  const same = (all: Option[], index: number | null, others: Option[]) => {
+    const chosen = all.find((option) => option.index === index);
+    const alike = others.filter(
+      ({ language, isForced }) => language === chosen?.language && isForced === chosen.isForced,
+    );
+    return (alike.find(({ label }) => label === chosen?.label) ?? alike[0])?.index ?? null;
+  };
+  return {
+    audioIndex: same(audio, audioIndex, other.audio),
+    subtitleIndex: same(subtitles, subtitleIndex, other.subtitles),
+  };
+}
+
 /** The track that a file sounds in by itself. */
 export const usualAudio = (audio: AudioOption[]): AudioOption | undefined =>
   audio.find((option) => option.isDefault) ?? audio[0];

@@ -83,6 +83,18 @@ test('a film that is left in its second file goes on there, and is over with tha
   expect(whatPlays()).toEqual([0, 0]);
 });
 
+test('the second file stays as the first was seen', async () => {
+  await play(0);
+  const german = playerState().now?.plan.subtitles.find(({ language }) => language === 'deu')?.index ?? null;
+  await videoSession().selectSubtitle(german);
+  await videoSession().setQuality(4_000_000);
+  videoSession().setRate(1.5);
+  void videoSession().playNext();
+  await vi.waitFor(() => expect(whatPlays()).toEqual([1, 0]));
+  const { now, rate } = playerState();
+  expect([now?.plan.subtitleIndex, now?.bitrateChoice, rate]).toEqual([german, 4_000_000, 1.5]);
+});
+
 test('left near the end of its first file it goes on there, and started over it forgets the second', async () => {
   const nearEnd = secondsOf(0) - 60;
   await play(0);

@@ -10,19 +10,20 @@ import { withNewestPlaces } from '@/outbox/newestPlace';
 import { playContext } from '@/playback/context';
 import type { PlayRequest } from '@/playback/players';
 import { isForeign } from '@/playback/reports';
-import { playerState } from '@/playback/store';
+import { type NowPlaying, playerState } from '@/playback/store';
 
 /** For so long a title that is on the device waits for what the server knows of it. */
 export const SERVER_PATIENCE_MS = 3000;
 
-/** `film`: which of its files the item is. */
-export type FileRequest = PlayRequest & { film?: FilmFile };
+/** `film`: which of its files the item is; `before`: one that played until now, and how. */
+export type FileRequest = PlayRequest & { film?: FilmFile; before?: NowPlaying };
 
 /** The film that plays may go on with the item, also by way of a group. */
 export function goingOn(request: PlayRequest): FileRequest {
-  const { files = [] } = playerState().now?.film ?? {};
+  const { now: before } = playerState();
+  const { files = [] } = before?.film ?? {};
   const at = files.findIndex(({ Id }) => Id === request.item.Id);
-  return at > 0 ? { ...request, film: { files, at } } : request;
+  return before && at > 0 ? { ...request, film: { files, at }, before } : request;
 }
 
 /** Of a film in several files the one where it was left, with the later ones behind it. */

@@ -24,6 +24,7 @@ import {
   NO_PLAN,
   type StreamPlan,
   type SubtitleOption,
+  tracksAsIn,
   usualAudio,
 } from '@/playback/streamPlan';
 import { pickTrickplay } from '@/playback/trickplay';
@@ -65,11 +66,13 @@ export class LocalFile implements VideoSource {
 
   private async begin(still: Still): Promise<Stream> {
     const { record, request } = this;
-    const { queue = downloadedAfter(record), film, startPositionTicks } = request;
+    const { queue = downloadedAfter(record), film, before, startPositionTicks } = request;
     const fresh = still(await this.askServer());
     const item = fresh ? { ...record.item, ...fresh } : record.item;
     if (fresh) this.keepPlace(fresh.UserData?.PlaybackPositionTicks);
     const plan = localPlan(record);
+    const { audioIndex, subtitleIndex } = before ? tracksAsIn(before.plan, plan) : plan;
+    if (switchesFileTracks) plan.audioIndex = audioIndex ?? plan.audioIndex;
     const previews = still(await savedPreviews(record));
     const startTicks = startPositionTicks ?? videoReports.placeIn(item) ?? this.savedPlace(item, !fresh);
     return {
@@ -83,7 +86,7 @@ export class LocalFile implements VideoSource {
         trickplay: previews ?? (fresh ? pickTrickplay(item.Trickplay, plan.mediaSourceId) : null),
       }),
       startSeconds: ticksToSeconds(startTicks),
-      subtitleIndex: usualSubtitle(item, plan),
+      subtitleIndex: before ? (subtitleIndex ?? undefined) : usualSubtitle(item, plan),
     };
   }
 

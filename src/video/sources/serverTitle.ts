@@ -15,7 +15,7 @@ import type { ProgressEvent } from '@/playback/reports';
 import { refreshAfterPlayback } from '@/playback/staleLists';
 import { playerState } from '@/playback/store';
 import { currentAddress } from '@/playback/streamAddress';
-import { dolbyAudioFallback, type SubtitleOption } from '@/playback/streamPlan';
+import { dolbyAudioFallback, type SubtitleOption, tracksAsIn } from '@/playback/streamPlan';
 import { pickTrickplay } from '@/playback/trickplay';
 import { FileTracks } from '../fileTracks';
 import { videoPosition, videoReports } from '../snapshot';
@@ -50,12 +50,16 @@ export class ServerTitle implements VideoSource {
   readonly tracks = new FileTracks();
   /** What the player has of the title. */
   private playing: Playing | null = null;
-
   private request: FileRequest;
 
   constructor(request: PlayRequest) {
     this.picked = request.item;
     this.request = goingOn(request);
+  }
+
+  /** A film stays as it is seen and heard, whatever files it has. */
+  get keepsRate(): boolean {
+    return !!this.request.before;
   }
 
   async open(wish: Wish, still: Still): Promise<Stream | VideoSource> {
@@ -82,23 +86,51 @@ export class ServerTitle implements VideoSource {
     if (!playable?.Id) throw new Error('Nothing to play here yet.');
     const savedPart = still(await this.choose(playable));
     if (savedPart) return savedPart;
-    const { item, queue = [], film } = this.request;
+    const { item, queue = [], film, before } = this.request;
     const { title, planned: asItIs, startSeconds } = await this.fetch(context, item.Id ?? '', still);
-    const { subtitles, mediaSourceId } = asItIs.plan;
-    const version = title.MediaSources?.find(({ Id }) => Id === mediaSourceId);
-    const usual = subtitles.find(({ index }) => index === version?.DefaultSubtitleStreamIndex);
-    const wish = { mediaSourceId, subtitleIndex: usual?.index, burnSubtitle: true };
-    const drawn =
-      usual && isWishedPicture(usual) ? still(await this.plan(context, title, wish).catch(() => null)) : null;
-    const planned = drawn?.plan.burnedSubtitle ? drawn : asItIs;
-    const stream = this.streamOf({ item: title, context, planned, forced: false }, startSeconds);
+    const { planned, forced, subtitle } = still(await this.withTracks(context, title, asItIs));
+    const stream = this.streamOf({ item: title, context, planned, forced }, startSeconds);
     const chapters = chaptersOf(title.Chapters, ticksToSeconds(title.RunTimeTicks));
     return {
       ...stream,
-      facts: { ...stream.facts, queue, next: queue[0] ?? null, chapters, film },
-      subtitleIndex: usual?.isText ? usual.index : undefined,
+      facts: {
+        ...stream.facts,
+        queue,
+        next: queue[0] ?? null,
+        chapters,
+        film,
+        bitrateChoice: before?.bitrateChoice ?? null,
+      },
+      subtitleIndex: subtitle?.isText ? subtitle.index : undefined,
       extras: (furnish) => void fetchExtras(context, title, planned, this.request, furnish),
     };
+  }
+
+  /** With the sound and the subtitle of the film's last file, else with those that the server names. */
+  private async withTracks(context: PlayContext, title: BaseItemDto, asItIs: PlannedTitle) {
+    const { plan } = asItIs;
+    const { mediaSourceId } = plan;
+    const version = title.MediaSources?.find(({ Id }) => Id === mediaSourceId);
+    const { before } = this.request;
+    const { audioIndex, subtitleIndex } = before
+      ? tracksAsIn(before.plan, plan)
+      : { audioIndex: null, subtitleIndex: version?.DefaultSubtitleStreamIndex };
+    const subtitle = plan.subtitles.find(({ index }) => index === subtitleIndex);
+    const burnSubtitle = !!subtitle && (before ? !subtitle.url : isWishedPicture(subtitle));
+    const otherSound = audioIndex === plan.audioIndex ? null : audioIndex;
+    const forced = this.tracks.needStream(plan, otherSound, false);
+    const wish = {
+      mediaSourceId,
+      audioIndex: otherSound ?? undefined,
+      subtitleIndex: burnSubtitle ? subtitle.index : null,
+      burnSubtitle,
+      forceStream: forced,
+    };
+    const isOther = burnSubtitle || otherSound !== null;
+    const other = isOther ? await this.plan(context, title, wish).catch(() => null) : null;
+    if (!other || (burnSubtitle && !other.plan.burnedSubtitle))
+      return { planned: asItIs, forced: false, subtitle };
+    return { planned: other, forced, subtitle };
   }
 
   /** Settles which file it is. Gives the device's own copy of that. */
@@ -134,7 +166,7 @@ export class ServerTitle implements VideoSource {
   private plan = (context: PlayContext, item: BaseItemDto, wish: Partial<TitleWish> = {}) =>
     planTitle(context, item, {
       startSeconds: this.startOf(item),
-      bitrateChoice: null,
+      bitrateChoice: this.request.before?.bitrateChoice ?? null,
       noDolbyHlsAudio: aacAudioItem === item.Id,
       ...wish,
     });
