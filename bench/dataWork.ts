@@ -91,13 +91,8 @@ const saved = () =>
     };
   });
 
-async function cacheRows(items: number): Promise<Row[]> {
-  clearQueryCache();
-  for (let list = 0; list < items / PER_LIST; list++)
-    queryClient.setQueryData(
-      queryKeys.latest(scope, id(list)),
-      Array.from({ length: PER_LIST }, (_, n) => film(list * PER_LIST + n)),
-    );
+/** Saves what is in the cache and starts anew with it. */
+async function savedAndRead() {
   const persister = persisterFor(scope);
   const plan = await time(() => persistQueryClientSave({ queryClient, persister, buster: CACHE_BUSTER }));
   const saving = await holdUp(saved());
@@ -109,11 +104,39 @@ async function cacheRows(items: number): Promise<Row[]> {
       maxAge: CACHE_MAX_AGE,
     }),
   );
+  return { plan, saving, restore };
+}
+
+async function cacheRows(items: number): Promise<Row[]> {
+  clearQueryCache();
+  for (let list = 0; list < items / PER_LIST; list++)
+    queryClient.setQueryData(
+      queryKeys.latest(scope, id(list)),
+      Array.from({ length: PER_LIST }, (_, n) => film(list * PER_LIST + n)),
+    );
+  const { plan, saving, restore } = await savedAndRead();
   const name = `${items.toLocaleString('en')} saved items`;
   return [
     row(`${name}: longest hold-up`, saving, 'ms', 'while they are saved, list by list, up to 2 MB'),
     row(`${name}: a change`, plan, 'ms', 'until the next save is planned'),
     row(`${name}: start`, restore, 'ms', 'they are read before the first screen shows its content'),
+  ];
+}
+
+async function longListRows(): Promise<Row[]> {
+  clearQueryCache();
+  const key = queryKeys.children(scope, id(1), 'items');
+  queryClient.setQueryData(
+    key,
+    Array.from({ length: 5000 }, (_, n) => film(n)),
+  );
+  const { saving, restore } = await savedAndRead();
+  queryClient.clear();
+  const opening = await timed(() => queryClient.getQueryCache().build(queryClient, { queryKey: key }));
+  return [
+    row('One list of 5,000: longest hold-up', saving, 'ms', 'while it is saved, piece by piece'),
+    row('One list of 5,000: start', restore, 'ms', 'it is not read then'),
+    row('One list of 5,000: opened', opening, 'ms', 'read by the page that shows it'),
   ];
 }
 
@@ -165,5 +188,11 @@ async function syncRow(): Promise<Row> {
 
 export async function measure(): Promise<Row[]> {
   await kvReady;
-  return [...(await cacheRows(5000)), ...(await cacheRows(20_000)), await outboxRow(), await syncRow()];
+  return [
+    ...(await cacheRows(5000)),
+    ...(await cacheRows(20_000)),
+    ...(await longListRows()),
+    await outboxRow(),
+    await syncRow(),
+  ];
 }

@@ -1,7 +1,7 @@
-import type { InfiniteData } from '@tanstack/react-query';
 import type { PersistedClient, Persister } from '@tanstack/react-query-persist-client';
 import { wait } from '@/basics/wait';
-import { cacheStorage } from './stores';
+import { isLong, piecesOf, type Query, restored, type SavedQuery, textOf } from './savedQueries';
+import { cacheStorage, longLists } from './stores';
 
 // A cache is saved query by query, each under a key of its own beside a short index. One text of everything
 // would hold up the script for too long, and again with every row that changes.
@@ -10,13 +10,10 @@ const SAVE_EVERY_MS = 2000;
 const MAX_AGE_MS = 7 * 24 * 60 * 60_000;
 /** In characters, for each account. What was loaded longest ago is left out first. */
 const MAX_SIZE = 2_000_000;
-/** A restart needs the top of a long list. A list that comes in one piece is saved whole or not at all. */
-const MAX_PAGES = 5;
-const MAX_ENTRIES = 500;
+/** The same for long lists, which take no time at the start. */
+const MAX_LONG_SIZE = 10_000_000;
 
-type SavedQuery = { hash: string; updatedAt: number; invalidated: boolean; paged: boolean };
 type Index = { timestamp: number; buster: string; queries: SavedQuery[] };
-type Query = PersistedClient['clientState']['queries'][number];
 
 function parse<T>(text: string | undefined): T | undefined {
   try {
@@ -26,45 +23,11 @@ function parse<T>(text: string | undefined): T | undefined {
   }
 }
 
-/** What is saved of a query's data, in pieces that stay the same objects until they change. */
-function piecesOf({ queryType, state: { data } }: Query): readonly unknown[] {
-  return queryType === 'infinite' ? (data as InfiniteData<unknown>).pages.slice(0, MAX_PAGES) : [data];
-}
-
-function textOf({ queryType, state: { data } }: Query): string {
-  if (queryType !== 'infinite') return JSON.stringify(data);
-  const { pages, pageParams } = data as InfiniteData<unknown>;
-  return JSON.stringify({ pages: pages.slice(0, MAX_PAGES), pageParams: pageParams.slice(0, MAX_PAGES) });
-}
-
-const isTooLong = ({ state: { data } }: Query) => Array.isArray(data) && data.length > MAX_ENTRIES;
-
-/** Errors are not saved: they hold the request, and with it the access token. */
-const restored = ({ hash, updatedAt, invalidated, paged }: SavedQuery, data: unknown): Query => ({
-  queryHash: hash,
-  queryKey: JSON.parse(hash),
-  dehydratedAt: updatedAt,
-  ...(paged && { queryType: 'infinite' }),
-  state: {
-    data,
-    dataUpdateCount: 1,
-    dataUpdatedAt: updatedAt,
-    error: null,
-    errorUpdateCount: 0,
-    errorUpdatedAt: 0,
-    fetchFailureCount: 0,
-    fetchFailureReason: null,
-    fetchMeta: null,
-    // From a clock that was ahead, or seen by one that isn't set yet: nobody knows how old it is.
-    isInvalidated: invalidated || updatedAt > Date.now(),
-    status: 'success',
-    fetchStatus: 'idle',
-  },
-});
-
 class SavedCache implements Persister {
   /** What stands in the store, so that only changes are written. */
-  #written = new Map<string, { pieces: readonly unknown[]; size: number }>();
+  #written = new Map<string, { pieces: readonly unknown[]; size: number; long: boolean }>();
+  /** Long lists that no page has asked for since the start. */
+  #unread = new Map<string, SavedQuery>();
   #next: PersistedClient | null = null;
   #saving = false;
   /** Grows when the cache is removed, which ends a save under way. */
@@ -76,9 +39,11 @@ class SavedCache implements Persister {
     return `${this.key}/${hash}`;
   }
 
-  #savedHashes(): string[] {
+  /** An end in the middle of a save leaves texts that no index names. */
+  #removeStrays(store = cacheStorage): void {
     const start = this.#partKey('');
-    return cacheStorage.getAllKeys().flatMap((key) => (key.startsWith(start) ? key.slice(start.length) : []));
+    for (const key of store.getAllKeys())
+      if (key.startsWith(start) && !this.#written.has(key.slice(start.length))) store.remove(key);
   }
 
   #readIndex(): Index | null {
@@ -112,64 +77,97 @@ class SavedCache implements Persister {
     );
     const queries: SavedQuery[] = [];
     let room = MAX_SIZE;
+    let longRoom = MAX_LONG_SIZE;
     for (const query of newestFirst) {
-      if (room <= 0) break;
-      if (isTooLong(query)) continue;
-      if (this.#write(query)) await wait();
+      const long = isLong(query);
+      if ((long ? longRoom : room) <= 0) continue;
+      if (await this.#write(query, removals)) await wait();
       if (this.#removals !== removals) return;
-      room -= this.#written.get(query.queryHash)?.size ?? 0;
+      const size = this.#written.get(query.queryHash)?.size ?? 0;
+      if (long) longRoom -= size;
+      else room -= size;
       queries.push({
         hash: query.queryHash,
         updatedAt: query.state.dataUpdatedAt,
         invalidated: query.state.isInvalidated,
         paged: query.queryType === 'infinite',
+        ...(long && { size }),
       });
+    }
+    for (const saved of this.#unread.values()) {
+      if (longRoom > 0) queries.push(saved);
+      longRoom -= saved.size ?? 0;
     }
     cacheStorage.set(this.key, JSON.stringify({ timestamp, buster, queries } satisfies Index));
     const kept = new Set(queries.map(({ hash }) => hash));
     for (const hash of [...this.#written.keys()]) if (!kept.has(hash)) this.#removePart(hash);
   }
 
-  #write(query: Query): boolean {
+  async #write(query: Query, removals: number): Promise<boolean> {
     const { queryHash } = query;
     const pieces = piecesOf(query);
     const known = this.#written.get(queryHash)?.pieces;
     if (known?.length === pieces.length && known.every((piece, i) => piece === pieces[i])) return false;
-    const text = textOf(query);
-    cacheStorage.set(this.#partKey(queryHash), text);
-    this.#written.set(queryHash, { pieces, size: text.length });
+    const text = await textOf(query);
+    if (this.#removals !== removals) return false;
+    const long = isLong(query);
+    if (this.#written.get(queryHash)?.long !== long) this.#removePart(queryHash);
+    (long ? longLists() : cacheStorage).set(this.#partKey(queryHash), text);
+    this.#written.set(queryHash, { pieces, size: text.length, long });
     return true;
   }
 
   #removePart(hash: string): void {
-    cacheStorage.remove(this.#partKey(hash));
+    const long = this.#written.get(hash)?.long;
+    (long ? longLists() : cacheStorage).remove(this.#partKey(hash));
     this.#written.delete(hash);
+    this.#unread.delete(hash);
   }
 
   restoreClient(): PersistedClient | undefined {
     const index = this.#readIndex();
     if (!index) return undefined;
     const queries = index.queries.flatMap((saved) => {
-      const text = cacheStorage.getString(this.#partKey(saved.hash));
-      const data = Date.now() - saved.updatedAt > MAX_AGE_MS ? undefined : parse(text);
-      if (text === undefined || data === undefined) {
-        this.#removePart(saved.hash);
-        return [];
-      }
-      const query = restored(saved, data);
-      this.#written.set(saved.hash, { pieces: piecesOf(query), size: text.length });
-      return query;
+      const { hash, size } = saved;
+      if (Date.now() - saved.updatedAt > MAX_AGE_MS) return [];
+      if (size === undefined) return this.#read(saved) ?? [];
+      this.#unread.set(hash, saved);
+      this.#written.set(hash, { pieces: [], size, long: true });
+      return [];
     });
-    // An end in the middle of a save leaves texts that no index names.
-    for (const hash of this.#savedHashes()) if (!this.#written.has(hash)) this.#removePart(hash);
+    this.#removeStrays();
     const { timestamp, buster } = index;
     return { timestamp, buster, clientState: { mutations: [], queries } };
   }
 
+  #read(saved: SavedQuery): Query | null {
+    const { hash, size } = saved;
+    const long = size !== undefined;
+    const text = (long ? longLists() : cacheStorage).getString(this.#partKey(hash));
+    const data = parse(text);
+    if (text === undefined || data === undefined) {
+      this.#removePart(hash);
+      return null;
+    }
+    const query = restored(saved, data);
+    this.#written.set(hash, { pieces: piecesOf(query), size: text.length, long });
+    return query;
+  }
+
+  /** For a page that asks for a list of which nothing is in memory yet. What was changed since the start isn't in it. */
+  readLong(hash: string): Query['state'] | null {
+    const saved = this.#unread.get(hash);
+    this.#unread.delete(hash);
+    if (!saved) return null;
+    this.#removeStrays(longLists());
+    return this.#read({ ...saved, invalidated: true })?.state ?? null;
+  }
+
   removeClient(): void {
-    for (const hash of this.#savedHashes()) this.#removePart(hash);
-    cacheStorage.remove(this.key);
     this.forget();
+    cacheStorage.remove(this.key);
+    this.#removeStrays();
+    this.#removeStrays(longLists());
   }
 
   /** The store holds nothing of it any more. */
@@ -177,6 +175,7 @@ class SavedCache implements Persister {
     this.#removals++;
     this.#next = null;
     this.#written.clear();
+    this.#unread.clear();
   }
 }
 
@@ -190,5 +189,6 @@ export function savedCache(key: string): SavedCache {
 
 export function clearSavedCaches(): void {
   cacheStorage.clearAll();
+  longLists().clearAll();
   for (const cache of caches.values()) cache.forget();
 }

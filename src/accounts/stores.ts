@@ -1,9 +1,16 @@
-import { openStore } from '@/platform/kv';
+import { type KeyValueStore, openStore } from '@/platform/kv';
 import { deleteItem, getItem, setItem } from '@/platform/secure';
 
 export const storage = openStore('quorvane');
 /** Holds nothing but saved request caches, so that clearing it touches no setting. */
 export const cacheStorage = openStore('quorvane-query-cache');
+
+let long: KeyValueStore | undefined;
+/** What of them is too long for each start: a store is read as a whole when it's opened. */
+export function longLists(): KeyValueStore {
+  long ??= openStore('quorvane-long-lists');
+  return long;
+}
 
 /** Tokens, passwords and secret settings. */
 export const secureStore = { get: getItem, set: setItem, remove: deleteItem };

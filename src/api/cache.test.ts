@@ -162,6 +162,34 @@ test('what is saved has a limit: the top of long lists, and what was loaded last
   expect(found[0]?.state.data).toMatchObject({ pages: pages.slice(0, 5), pageParams: [0, 1, 2, 3, 4] });
 });
 
+test('a long list is whole after a restart, and takes no time before its page asks for it', async () => {
+  const songs = Array.from({ length: 1234 }, (_, at) => ({ Id: `${at}`, Name: 'Song, "live"' }));
+  const [long, views] = [queryKeys.children(anna, 'all', 'playlist'), queryKeys.views(anna)];
+  queryClient.setQueryData(long, songs);
+  queryClient.setQueryData(views, ['Films']);
+  await save();
+  await vi.advanceTimersByTimeAsync(3000);
+  for (const start of [1, 2]) {
+    queryClient.clear();
+    const get = vi.spyOn(cacheStorage, 'getString');
+    expect(keysOf(await restart())).toEqual([['views']]);
+    expect(get.mock.calls.filter(([key]) => key.includes('playlist'))).toEqual([]);
+    get.mockRestore();
+    // Meanwhile other lists are saved.
+    queryClient.setQueryData(views, [`Films ${start}`]);
+    await save();
+    await vi.advanceTimersByTimeAsync(3000);
+  }
+  const { data, isStale } = new QueryObserver(queryClient, { queryKey: long }).getCurrentResult();
+  expect(data).toEqual(songs);
+  expect(isStale).toBe(true);
+  await save();
+  await vi.advanceTimersByTimeAsync(3000);
+  await restart();
+  queryClient.clear();
+  expect(new QueryObserver(queryClient, { queryKey: long }).getCurrentResult().data).toEqual(songs);
+});
+
 test('an old cache, another version and a removed account give nothing', async () => {
   queryClient.setQueryData(queryKeys.views(anna), ['Films']);
   await save(anna, 'v0');

@@ -1,4 +1,4 @@
-import type { MediaType } from '@jellyfin/sdk/lib/generated-client/models';
+import type { BaseItemDto, MediaType } from '@jellyfin/sdk/lib/generated-client/models';
 import {
   focusManager,
   onlineManager,
@@ -9,11 +9,11 @@ import {
   QueryObserver,
   replaceEqualDeep,
 } from '@tanstack/react-query';
-import type { Persister } from '@tanstack/react-query-persist-client';
 import { type AccountScope, cacheStorageKey } from '@/accounts/book';
 import { describeError } from '@/accounts/errors';
 import { clearSavedCaches, savedCache } from '@/accounts/savedCache';
 import { isOffline } from '@/net/reachability';
+import { withNewestPlaces } from '@/outbox/newestPlace';
 import type { LibraryQuery } from './browse';
 import { LIBRARY_PAGE_SIZE } from './pages';
 
@@ -177,8 +177,16 @@ function setGcTime(query: Query, gcTime: number): void {
 // What is saved of it
 
 /** Saves and restores the account's part of the cache. */
-export const persisterFor = (scope: AccountScope | null): Persister =>
+export const persisterFor = (scope: AccountScope | null) =>
   savedCache(scope ? cacheStorageKey(scope) : 'rq.none');
+
+// A long list that the last start has saved is read when a page asks for it.
+queryClient.getQueryCache().subscribe(({ type, query }) => {
+  const [root, serverId, userId] = query.queryKey as string[];
+  if (type !== 'added' || query.state.data !== undefined || root !== 'jf' || !serverId || !userId) return;
+  const saved = persisterFor({ serverId, userId }).readLong(query.queryHash);
+  if (saved) query.setState({ ...saved, data: withNewestPlaces(userId, saved.data as BaseItemDto[]) });
+});
 
 export function inScope(queryKey: QueryKey, scope: AccountScope | null): boolean {
   return !!scope && scopeKey(scope).every((part, i) => queryKey[i] === part);

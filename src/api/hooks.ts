@@ -110,10 +110,7 @@ const MANY_ENTRIES = 200;
 /** More than a page shows. */
 const FIRST_ENTRIES = 30;
 
-/**
- * The first entries of a long playlist or collection. A server takes its time for all of them: these show meanwhile, and are
- * saved for the next start, which the whole list is too long for.
- */
+/** The first entries of a long playlist or collection. A server takes its time for all of them: these show meanwhile. */
 export function useFirstEntries(
   { Id = '', ChildCount }: BaseItemDto,
   kind: 'playlist' | 'items',
