@@ -1,5 +1,5 @@
 import { router, Stack } from 'expo-router';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { useApi } from '@/accounts/session';
 import { queryClient, queryKeys } from '@/api/cache';
@@ -9,6 +9,7 @@ import { useHeaderEnd, useRootScreenOptions } from '@/navigation/screenOptions';
 import { RefreshControl } from '@/platform/refreshControl';
 import { homeButtons, homeCards, useEntries } from '@/registry/faces';
 import type { HomeSectionEntry } from '@/registry/homeSections';
+import { keep, kept } from '@/settings/keep';
 import { useTheme } from '@/theme/theme';
 import { sizes, spacing } from '@/theme/tokens';
 import { Avatar } from '@/ui/avatar';
@@ -23,12 +24,17 @@ const KEEP_PLACE = { minIndexForVisible: 0, autoscrollToTopThreshold: 0 };
 /** They fill the screen, also when some of them have nothing to show. */
 const FIRST_SECTIONS = 5;
 
+const HEIGHT_KEY = 'home.height';
+const readHeight = (stored: unknown) => (typeof stored === 'number' ? stored : 0);
+
 /** All rows in one list that the finger scrolls. */
 export function PhoneHome({ sections }: { sections: readonly HomeSectionEntry[] }) {
   const { c } = useTheme();
   const { scope } = useApi();
   const cards = useEntries(homeCards);
   const [menuOpen, setMenuOpen] = useState(false);
+  const [isWhole, setWhole] = useState(false);
+  const [lastHeight] = useState(() => kept(HEIGHT_KEY, readHeight));
   const { refreshing, onRefresh } = usePullRefresh(() =>
     queryClient.invalidateQueries({ queryKey: queryKeys.all(scope) }),
   );
@@ -43,7 +49,14 @@ export function PhoneHome({ sections }: { sections: readonly HomeSectionEntry[] 
       />
       <ScrollView
         refreshControl={<RefreshControl refreshing={refreshing} onRefresh={onRefresh} tint={c.text2} />}
-        contentContainerStyle={{ paddingBottom: useTabBottomPadding() }}
+        contentContainerStyle={{
+          paddingBottom: useTabBottomPadding(),
+          // Who scrolls at once isn't stopped by rows that are still to come.
+          minHeight: isWhole ? undefined : lastHeight,
+        }}
+        onContentSizeChange={(_, height) => {
+          if (isWhole) keep(HEIGHT_KEY, height);
+        }}
         // A row that comes in late, above what the user looks at, moves nothing.
         maintainVisibleContentPosition={KEEP_PLACE}
       >
@@ -51,15 +64,19 @@ export function PhoneHome({ sections }: { sections: readonly HomeSectionEntry[] 
         {cards.map(({ id, component: Card }) => (
           <Card key={id} />
         ))}
-        {sections.length > 0 && <Rows sections={sections} />}
+        {sections.length > 0 && <Rows sections={sections} onWhole={() => setWhole(true)} />}
       </ScrollView>
       <ProfileMenu visible={menuOpen} onClose={() => setMenuOpen(false)} />
     </>
   );
 }
 
-function Rows({ sections }: { sections: readonly HomeSectionEntry[] }) {
+function Rows({ sections, onWhole }: { sections: readonly HomeSectionEntry[]; onWhole(): void }) {
   const count = useOneByOne(sections.length, FIRST_SECTIONS);
+  const isWhole = count === sections.length;
+  useEffect(() => {
+    if (isWhole) onWhole();
+  }, [isWhole, onWhole]);
   return sections.slice(0, count).map(({ id, component: Section }, at) => (
     <View key={id} style={at === 0 && styles.first}>
       <Section />

@@ -71,6 +71,25 @@ test.describe('phone', () => {
     await expect.poll(() => headings(page)).toEqual(kept);
   });
 
+  test('with its first row Home is as long as with all', async ({ page }) => {
+    await signIn(page, 'phone');
+    await expect(page.getByText('Genres', { exact: true })).toBeAttached();
+    const length = () =>
+      page.evaluate(() => Math.max(...[...document.querySelectorAll('div')].map((it) => it.scrollHeight)));
+    await page.waitForLoadState('networkidle');
+    const whole = await length();
+    await page.addInitScript(() => {
+      const look = () => {
+        if (!document.body?.textContent.includes('Continue watching')) return requestAnimationFrame(look);
+        const lengths = [...document.querySelectorAll('div')].map((it) => it.scrollHeight);
+        document.body.dataset.firstLength = String(Math.max(...lengths));
+      };
+      requestAnimationFrame(look);
+    });
+    await page.reload();
+    await expect(page.locator('body')).toHaveAttribute('data-first-length', String(whole));
+  });
+
   test('a library can be sorted and filtered, and Back leads to the same place', async ({ page }) => {
     await signIn(page, 'phone');
     await page.getByRole('tab', { name: 'Library' }).click();
