@@ -3,7 +3,7 @@ import type { ServerAddress } from '@/accounts/addresses';
 import { useSessionStore } from '@/accounts/session';
 import type { NetworkFacts } from '@/platform/network';
 import { connectionOf } from './connection';
-import { answersNow, checkServer, isOffline, useOnlineStore } from './reachability';
+import { answersNow, checkServer, isOffline, serverOrLocal, useOnlineStore } from './reachability';
 
 type Answer = () => Promise<{ id: string }>;
 
@@ -104,4 +104,15 @@ test('whoever waits for what broke off soon hears that nobody answers, and then 
   expect([await answer, isOffline()]).toEqual([false, true]);
   await vi.advanceTimersByTimeAsync(4000);
   expect(useOnlineStore.getState()).toMatchObject({ reachable: true, offlineCount: 1 });
+});
+
+test('whoever asked a server that turns out to be gone has the copy of the device instead', async () => {
+  answers = { [PUBLIC]: never };
+  void checkServer();
+  const asked = serverOrLocal(
+    () => new Promise<string>(() => {}),
+    () => (isOffline() ? 'copy' : null),
+  );
+  await vi.advanceTimersByTimeAsync(16_000);
+  expect(await asked).toBe('copy');
 });

@@ -1,6 +1,6 @@
 import { create } from 'zustand';
 import { setAnswerHandler, setNetworkErrorHandler } from '@/accounts/client';
-import { describeError } from '@/accounts/errors';
+import { describeError, offlineError } from '@/accounts/errors';
 import { doubtHomes } from '@/accounts/gatekeeper';
 import type { Key } from '@/accounts/keys';
 import { useSessionStore } from '@/accounts/session';
@@ -13,6 +13,7 @@ const TICK_MS = 10_000;
 const CHECK_EVERY_MS = 120_000;
 const CHECK_EVERY_OFFLINE_MS = 30_000;
 const REPORT_IGNORED_MS = 5000;
+const PATIENCE_OFFLINE_MS = 2000;
 /** After a loss: most are hiccups, over long before the next regular check. */
 const RECHECK_PAUSES_MS = [1000, 2000, 4000, 8000];
 
@@ -162,12 +163,31 @@ export function isNetworkError(error: unknown): boolean {
   return kind === 'offline' || kind === 'timeout' || kind === 'unreadable';
 }
 
+/** A long list may take minutes, but nobody waits as long for a server that is gone. If it answers, it's asked anew. */
+function unlessLost<T>(answer: Promise<T>): Promise<T> {
+  let end = () => {};
+  const lost = new Promise<never>((_, reject) => {
+    let patience: ReturnType<typeof setTimeout> | undefined;
+    const look = () => {
+      if (isOffline()) patience ??= setTimeout(() => reject(offlineError()), PATIENCE_OFFLINE_MS);
+      else patience = void clearTimeout(patience);
+    };
+    const unsubscribe = useOnlineStore.subscribe(look);
+    end = () => {
+      unsubscribe();
+      clearTimeout(patience);
+    };
+    look();
+  });
+  return Promise.race([answer, lost]).finally(end);
+}
+
 /** The server's answer, or the device's own copy while the server can't be reached. */
 export async function serverOrLocal<T>(server: () => Promise<T>, local: () => T | null): Promise<T> {
   const known = isOffline() ? local() : null;
   if (known !== null) return known;
   try {
-    return await server();
+    return await unlessLost(server());
   } catch (error) {
     if (!isNetworkError(error)) throw error;
     reportNetworkError();
