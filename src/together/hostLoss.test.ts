@@ -13,6 +13,8 @@ test.each([
   ['too early', 5999, [me], 'retry'],
   ['nobody else has the film', 6000, [me, { id: 'a', joinedAt: 1 }], 'become-host'],
   ['somebody came earlier', 6000, [me, can('a', 20)], 'follow'],
+  ['the earlier one isn’t heard of', 15_999, [me, can('a', 20)], 'follow'],
+  ['he is on the other side of a torn network', 16_000, [me, can('a', 20)], 'become-host'],
   ['the earlier one is away', 6000, [me, can('a', 20, { away: true })], 'become-host'],
   ['the earlier one can’t play it', 6000, [me, can('a', 20, { noMedia: true })], 'become-host'],
   ['at the same time', 6000, [me, can('z', 30), can('b', 30)], 'follow'],

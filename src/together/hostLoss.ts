@@ -5,6 +5,8 @@ import type { Member } from './wire';
 
 const RECONNECT_WINDOW = 120_000;
 const ELECTION_GRACE = 6000;
+/** So long each waits for the one before him to take over: a torn network may have put him on its other side. */
+const TURN = 10_000;
 export const REJOIN_WINDOW = 600_000;
 const FIRST_RETRY = 500;
 const SLOWEST_RETRY = 10_000;
@@ -14,13 +16,13 @@ export const shouldRetry = (since: number, now: number): boolean => now - since 
 
 type Candidate = Pick<Member, 'id' | 'joinedAt' | 'canHost' | 'away' | 'noMedia'>;
 
-/** Who came first, of those who can. */
-function electHost(members: readonly Candidate[]): string | null {
+/** Those who can, in the order in which they came. */
+function successors(members: readonly Candidate[]): string[] {
   const joined = ({ joinedAt = Number.MAX_SAFE_INTEGER }: Candidate) => joinedAt;
-  const [first] = members
+  return members
     .filter(({ canHost, away, noMedia }) => canHost && !away && !noMedia)
-    .sort((a, b) => joined(a) - joined(b) || (a.id < b.id ? -1 : 1));
-  return first?.id ?? null;
+    .sort((a, b) => joined(a) - joined(b) || (a.id < b.id ? -1 : 1))
+    .map(({ id }) => id);
 }
 
 type Loss = {
@@ -34,9 +36,10 @@ export type AfterLoss = 'retry' | 'wait-for-host' | 'become-host' | 'follow';
 
 export function afterHostLoss({ selfId, oldHostId, members, elapsed }: Loss): AfterLoss {
   if (elapsed < ELECTION_GRACE) return 'retry';
-  const elected = electHost(members.filter(({ id }) => id !== oldHostId));
-  if (elected === null) return 'wait-for-host';
-  return elected === selfId ? 'become-host' : 'follow';
+  const order = successors(members.filter(({ id }) => id !== oldHostId));
+  if (!order.length) return 'wait-for-host';
+  const turn = order.indexOf(selfId);
+  return turn >= 0 && elapsed >= ELECTION_GRACE + turn * TURN ? 'become-host' : 'follow';
 }
 
 /** The group goes on from where this device is. `offset`: the old host's clock minus this one. */

@@ -147,7 +147,7 @@ export class NearbyLink {
     if (this.forget(peerId)) this.timers.setTimeout(() => this.native.close(peerId), LAST_WORD_MS);
   }
 
-  dropAll(): void {
-    for (const peerId of [...this.peers.keys()]) this.drop(peerId);
+  dropAll(except?: string): void {
+    for (const peerId of [...this.peers.keys()]) if (peerId !== except) this.drop(peerId);
   }
 }

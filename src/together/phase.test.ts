@@ -14,6 +14,14 @@ test.each<[string, PhaseEvent[], Partial<NearbyPhase>]>([
   ['hears of another peer', [...asked, { type: 'DISCONNECTED', peerId: 'p2' }], { name: 'requesting' }],
   ['comes back', [...lost, { type: 'RELINKED', hostPeerId: 'p2', hostName: 'Ben' }], { hostPeerId: 'p2' }],
   ['takes over', [...lost, { type: 'PROMOTED' }], { name: 'hosting', sessionId: 's' }],
+  [
+    'gives way to another host',
+    [
+      { type: 'HOST', sessionId: 's' },
+      { type: 'DEMOTED', ...host },
+    ],
+    { name: 'joined', ...host, sessionId: 's' },
+  ],
   ['gives up', [...lost, { type: 'GIVE_UP', message: 'Gone.' }], { reason: 'lost', message: 'Gone.' }],
   ['is sent home', [...joined, { type: 'HOST_ENDED' }], { message: 'Ana ended the session.' }],
   [

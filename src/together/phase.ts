@@ -14,7 +14,7 @@ export type NearbyPhase =
 export type PhaseEvent =
   | { type: 'HOST' | 'WELCOME'; sessionId: string }
   | { type: 'BROWSE' | 'HOST_ENDED' | 'END' | 'LEAVE' | 'RESET' | 'PROMOTED' }
-  | { type: 'REQUEST' | 'RELINKED'; hostPeerId: string; hostName: string }
+  | { type: 'REQUEST' | 'RELINKED' | 'DEMOTED'; hostPeerId: string; hostName: string }
   | { type: 'CONNECTED' | 'DISCONNECTED'; peerId: string }
   | { type: 'FAIL' | 'GIVE_UP'; message: string }
   | { type: 'LINK_LOST'; at: number }
@@ -47,6 +47,7 @@ export function transition(phase: NearbyPhase, event: PhaseEvent): NearbyPhase {
     case 'reconnecting':
       return fromReconnecting(phase, event);
     case 'hosting':
+      if (event.type === 'DEMOTED') return { name: 'joined', ...hostOf(event), sessionId: phase.sessionId };
       return event.type === 'END' ? IDLE : phase;
   }
 }

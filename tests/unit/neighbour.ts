@@ -8,6 +8,9 @@ import type { Street } from './street';
 const film = (Id: string): BaseItemDto => ({ Id, Name: Id, Type: 'Movie', RunTimeTicks: 1e12 });
 export const FILMS = [film('vanta'), film('orbis')] as const;
 
+/** Less is nothing that anybody would call one. */
+const JUMP_S = 1;
+
 type Store = typeof import('@/playback/store');
 
 /** A player that loads for a moment, and then plays as time passes. */
@@ -20,7 +23,9 @@ function player(store: Store, plan: object) {
   let load = 0;
   let isGone = false;
   const position = () => at + (since === null ? 0 : ((Date.now() - since) / 1000) * rate);
+  let jumps = 0;
   const put = (seconds: number, playing: boolean) => {
+    if (Math.abs(seconds - position()) > JUMP_S) jumps++;
     at = seconds;
     since = playing ? Date.now() : null;
     store.setPlayerState({ playing });
@@ -83,6 +88,12 @@ function player(store: Store, plan: object) {
     mend() {
       isGone = false;
     },
+    /** How often the film went on elsewhere since the last look. */
+    jumped() {
+      const count = jumps;
+      jumps = 0;
+      return count;
+    },
     /** In seconds; null while it stands. */
     place: () => (since === null ? null : position()),
   };
@@ -131,3 +142,26 @@ export async function neighbour(street: Street, hasFilms: boolean) {
   };
 }
 export type Neighbour = Awaited<ReturnType<typeof neighbour>>;
+
+/** Made-up time passes. */
+export const later = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+
+/** `guest` finds the room of `host`, and is let in. */
+export async function join(host: Neighbour, guest: Neighbour) {
+  await guest.app.browse();
+  await later(2000);
+  await guest.app.join(guest.state().hosts[0]?.peerId ?? '');
+  await later(500);
+  await host.app.respond(host.state().requests[0]?.inviteId ?? '', true);
+  await later(3000);
+}
+
+/** Of each phone what it is, and how far its film is from the first one's. */
+export function standing(people: readonly Neighbour[]) {
+  const first = people[0]?.place() ?? 0;
+  return people.map(({ state, place: look }) => {
+    const place = look();
+    const isNear = place !== null && Math.abs(place - first) < 0.15;
+    return `${state().phase.name}${isNear ? '' : ` at ${place} and not ${first}`}`;
+  });
+}

@@ -59,6 +59,16 @@ export class Street {
       end.hear('onSocketClosed', { socketId: id, reason: end === by ? 'closed' : 'lost' });
   }
 
+  /** These hear and reach only each other. */
+  tear(phones: readonly StreetPhone[], place = 'elsewhere'): void {
+    for (const phone of phones) phone.place = place;
+    for (const [id, { ends }] of [...this.links]) if (ends[0].place !== ends[1].place) this.close(id);
+  }
+  /** All are together again. Nobody's own line breaks by it. */
+  mend(): void {
+    for (const phone of this.phones) phone.place = 'home';
+  }
+
   cut(phone: StreetPhone): void {
     for (const [id, { ends }] of [...this.links]) if (ends.includes(phone)) this.close(id);
   }

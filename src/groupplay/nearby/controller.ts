@@ -129,7 +129,7 @@ export class NearbyController implements Nearby {
 
   private async host(opening: Opening): Promise<boolean> {
     try {
-      this.role = await Hosting.open(this.common, opening, (...newer) => this.demote(...newer));
+      this.role = await Hosting.open(this.common, opening, (invitation) => this.demote(invitation));
       return true;
     } catch (failure) {
       this.common.session = null;
@@ -153,22 +153,15 @@ export class NearbyController implements Nearby {
     }
   }
 
-  private demote(serviceId: string, advert: RoomAdvert): void {
-    const { hosting, common } = this;
-    const { session, memberId } = common;
-    if (!hosting || !session) return;
-    const { id: sessionId, ...rest } = session;
+  private demote(invitation: Invitation & { advert: RoomAdvert }): void {
+    const { hostPeer: hostPeerId, advert } = invitation;
     const hostName = clip(advert.hostName, LONGEST_NAME);
-    const last = { ...rest, sessionId, memberId, hostName, role: 'host', at: Date.now() } as const;
-    hosting.giveUp();
-    common.link.dropAll();
-    this.role = null;
+    this.hosting?.giveUp();
+    this.common.link.dropAll(hostPeerId);
+    dispatch({ type: 'DEMOTED', hostPeerId, hostName });
+    setTogether({ role: 'guest', hostName });
     toast(`${hostName} is the host now. You join as a member.`, { icon: 'person.2.fill' });
-    const looking = this.look();
-    // Two who give way to each other would leave the room without a host.
-    const missed = () => void this.open({ adopt: true, findable: 'anyone', resume: last });
-    looking.want({ sessionId, key: session.key, except: hosting.service, missed });
-    looking.found(serviceId, advert);
+    this.letIn(invitation);
   }
 
   async respond(inviteId: string, accept: boolean): Promise<void> {

@@ -1,34 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { RejoinRecord } from '@/together/records';
 import { chance } from '../../../sandbox/seed/random';
-import { FILMS, type Neighbour, neighbour } from '../../../tests/unit/neighbour';
+import { FILMS, join, later, type Neighbour, neighbour, standing } from '../../../tests/unit/neighbour';
 import { Street } from '../../../tests/unit/street';
 
 vi.mock('expo-router', () => ({ router: { navigate() {}, canGoBack: () => true, back() {}, replace() {} } }));
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
-const later = (ms: number) => vi.advanceTimersByTimeAsync(ms);
-
-async function join(host: Neighbour, guest: Neighbour) {
-  await guest.app.browse();
-  await later(2000);
-  await guest.app.join(guest.state().hosts[0]?.peerId ?? '');
-  await later(500);
-  await host.app.respond(host.state().requests[0]?.inviteId ?? '', true);
-  await later(3000);
-}
-
-/** Of each phone what it is, and how far its film is from the first one's. */
-function standing(people: readonly Neighbour[]) {
-  const first = people[0]?.place() ?? 0;
-  return people.map(({ state, place: look }) => {
-    const place = look();
-    const isNear = place !== null && Math.abs(place - first) < 0.15;
-    return `${state().phase.name}${isNear ? '' : ` at ${place} and not ${first}`}`;
-  });
-}
-
 const SEEDS = (process.env.NEARBY_SEEDS ?? '1,2,3').split(',');
 
 /** What somebody does, or what happens to him. */

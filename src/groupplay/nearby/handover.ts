@@ -20,6 +20,7 @@ export function takeOver(follower: Follower, port: PlayerPort, selfId: string, n
   const group = follower.anchor ?? { playing: port.isPlaying(), rate: 1, hostTime: now + offset, position };
   const { anchor, jumpSeconds } = handoverAnchor(group, offset, now, position);
   syncLog.event('promoted', { jumpMs: Math.round(jumpSeconds * 1000) });
-  const members = follower.members.filter(({ id }) => id !== selfId && id !== follower.hostId);
-  return { anchor, members, media: follower.media ?? 0, speaker: follower.speaker };
+  const { hostId: oldHost } = follower;
+  const members = follower.members.filter(({ id }) => id !== selfId && id !== oldHost);
+  return { oldHost, anchor, members, media: follower.media ?? 0, speaker: follower.speaker };
 }

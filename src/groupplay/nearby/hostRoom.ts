@@ -25,7 +25,13 @@ export type RoomMedia = {
 };
 
 /** What a new host takes over from the old one. */
-export type Takeover = { anchor: Anchor; members: Member[]; media: number; speaker: string | null };
+export type Takeover = {
+  oldHost: string | null;
+  anchor: Anchor;
+  members: Member[];
+  media: number;
+  speaker: string | null;
+};
 
 type Hears = {
   /** Without a list to everyone who was let in. */
@@ -85,7 +91,7 @@ export class HostRoom {
     this.mediaSeq = takeover?.media ?? 0;
     this.hold(media);
     if (media) this.timeline.adopt(media.player, takeover?.anchor);
-    this.roster.carryOver(takeover?.members ?? []);
+    if (takeover) this.roster.carryOver(takeover.oldHost, takeover.members);
     this.speakerChoice = keepChoice(takeover?.speaker ?? null, this.roster.list, hostId);
     this.speaker = this.speakerNow;
   }

@@ -23,6 +23,7 @@ import { HostMedia } from './hostMedia';
 import { cannotPlayHere } from './hostPicks';
 import { HostRoom, type RoomMedia, type Takeover } from './hostRoom';
 import { HostShares } from './hostShares';
+import type { Invitation } from './joined';
 import { Rivals } from './rivals';
 import { RoomAccess } from './roomAccess';
 
@@ -36,8 +37,8 @@ export type Opening = {
   takeover?: Takeover;
 };
 
-/** A member has taken the room over while this device was away. */
-type Demoted = (serviceId: string, advert: RoomAdvert) => void;
+/** The room goes on with another host, who has let this device in. */
+type Demoted = (invitation: Invitation & { advert: RoomAdvert }) => void;
 
 function titleOf(kind: RoomMedia['kind'], item: SharedItem | null): string {
   if (!item) return '';
@@ -79,7 +80,7 @@ export class Hosting implements Role {
     const first = opening.adopt || takeover ? await media.adopt() : null;
     setTogether({ findable, locked: false });
     const rivals = new Rivals(common, service, demoted);
-    hosting.it = new Hosting(common, media, rivals, service, { first, takeover, codeKey });
+    hosting.it = new Hosting(common, media, rivals, { first, takeover, codeKey });
     return hosting.it;
   }
 
@@ -87,7 +88,6 @@ export class Hosting implements Role {
     private readonly common: Common,
     private readonly media: HostMedia,
     private readonly rivals: Rivals,
-    readonly service: string,
     { first, takeover, codeKey }: { first: RoomMedia | null; takeover?: Takeover; codeKey: string },
   ) {
     const { link, time, memberId: hostId, session } = common;
@@ -215,19 +215,28 @@ export class Hosting implements Role {
     });
     controlGate.setPlaying(timeline.hasPlayer ? timeline.wantsPlay : null);
     this.facts.warn(members, media.isStreamable ? media.mbps : undefined);
-    this.rivals.look(members.length > 0 && members.every(({ away }) => away));
+    this.rivals.look(
+      roster.hasStrays,
+      members.every(({ away }) => away),
+    );
   }
 
   // Members
 
-  knock = (peerId: string, context: JoinContext) => this.access.knock(peerId, context);
+  /** Two hosts who let each other in would leave the session without one. */
+  knock = (peerId: string, context: JoinContext) =>
+    this.rivals.isLeaving ? { refusal: REFUSAL_TEXT.declined } : this.access.knock(peerId, context);
 
   peerUp(peerId: string, context: JoinContext | null): void {
-    if (!context) return;
+    if (!context) {
+      this.rivals.cameIn(peerId);
+      return;
+    }
     this.access.cameIn(peerId, context);
     if (context.memberId) this.common.air.cameIn(context.memberId);
   }
   peerDown(peerId: string): void {
+    this.rivals.refused(peerId);
     this.room.roster.lost(peerId);
     this.access.forget(peerId);
   }
@@ -279,7 +288,7 @@ export class Hosting implements Role {
   /** The host's own player plays on. */
   private letGo(): void {
     this.isOver = true;
-    this.rivals.look(false);
+    this.rivals.look(false, true);
     this.access.close();
     this.facts.close();
     this.media.close();

@@ -136,13 +136,13 @@ export class Joined implements Role {
   peerUp(peerId: string): void {
     const { reconnect, follower } = this;
     if (!reconnect) return;
+    const way = reconnect.cameIn(peerId);
     this.hostPeer = peerId;
-    this.target = reconnect.target;
+    this.target = way.target;
     this.base = this.common.native.mediaBase(this.target);
-    reconnect.stop(peerId);
     this.reconnect = null;
     follower.relink();
-    const hostName = reconnect.hostName ?? togetherState().hostName ?? 'Host';
+    const hostName = way.hostName ?? togetherState().hostName ?? 'Host';
     dispatch({ type: 'RELINKED', hostPeerId: peerId, hostName });
     publish({ hostName });
     this.keep();
@@ -234,24 +234,28 @@ export class Joined implements Role {
     });
     const { follower, common } = this;
     const selfId = follower.selfId ?? common.memberId;
-    this.reconnect = new Reconnect(common, this.target, {
-      facts: () => ({
-        selfId,
-        oldHostId: follower.hostId,
-        members: candidates(follower, {
-          id: selfId,
-          canHost: this.canHost(follower.queue),
-          noMedia: !this.player.plays,
+    this.reconnect = new Reconnect(
+      common,
+      { target: this.target, hostName: null, failures: 0 },
+      {
+        facts: () => ({
+          selfId,
+          oldHostId: follower.hostId,
+          members: candidates(follower, {
+            id: selfId,
+            canHost: this.canHost(follower.queue),
+            noMedia: !this.player.plays,
+          }),
         }),
-      }),
-      waits: (waiting) => dispatch({ type: 'WAITING_FOR_HOST', waiting }),
-      elected: () => this.takeOver(selfId),
-      gaveUp: () => {
-        const message = `The connection to ${hostName ?? 'the host'} was lost.`;
-        dispatch({ type: 'GIVE_UP', message });
-        this.on.ended(message);
+        waits: (waiting) => dispatch({ type: 'WAITING_FOR_HOST', waiting }),
+        elected: () => this.takeOver(selfId),
+        gaveUp: () => {
+          const message = `The connection to ${hostName ?? 'the host'} was lost.`;
+          dispatch({ type: 'GIVE_UP', message });
+          this.on.ended(message);
+        },
       },
-    });
+    );
   }
 
   private takeOver(selfId: string): void {
@@ -267,6 +271,9 @@ export class Joined implements Role {
 
   found(serviceId: string, advert: RoomAdvert): void {
     this.reconnect?.found(serviceId, advert);
+  }
+  lost(serviceId: string): void {
+    this.reconnect?.lost(serviceId);
   }
   heard(peerId: string, info: RendezvousInfo): void {
     this.reconnect?.heard(peerId, info);

@@ -26,8 +26,8 @@ type Wish = {
   key?: string;
   salt: string | null;
 };
-/** A room that this device was in. `except`: its own one, which it has just closed. */
-type Wanted = { sessionId: string; key: string; except?: string; missed(): void };
+/** A room that this device was in. */
+type Wanted = { sessionId: string; key: string; missed(): void };
 
 /** This device looks for rooms, and asks to come into one. */
 export class Looking implements Role {
@@ -128,8 +128,7 @@ export class Looking implements Role {
     if (!wanted || this.asked) return;
     const { advert, peerId: serviceId = '' } =
       togetherState().hosts.find(
-        ({ via, peerId, advert: { sessionId } }) =>
-          via === 'network' && sessionId === wanted.sessionId && peerId !== wanted.except,
+        ({ via, advert: { sessionId } }) => via === 'network' && sessionId === wanted.sessionId,
       ) ?? {};
     if (!advert) return;
     const { hostName, sessionId } = advert;

@@ -1,6 +1,6 @@
 import type { RoomAdvert } from '@/together/advert';
 import { clip } from '@/together/clip';
-import { type AfterLoss, afterHostLoss, retryDelay, shouldRetry } from '@/together/hostLoss';
+import { afterHostLoss, retryDelay, shouldRetry } from '@/together/hostLoss';
 import { shortSession } from '@/together/joinCode';
 import { LONGEST_NAME } from '@/together/joinGate';
 import type { JoinTarget } from '@/together/peerLinks';
@@ -8,6 +8,10 @@ import type { RendezvousInfo } from '@/together/rendezvousWire';
 import type { TimerHandle } from '@/together/timers';
 import { syncLog } from '../syncLog';
 import { type Common, joinContext } from './common';
+import { compareRooms, HEARS_ALL_MS } from './rivals';
+
+/** From then on a room of an earlier host will do, too, or one that is only in the air. */
+const TAKES_ANY_AFTER_MS = 3000;
 
 type Hears = {
   facts(): Omit<Parameters<typeof afterHostLoss>[0], 'elapsed'>;
@@ -17,20 +21,25 @@ type Hears = {
   gaveUp(): void;
 };
 
+/** `hostName`: where it isn't the host that was lost. */
+export type Way = { target: JoinTarget; hostName: string | null; failures: number };
+type Room = Way & { service: string; epoch: number };
+
 /** A guest's way back to its room: to the old host, or to the member who has taken over. */
 export class Reconnect {
   private readonly since: number;
   private attempt = 0;
   private timer: TimerHandle | undefined;
-  private trying: string | null = null;
-  private isNewHost = false;
-  /** Of whoever has the room now. */
-  hostName: string | null = null;
+  /** Those of this session that are heard of. */
+  private readonly rooms = new Map<string, Room>();
+  /** Those in the air whose host wasn't asked yet. */
+  private readonly near = new Set<string>();
+  private soon: TimerHandle | undefined;
+  private trying: { peerId: string; way: Way } | null = null;
 
   constructor(
     private readonly common: Common,
-    /** Where the host was last. */
-    public target: JoinTarget,
+    private way: Way,
     private readonly on: Hears,
   ) {
     this.since = common.time.now();
@@ -53,7 +62,7 @@ export class Reconnect {
       this.on.gaveUp();
       return;
     }
-    const next: AfterLoss = this.isNewHost
+    const next = this.seesNewHost()
       ? 'retry'
       : afterHostLoss({ ...this.on.facts(), elapsed: now - this.since });
     syncLog.event('retry', { attempt: this.attempt, next });
@@ -63,53 +72,92 @@ export class Reconnect {
       this.on.elected();
       return;
     }
-    if (next !== 'follow') this.try();
+    if (next !== 'follow' || this.rooms.size) this.try();
+    if (this.isLate && !this.rooms.size) this.meet();
     this.schedule();
   }
 
+  private get isLate(): boolean {
+    return this.common.time.now() - this.since >= TAKES_ANY_AFTER_MS;
+  }
+
+  /** Aims at the room with the newest host. */
+  private seesNewHost(): boolean {
+    const { session } = this.common;
+    if (!session) return false;
+    const least = this.isLate ? 0 : session.epoch;
+    const [best] = [...this.rooms.values()].filter(({ epoch }) => epoch >= least).sort(compareRooms);
+    if (best) this.way = best;
+    return best !== undefined && best.epoch > session.epoch;
+  }
+
   private try(): void {
-    const { common } = this;
+    const { common, way } = this;
     const { session, link } = common;
     if (this.trying || !session) return;
     const knock = { have: false, salt: shortSession(session.id), key: session.key };
-    this.trying = link.join(this.target, joinContext(common, knock));
+    this.trying = { way, peerId: link.join(way.target, joinContext(common, knock)) };
   }
 
   found(serviceId: string, { sessionId, epoch = 0, hostName }: RoomAdvert): void {
     const { session } = this.common;
-    if (!session || sessionId !== session.id || epoch < session.epoch) return;
-    this.isNewHost = epoch > session.epoch;
-    this.target = { serviceId };
-    this.hostName = clip(hostName, LONGEST_NAME);
-    this.try();
+    if (!session || sessionId !== session.id) return;
+    const { failures = 0 } = this.rooms.get(serviceId) ?? {};
+    const way = { target: { serviceId }, hostName: clip(hostName, LONGEST_NAME), failures };
+    this.rooms.set(serviceId, { ...way, service: serviceId, epoch });
+    const { timers } = this.common.time;
+    this.soon ??= timers.setTimeout(() => {
+      this.soon = undefined;
+      this.seesNewHost();
+      this.try();
+    }, HEARS_ALL_MS);
+  }
+  lost(serviceId: string): void {
+    this.rooms.delete(serviceId);
   }
 
-  /** The host may have no network any more but the air. */
   heard(peerId: string, info: RendezvousInfo): void {
-    const { session, air, memberId } = this.common;
-    if (!session || this.trying || info.session !== shortSession(session.id)) return;
-    air.meetHost(peerId, memberId, {
-      connect: ([host], port) => {
-        if (!host) return;
-        this.target = { host, port };
-        this.try();
-      },
-      failed() {},
-    });
+    const { session } = this.common;
+    if (session && info.session === shortSession(session.id)) this.near.add(peerId);
+  }
+
+  /** The host may have no network any more but the air. There his user is asked, whoever comes. */
+  private meet(): void {
+    const { air, memberId } = this.common;
+    for (const peerId of this.near)
+      air.meetHost(peerId, memberId, {
+        connect: ([host], port) => {
+          if (!host) return;
+          this.way = { target: { host, port }, hostName: null, failures: 0 };
+          this.try();
+        },
+        failed() {},
+      });
+    this.near.clear();
   }
 
   /** False when that wasn't the way that was tried. */
   failed(peerId: string): boolean {
-    if (peerId !== this.trying) return false;
+    if (peerId !== this.trying?.peerId) return false;
+    this.trying.way.failures++;
     this.trying = null;
+    this.seesNewHost();
+    if (!this.way.failures) this.try();
     return true;
   }
 
-  /** `cameIn`: the way that led back. */
+  /** By which way this device is back. */
+  cameIn(peerId: string): Way {
+    const way = this.trying?.way ?? this.way;
+    this.stop(peerId);
+    return way;
+  }
+
   stop(cameIn?: string): void {
     const { time, link, native, air } = this.common;
     time.timers.clearTimeout(this.timer);
-    if (this.trying && this.trying !== cameIn) link.drop(this.trying);
+    time.timers.clearTimeout(this.soon);
+    if (this.trying && this.trying.peerId !== cameIn) link.drop(this.trying.peerId);
     this.trying = null;
     native.stopBrowsing();
     air.stopScan();

@@ -37,6 +37,8 @@ type Hears = {
 export class Roster {
   private readonly entries = new Map<string, Entry>();
   private readonly idOfPeer = new Map<string, string>();
+  /** Went without a word, however long ago. */
+  private readonly strays = new Set<string>();
   private flushes: TimerHandle | undefined;
   private sent = new Map<string, string>();
   private sentOnlyHost: boolean | null = null;
@@ -61,6 +63,11 @@ export class Roster {
   peerOf = (id: string): string | null => this.entries.get(id)?.peerId ?? null;
   nameOf = (id: string): string => this.entries.get(id)?.member.name ?? '';
 
+  /** Somebody may be elsewhere in another room of this session. */
+  get hasStrays(): boolean {
+    return this.strays.size > 0;
+  }
+
   /** Somebody loads, and the others wait. */
   get isWaitedFor(): boolean {
     return [...this.entries.values()].some(
@@ -68,8 +75,9 @@ export class Roster {
     );
   }
 
-  /** Those of the room's old host, all away until they say hello. */
-  carryOver(members: readonly Member[]): void {
+  /** The old host and his members, all away until they say hello. */
+  carryOver(oldHost: string | null, members: readonly Member[]): void {
+    if (oldHost) this.strays.add(oldHost);
     for (const member of members) {
       const entry = { peerId: null, catchingUp: false, deltas: true, rooms: true };
       this.entries.set(member.id, { ...entry, member: { ...member, buffering: false, away: true } });
@@ -79,7 +87,12 @@ export class Roster {
 
   private waitFor(id: string): void {
     const entry = this.entries.get(id);
-    if (entry) entry.away = this.time.timers.setTimeout(() => this.forget(id), AWAY_LIMIT);
+    if (!entry) return;
+    this.strays.add(id);
+    entry.away = this.time.timers.setTimeout(() => {
+      this.forget(id);
+      this.strays.add(id);
+    }, AWAY_LIMIT);
   }
 
   private load(id: string, entry: Entry): void {
@@ -121,6 +134,7 @@ export class Roster {
     };
     this.entries.set(id, entry);
     this.idOfPeer.set(peerId, id);
+    this.strays.delete(id);
     if (itemId !== null) this.load(id, entry);
     return id;
   }
@@ -158,6 +172,7 @@ export class Roster {
   }
 
   forget(id: string): void {
+    this.strays.delete(id);
     const entry = this.entries.get(id);
     if (!entry) return;
     this.time.timers.clearTimeout(entry.away);
