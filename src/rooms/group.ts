@@ -1,35 +1,21 @@
 import { sameServerId } from '@/accounts/addresses';
 import { finishedDownload } from '@/downloads/lookups';
 import { syncPlay } from '@/together/controllers';
-import { SERVER_CONTROLS_TEXT, sessionHeadline } from '@/together/labels';
+import { sessionHeadline } from '@/together/labels';
 import { groupStateLabel, type SyncPlayGroup } from '@/together/serverGroups';
 import { closeTogetherSheet } from '@/together/store';
 import { canSyncPlay } from '@/together/support';
 import type { Section, SheetButton } from './content';
+import { controlsSection } from './controls';
 import type { Facts } from './facts';
 import { nowSection } from './nowSection';
 import { startSession, targetFor } from './start';
-
-const TILL_NEARBY = ' For “Only I control”';
 
 /** A group of the server that this device is in. */
 export const groupSections = (facts: Facts, group: SyncPlayGroup): Section[] => [
   nowSection(facts),
   peopleSection(facts, group),
-  {
-    key: 'controls',
-    title: 'Controls',
-    rows: [
-      {
-        key: 'only',
-        icon: 'lock.fill',
-        title: 'Only I control',
-        // Where there is nowhere to move to, nothing is said of it.
-        detail: facts.env.nearbyOn ? SERVER_CONTROLS_TEXT : SERVER_CONTROLS_TEXT.split(TILL_NEARBY)[0],
-        toggle: { isOn: false },
-      },
-    ],
-  },
+  controlsSection(facts),
   playSection(facts, group),
   ...moveSections(facts),
   {

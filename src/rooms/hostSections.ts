@@ -3,6 +3,7 @@ import { wifiQr } from '@/together/joinCode';
 import type { TogetherState } from '@/together/store';
 import type { IconName } from '@/ui/icon';
 import type { Row, Section } from './content';
+import { controlRows } from './controls';
 import type { Facts } from './facts';
 import { MakeHotspot } from './makeHotspot';
 
@@ -77,23 +78,15 @@ export function hotspotSection({ hotspot, role, kind, sheet }: TogetherState): S
   };
 }
 
-export function settingsSection({ st }: Facts): Section {
-  const { onlyHostControls, locked, findable, notice } = st;
+export function settingsSection(facts: Facts): Section {
+  const { locked, findable, notice } = facts.st;
   const isHidden = findable === 'code';
   return {
     key: 'settings',
     title: 'Session settings',
     footer: notice,
     rows: [
-      {
-        key: 'only',
-        icon: 'lock.fill',
-        title: 'Only I control',
-        detail: onlyHostControls
-          ? 'Guests watch; you pick, play, pause and seek.'
-          : 'Everyone can pick what plays, play, pause, seek and change the speed.',
-        toggle: { isOn: onlyHostControls, set: (on) => void nearby().setOnlyHostControls(on) },
-      },
+      ...controlRows(facts),
       {
         key: 'locked',
         icon: 'person.2.slash',

@@ -3,6 +3,7 @@ import { nearby } from '@/together/controllers';
 import { closeTogetherSheet, setTogether, type TogetherState } from '@/together/store';
 import { CodeInput } from './codeInput';
 import type { Press, Row, Section } from './content';
+import { controlsSection } from './controls';
 import type { Facts } from './facts';
 import { hostHelp, hotspotSection, settingsSection } from './hostSections';
 import { speakerSections } from './members';
@@ -33,7 +34,7 @@ export function roomSections(facts: Facts): Section[] {
     nowSection(facts),
     peopleSection(facts),
     ...speakerSections(facts),
-    ...(hosts ? [...hostHelp(facts), settingsSection(facts)] : [controlsSection(facts.st)]),
+    ...(hosts ? [...hostHelp(facts), settingsSection(facts)] : [controlsSection(facts)]),
     {
       key: 'leave',
       buttons: [
@@ -89,27 +90,6 @@ function warnings({ role, rendezvous, streamWarning }: TogetherState): Section[]
   }
   return rows.length ? [{ key: 'warnings', rows }] : [];
 }
-
-const controlsSection = ({ onlyHostControls, notice }: TogetherState): Section => ({
-  key: 'controls',
-  title: 'Controls',
-  footer: notice,
-  rows: [
-    onlyHostControls
-      ? {
-          key: 'controls',
-          icon: 'lock.fill',
-          title: 'Only the host controls',
-          detail: 'The host picks, plays, pauses and seeks.',
-        }
-      : {
-          key: 'controls',
-          icon: 'person.2.fill',
-          title: 'Everyone controls',
-          detail: 'Everyone can pick what plays, play, pause, seek and change the speed.',
-        },
-  ],
-});
 
 /** Above the sessions that can be joined: the way back into the last one. */
 export function rejoinSections({ st, env }: Facts): Section[] {
