@@ -1,4 +1,5 @@
 // The router reads the address and the stores as soon as it loads: both must be in order by then.
+import './src/platform/web/headStart';
 import './src/platform/history';
 import { kvReady } from './src/platform/kv';
 import { secureReady } from './src/platform/secure';

@@ -1,4 +1,5 @@
 const { getDefaultConfig } = require('expo/metro-config');
+const inParts = require('./scripts/inParts');
 
 const config = getDefaultConfig(__dirname);
 // These are written into the compiled code: what was compiled with others must not be used again.
@@ -22,5 +23,7 @@ config.resolver.resolveRequest = (context, name, platform) =>
   isNeedless(name, context.originModulePath)
     ? { type: 'empty' }
     : context.resolveRequest(context, name, platform);
+
+config.serializer.customSerializer = inParts(config.serializer.customSerializer);
 
 module.exports = config;

@@ -95,6 +95,7 @@ function fingerprint() {
     'app.config.js',
     'babel.config.js',
     'metro.config.js',
+    'scripts/inParts.js',
     'package-lock.json',
   ]) {
     const path = join(root, file);
