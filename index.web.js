@@ -10,5 +10,7 @@ import './src/platform/web/pageStyle';
 // the browser read every script again that still runs at that moment, and this one holds the whole app.
 Promise.all([kvReady, secureReady]).then(() => {
   require('./src/platform/web/letters');
-  require('expo-router/entry');
+  if (__DEV__) require('expo-router/entry');
+  // The same, but the first page is drawn at one go: the router lets presses in between, and there is nothing to press yet.
+  else require('expo').registerRootComponent(require('expo-router/build/qualified-entry').App);
 });
