@@ -3,6 +3,8 @@ import { FORMS } from './forms';
 import { signIn } from './signIn';
 import { test } from './test';
 
+const OFFLINE = 'Offline. Showing downloaded and cached items.';
+
 const headings = (page: Page) => page.getByRole('heading').locator('visible=true').allTextContents();
 
 /** The name of the first film below the header: a list reuses its tiles, so that their order in the page tells nothing. */
@@ -65,10 +67,32 @@ test.describe('phone', () => {
     await expect.poll(() => savedLists(page)).toHaveLength(kept.length);
     await page.route(`${servers.Den}/**`, (route) => route.abort('connectionrefused'));
     await page.reload();
-    await expect(page.getByText('Offline. Showing downloaded and cached items.')).toBeVisible();
+    await expect(page.getByText(OFFLINE)).toBeVisible();
     await expect(page.getByText('Short on time')).toHaveCount(0);
     // The rows below the screen come after those on it.
     await expect.poll(() => headings(page)).toEqual(kept);
+  });
+
+  test('a server that wakes up slowly is waited for behind the saved Home', async ({ page, servers }) => {
+    await signIn(page, 'phone');
+    await expect.poll(() => savedLists(page)).toContain('resume Video');
+    let wake = () => {};
+    const awake = new Promise<void>((resolve) => {
+      wake = resolve;
+    });
+    await page.route(`${servers.Den}/**`, async (route) => {
+      await awake;
+      await route.continue();
+    });
+    await page.reload();
+    await expect(page.getByText('Continue watching')).toBeVisible();
+    // Longer than the choice between several addresses takes.
+    await page.waitForTimeout(2500);
+    await expect(page.getByText(OFFLINE)).toHaveCount(0);
+    const answer = page.waitForResponse(/Users\/Me/);
+    wake();
+    await answer;
+    await expect(page.getByText(OFFLINE)).toHaveCount(0);
   });
 
   test('with its first row Home is as long as with all', async ({ page }) => {
