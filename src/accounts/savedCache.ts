@@ -1,5 +1,6 @@
 import type { PersistedClient, Persister } from '@tanstack/react-query-persist-client';
 import { wait } from '@/basics/wait';
+import { currentAppState, onAppState } from '@/platform/appState';
 import { isLong, piecesOf, type Query, restored, type SavedQuery, textOf } from './savedQueries';
 import { cacheStorage, longLists } from './stores';
 
@@ -21,6 +22,19 @@ function parse<T>(text: string | undefined): T | undefined {
   } catch {
     return undefined;
   }
+}
+
+/** Waits so long at most: behind other apps timers stand still, and Android may end the app there. */
+function untilLeft(ms: number): Promise<void> {
+  return new Promise((resolve) => {
+    const end = () => {
+      clearTimeout(timer);
+      stop();
+      resolve();
+    };
+    const timer = setTimeout(end, ms);
+    const stop = onAppState((state) => state === 'background' && end());
+  });
 }
 
 class SavedCache implements Persister {
@@ -59,7 +73,7 @@ class SavedCache implements Persister {
   async #saveSoon(): Promise<void> {
     this.#saving = true;
     while (this.#next) {
-      await wait(SAVE_EVERY_MS);
+      await untilLeft(SAVE_EVERY_MS);
       const client = this.#next;
       this.#next = null;
       // What can't be saved is fetched again.
@@ -81,7 +95,7 @@ class SavedCache implements Persister {
     for (const query of newestFirst) {
       const long = isLong(query);
       if ((long ? longRoom : room) <= 0) continue;
-      if (await this.#write(query, removals)) await wait();
+      if ((await this.#write(query, removals)) && currentAppState() === 'active') await wait();
       if (this.#removals !== removals) return;
       const size = this.#written.get(query.queryHash)?.size ?? 0;
       if (long) longRoom -= size;

@@ -43,6 +43,9 @@ export async function textOf(query: Query): Promise<string> {
   return JSON.stringify({ pages: pages.slice(0, MAX_PAGES), pageParams: pageParams.slice(0, MAX_PAGES) });
 }
 
+/** Most answers count as fresh for so long. After a start none does: the last moments before the end may be missing. */
+const FRESH_MS = 60_000;
+
 /** Errors are not saved: they hold the request, and with it the access token. */
 export const restored = ({ hash, updatedAt, invalidated, paged }: SavedQuery, data: unknown): Query => ({
   queryHash: hash,
@@ -52,7 +55,7 @@ export const restored = ({ hash, updatedAt, invalidated, paged }: SavedQuery, da
   state: {
     data,
     dataUpdateCount: 1,
-    dataUpdatedAt: updatedAt,
+    dataUpdatedAt: Math.min(updatedAt, Date.now() - FRESH_MS),
     error: null,
     errorUpdateCount: 0,
     errorUpdatedAt: 0,

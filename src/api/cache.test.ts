@@ -102,6 +102,23 @@ test('an account finds its lists again after a restart, and never those of anoth
   expect(keysOf(queryClient)).toEqual([]);
 });
 
+test('what was done right before the app is left is saved, and looked at anew all the same', async () => {
+  const see = (visibilityState: string) => {
+    Object.defineProperty(document, 'visibilityState', { value: visibilityState, configurable: true });
+    document.dispatchEvent(new Event('visibilitychange'));
+  };
+  const queryKey = queryKeys.views(anna);
+  for (const list of [queryKey, queryKeys.me(anna)]) queryClient.setQueryData(list, ['Films']);
+  await save();
+  see('hidden');
+  // Timers stand still by now.
+  for (let turn = 0; turn < 20; turn++) await Promise.resolve();
+  see('visible');
+  const anew = await restart();
+  expect(keysOf(anew)).toHaveLength(2);
+  expect(anew.getQueryCache().find({ queryKey })?.isStaleByTime(60_000)).toBe(true);
+});
+
 test('a request that failed leaves its access token out of what is saved', async () => {
   const queryKey = queryKeys.views(anna);
   queryClient.setQueryData(queryKey, ['Films']);
