@@ -29,14 +29,15 @@ const playedAt = ({ UserData }: BaseItemDto) => Date.parse(UserData?.LastPlayedD
 /** In which of its files a film was left. */
 export function fileLeft(files: Files): number {
   const [film = {}, ...later] = files;
-  const begun = later.filter((file) => placeOf(file) > 0).sort((a, b) => playedAt(a) - playedAt(b));
-  const last = begun.at(-1);
-  if (leadsOn(film, placeOf(film))) {
-    const next = last ?? later.find(({ UserData }) => !UserData?.Played);
-    return next ? files.indexOf(next) : 0;
-  }
-  // Another player left it there: for the server the film was over with its first file.
-  return last && film.UserData?.Played && playedAt(last) > playedAt(film) ? files.indexOf(last) : 0;
+  // Saved files know no dates.
+  const [last = film] = later.sort(
+    (a, b) => playedAt(b) - playedAt(a) || Number(placeOf(b) > 0) - Number(placeOf(a) > 0),
+  );
+  const at = files.indexOf(last);
+  if (leadsOn(film, placeOf(film))) return Math.min(last.UserData?.Played ? at + 1 : at, files.length - 1);
+  // Nobody was there to say so: an app was closed, or for another player the film was over with its first file.
+  const isBehind = film.UserData?.Played || isPlayedAt(placeOf(film), film.RunTimeTicks);
+  return isBehind && placeOf(last) > 0 && playedAt(last) > playedAt(film) ? at : 0;
 }
 
 /** What the film's own place and mark become when one of its files is left. Null where the server gets that right. */
@@ -46,9 +47,10 @@ export function filmLeftAt(
 ): { positionTicks: number; played: boolean } | null {
   const [film = {}] = files;
   const isOver = isPlayedAt(ticks, files[at]?.RunTimeTicks);
-  if (at === 0 && !isOver) return null;
+  if (at === 0)
+    return isOver ? { positionTicks: Math.min(ticks, lastMoment(film) - 1), played: false } : null;
   if (isOver && at === files.length - 1) return { positionTicks: 0, played: true };
-  return { positionTicks: at === 0 ? Math.min(ticks, lastMoment(film)) : lastMoment(film), played: false };
+  return { positionTicks: lastMoment(film), played: false };
 }
 
 const lengthOf = (files: Files) => files.reduce((sum, { RunTimeTicks }) => sum + (RunTimeTicks ?? 0), 0);

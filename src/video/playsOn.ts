@@ -6,18 +6,18 @@ import { playerState, setPlayerState } from '@/playback/store';
 import { usePlaybackSettings } from '@/settings/playback';
 import { toast } from '@/ui/toast';
 import { videoPosition } from './snapshot';
+import type { VideoSource } from './source';
 import type { Stage } from './stage';
 
 /** From one title to the next. */
 export class PlaysOn {
-  private dismissal: { itemId: string | undefined; at: number } | null = null;
+  private dismissal: { source: VideoSource | null; at: number } | null = null;
 
   constructor(private readonly stage: Stage) {}
 
-  /** The viewer wants no next title, as of this place. */
+  /** The viewer wants no next title this time, as of this place. */
   dismiss(at: number): void {
-    const { now } = playerState();
-    this.dismissal = now && { itemId: now.item.Id, at };
+    this.dismissal = { source: this.stage.source, at };
   }
 
   async next(): Promise<void> {
@@ -44,7 +44,7 @@ export class PlaysOn {
       autoplay: (usePlaybackSettings.getState().autoplayNext || continuesFilm(now)) && groupAutoplays(),
       hasNext: !!now.next,
       startsAt: nextUpStartsAt(now.segments, duration, mode),
-      dismissedAt: this.dismissal?.itemId === now.item.Id ? (this.dismissal?.at ?? null) : null,
+      dismissedAt: this.dismissal?.source === this.stage.source ? (this.dismissal?.at ?? null) : null,
     });
     if (playsNext) {
       void this.next();

@@ -95,6 +95,20 @@ test('the second file stays as the first was seen', async () => {
   expect([now?.plan.subtitleIndex, now?.bitrateChoice, rate]).toEqual([german, 4_000_000, 1.5]);
 });
 
+test('who wants no second file is asked again the next time', async () => {
+  const watchToEnd = async () => {
+    await play(0);
+    player().reach(secondsOf(0));
+  };
+  await watchToEnd();
+  videoSession().dismissNext(secondsOf(0) - 5);
+  player().tell('playToEnd');
+  expect(playerState().now).toBe(null);
+  await watchToEnd();
+  player().tell('playToEnd');
+  await vi.waitFor(() => expect(whatPlays()).toEqual([1, 0]));
+});
+
 test('left near the end of its first file it goes on there, and started over it forgets the second', async () => {
   const nearEnd = secondsOf(0) - 60;
   await play(0);
