@@ -142,30 +142,32 @@ const lateAnswers = new Map<string, Promise<boolean>>();
 export const answersLate = (serverId: string): Promise<boolean> =>
   lateAnswers.get(serverId) ?? Promise.resolve(false);
 
-async function probeAddresses(server: SavedServer, serverId: string): Promise<boolean> {
-  const ruled = server.mode === 'auto' && server.wifi.enabled && networkSource.available;
-  const wanted = ruled ? wifiPreference(server.wifi, await networkSource.snapshot()) : null;
-  const order = orderFor(server.addresses.filter(isTrusted), server.mode, wanted);
-  const onResult = (result: ProbeResult) => {
-    noteProbe(server.id, result);
-    patchConnection(serverId, {
-      results: { ...connectionOf(serverId).results, [result.url]: result },
-    });
-  };
-  const picked = await pickAddress(order, server.id, probeSystemInfo, { onResult });
+const noteFor = (serverId: string) => (result: ProbeResult) => {
+  noteProbe(serverId, result);
+  patchConnection(serverId, {
+    results: { ...connectionOf(serverId).results, [result.url]: result },
+  });
+};
+
+async function listen(serverId: string, silent: ServerAddress[], wanted: AddressKind | null) {
+  const { checkedAt } = connectionOf(serverId);
+  const options = { onResult: noteFor(serverId), timeoutMs: PATIENCE_MS };
+  const late = await firstToAnswer(silent, serverId, probeSystemInfo, options);
+  const now = connectionOf(serverId);
+  const isConnected = now.checkedAt !== checkedAt && now.status === 'connected';
+  return isConnected || conclude(serverId, late, wanted);
+}
+
+async function probeAddresses({ mode, wifi, addresses }: SavedServer, serverId: string): Promise<boolean> {
+  const ruled = mode === 'auto' && wifi.enabled && networkSource.available;
+  const wanted = ruled ? wifiPreference(wifi, await networkSource.snapshot()) : null;
+  const order = orderFor(addresses.filter(isTrusted), mode, wanted);
+  const options = { onResult: noteFor(serverId) };
+  const picked = await pickAddress(order, serverId, probeSystemInfo, options);
   const silent = picked.address ? [] : await silentOf(order, picked);
   lateAnswers.delete(serverId);
   if (!silent.length) return conclude(serverId, picked, wanted);
-
-  const { checkedAt } = connectionOf(serverId);
-  const listen = async () => {
-    const options = { onResult, timeoutMs: PATIENCE_MS };
-    const late = await firstToAnswer(silent, server.id, probeSystemInfo, options);
-    const now = connectionOf(serverId);
-    const isConnected = now.checkedAt !== checkedAt && now.status === 'connected';
-    return isConnected || conclude(serverId, late, wanted);
-  };
-  lateAnswers.set(serverId, listen());
+  lateAnswers.set(serverId, listen(serverId, silent, wanted));
   return false;
 }
 
