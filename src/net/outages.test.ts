@@ -1,9 +1,17 @@
+import { act, renderHook } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ServerAddress } from '@/accounts/addresses';
 import { useSessionStore } from '@/accounts/session';
 import type { NetworkFacts } from '@/platform/network';
 import { connectionOf } from './connection';
-import { answersNow, checkServer, isOffline, serverOrLocal, useOnlineStore } from './reachability';
+import {
+  answersNow,
+  checkServer,
+  isOffline,
+  serverOrLocal,
+  useOffline,
+  useOnlineStore,
+} from './reachability';
 
 type Answer = () => Promise<{ id: string }>;
 
@@ -115,4 +123,20 @@ test('whoever asked a server that turns out to be gone has the copy of the devic
   );
   await vi.advanceTimersByTimeAsync(16_000);
   expect(await asked).toBe('copy');
+});
+
+test('screens show a loss at the start at once, and none for the moment between two networks', async () => {
+  const { result } = renderHook(useOffline);
+  const shows = async (reachable: boolean, ms: number) => {
+    await act(async () => {
+      useOnlineStore.setState({ reachable });
+      await vi.advanceTimersByTimeAsync(ms);
+    });
+    return result.current;
+  };
+  expect(await shows(false, 0)).toBe(true);
+  expect(await shows(true, 0)).toBe(false);
+  expect(await shows(false, 1000)).toBe(false);
+  expect(await shows(true, 3000)).toBe(false);
+  expect(await shows(false, 2000)).toBe(true);
 });

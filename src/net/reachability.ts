@@ -32,7 +32,20 @@ export const useOnlineStore = create<OnlineState>()(() => ({
 }));
 
 export const isOffline = (): boolean => useOnlineStore.getState().reachable === false;
-export const useOffline = (): boolean => useOnlineStore((state) => state.reachable === false);
+
+const MOMENT_MS = 1500;
+const useShownLoss = create(() => ({ isLost: false }));
+let moment: ReturnType<typeof setTimeout> | undefined;
+useOnlineStore.subscribe(({ reachable }, before) => {
+  if (reachable === before.reachable) return;
+  clearTimeout(moment);
+  const show = () => useShownLoss.setState({ isLost: reachable === false });
+  if (before.reachable && !reachable) moment = setTimeout(show, MOMENT_MS);
+  else show();
+});
+
+/** For screens. Between two networks a phone has none for a moment, and no row should jump for that. */
+export const useOffline = (): boolean => useShownLoss(({ isLost }) => isLost);
 
 const sessionServer = () => useSessionStore.getState().session?.serverId;
 
