@@ -1,7 +1,6 @@
 import type { PersistedClient, Persister } from '@tanstack/react-query-persist-client';
-import { wait } from '@/basics/wait';
-import { currentAppState, onAppState } from '@/platform/appState';
-import { isLong, piecesOf, type Query, restored, type SavedQuery, textOf } from './savedQueries';
+import { onAppState } from '@/platform/appState';
+import { isLong, piecesOf, type Query, rest, restored, type SavedQuery, textOf } from './savedQueries';
 import { cacheStorage, longLists } from './stores';
 
 // A cache is saved query by query, each under a key of its own beside a short index. One text of everything
@@ -24,7 +23,7 @@ function parse<T>(text: string | undefined): T | undefined {
   }
 }
 
-/** Waits so long at most: behind other apps timers stand still, and Android may end the app there. */
+/** Waits so long, or until the app is left: Android may end it behind the others. */
 function untilLeft(ms: number): Promise<void> {
   return new Promise((resolve) => {
     const end = () => {
@@ -95,7 +94,7 @@ class SavedCache implements Persister {
     for (const query of newestFirst) {
       const long = isLong(query);
       if ((long ? longRoom : room) <= 0) continue;
-      if ((await this.#write(query, removals)) && currentAppState() === 'active') await wait();
+      if (await this.#write(query, removals)) await rest();
       if (this.#removals !== removals) return;
       const size = this.#written.get(query.queryHash)?.size ?? 0;
       if (long) longRoom -= size;

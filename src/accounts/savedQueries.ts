@@ -1,6 +1,7 @@
 import type { InfiniteData } from '@tanstack/react-query';
 import type { PersistedClient } from '@tanstack/react-query-persist-client';
 import { wait } from '@/basics/wait';
+import { currentAppState } from '@/platform/appState';
 
 // What is saved of each query
 
@@ -26,6 +27,11 @@ export function piecesOf({ queryType, state: { data } }: Query): readonly unknow
 
 export const isLong = ({ state: { data } }: Query) => Array.isArray(data) && data.length > LONG_LIST;
 
+/** Gives all else a turn. Behind other apps nobody scrolls, and timers stand still. */
+export async function rest(): Promise<void> {
+  if (currentAppState() === 'active') await wait();
+}
+
 /** Piece by piece: a long list in one go would hold up whoever scrolls meanwhile. */
 export async function textOf(query: Query): Promise<string> {
   const { data } = query.state;
@@ -34,7 +40,7 @@ export async function textOf(query: Query): Promise<string> {
     const texts: string[] = [];
     for (let at = 0; at < entries.length; at += LONG_LIST) {
       texts.push(JSON.stringify(entries.slice(at, at + LONG_LIST)).slice(1, -1));
-      await wait();
+      await rest();
     }
     return `[${texts}]`;
   }

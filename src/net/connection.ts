@@ -4,6 +4,7 @@ import {
   addressNetwork,
   isTrusted,
   type ServerAddress,
+  subnetHosts,
   wifiPreference,
   withMoved,
 } from '@/accounts/addresses';
@@ -13,7 +14,7 @@ import { firstToAnswer, orderFor, type Pick, type ProbeResult, pickAddress } fro
 import { probeSystemInfo } from '@/accounts/publicInfo';
 import { useSessionStore } from '@/accounts/session';
 import { askLocationPermission } from '@/platform/location';
-import { knowsWifiName, readNetwork } from '@/platform/network';
+import { knowsWifiName, type NetworkFacts, readNetwork } from '@/platform/network';
 import { createSerialRunner } from './gates';
 
 // The network the device is on
@@ -36,6 +37,8 @@ export const networkSource = {
   /** Android tells the Wi-Fi's name only to apps that may know the location. */
   requestPermission: askLocationPermission,
 };
+
+const UNKNOWN_NETWORK: NetworkFacts = { type: 'unknown', ssid: null, ipAddress: null, subnet: null };
 
 // Which address of a server answers
 
@@ -121,16 +124,19 @@ function conclude(serverId: string, picked: Pick, wanted: AddressKind | null): b
   return url !== null;
 }
 
-/** Of the addresses that were asked, those where nobody has said anything yet. */
-async function silentOf(order: ServerAddress[], { results }: Pick): Promise<ServerAddress[]> {
-  const isSilent = ({ url }: ServerAddress) =>
-    results.some((it) => it.url === url && !it.ok && it.reason === 'timeout');
-  const silent = order.filter(isSilent);
-  if (!silent.length) return [];
-  const { type } = (await networkSource.snapshot()) ?? {};
-  // By mobile data no home network is reached.
-  if (type === 'cellular') return silent.filter(({ url }) => addressNetwork(url) !== 'home');
-  return type === 'none' ? [] : silent;
+/** The addresses at which nobody has said anything yet, neither yes nor no. */
+const silentOf = (order: ServerAddress[], { results }: Pick): ServerAddress[] =>
+  order.filter(({ url }) => results.some((it) => it.url === url && !it.ok && it.reason === 'timeout'));
+
+/** Whether somebody may be there who is only slow: a home network is hardly reached from outside of it. */
+async function isNear({ url }: ServerAddress): Promise<boolean> {
+  const { type, ipAddress, subnet } = await readNetwork().catch(() => UNKNOWN_NETWORK);
+  if (type === 'none') return false;
+  if (addressNetwork(url) !== 'home') return true;
+  const { hostname } = new URL(url);
+  const isNumber = /^[\d.]+$/.test(hostname);
+  const neighbours = type === 'wifi' && isNumber && ipAddress && subnet && subnetHosts(ipAddress, subnet);
+  return neighbours ? neighbours.hosts.includes(hostname) : type !== 'cellular';
 }
 
 /** A server may sleep, or be far away. Somebody who waits for it wonders after about as long. */
@@ -164,11 +170,12 @@ async function probeAddresses({ mode, wifi, addresses }: SavedServer, serverId: 
   const order = orderFor(addresses.filter(isTrusted), mode, wanted);
   const options = { onResult: noteFor(serverId) };
   const picked = await pickAddress(order, serverId, probeSystemInfo, options);
-  const silent = picked.address ? [] : await silentOf(order, picked);
-  lateAnswers.delete(serverId);
-  if (!silent.length) return conclude(serverId, picked, wanted);
-  lateAnswers.set(serverId, listen(serverId, silent, wanted));
-  return false;
+  const silent = picked.address ? [] : silentOf(order, picked);
+  const isOpen = (await Promise.all(silent.map(isNear))).includes(true);
+  const answers = !isOpen && conclude(serverId, picked, wanted);
+  if (silent.length) lateAnswers.set(serverId, listen(serverId, silent, wanted));
+  else lateAnswers.delete(serverId);
+  return answers;
 }
 
 async function checkAddresses(serverId: string): Promise<boolean> {

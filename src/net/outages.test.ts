@@ -18,11 +18,11 @@ type Answer = () => Promise<{ id: string }>;
 const HOME = 'http://192.168.1.5:8096';
 const PUBLIC = 'https://den.example.org';
 let answers: Record<string, Answer>;
-let network: NetworkFacts['type'];
+let network: NetworkFacts;
 vi.mock('@/accounts/publicInfo', () => ({ probeSystemInfo: (url: string) => answers[url]?.() }));
 vi.mock('@/platform/network', () => ({
   knowsWifiName: true,
-  readNetwork: async () => ({ type: network, ssid: null }),
+  readNetwork: async () => network,
 }));
 
 const refuses: Answer = () => Promise.reject(new Error('500'));
@@ -39,7 +39,7 @@ const addresses = (...urls: string[]) =>
 
 beforeEach(() => {
   vi.useFakeTimers();
-  network = 'wifi';
+  network = { type: 'wifi', ssid: null, ipAddress: null, subnet: null };
   useOnlineStore.setState({ reachable: null, checkedAt: 0, offlineCount: 0 });
   useSessionStore.getState().signIn({
     serverUrl: PUBLIC,
@@ -81,19 +81,31 @@ test.each([2000, 10_000])('a server that takes %i ms is never taken for gone', a
 });
 
 test.each([
-  ['Nobody answers for long', 'wifi', PUBLIC, 14_000],
-  ['The home network is out of reach', 'cellular', HOME, 1600],
-  ['There is no network', 'none', PUBLIC, 1600],
-] as const)('%s: the server is gone', async (_, type, url, ms) => {
-  network = type;
+  ['Nobody answers for long', { type: 'wifi' }, PUBLIC, 14_000],
+  ['At home nobody answers for long', { type: 'wifi', ipAddress: '192.168.1.77' }, HOME, 14_000],
+  ['The device is in another network', { type: 'wifi', ipAddress: '10.0.0.77' }, HOME, 1600],
+  ['The device has mobile data', { type: 'cellular' }, HOME, 1600],
+  ['There is no network', { type: 'none' }, PUBLIC, 1600],
+] as const)('%s: the server is gone', async (_, facts, url, ms) => {
+  network = { ...network, subnet: '255.255.255.0', ...facts };
   answers = { [url]: never };
   addresses(url);
   void checkServer();
-  await vi.advanceTimersByTimeAsync(1400);
+  await vi.advanceTimersByTimeAsync(Math.max(1400, ms - 2000));
   expect(isOffline()).toBe(false);
-  await vi.advanceTimersByTimeAsync(ms - 1400);
+  await vi.advanceTimersByTimeAsync(2000);
   expect(isOffline()).toBe(true);
   expect(connectionOf('den')).toMatchObject({ status: 'unreachable', checking: false });
+});
+
+test('a slow server at home is found by mobile data, too, where that leads home', async () => {
+  network = { ...network, type: 'cellular' };
+  answers = { [HOME]: after(3000) };
+  addresses(HOME);
+  void checkServer();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(isOffline()).toBe(false);
+  expect(connectionOf('den').status).toBe('connected');
 });
 
 test('away from home a slow line is no hindrance', async () => {

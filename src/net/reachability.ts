@@ -72,9 +72,8 @@ export async function checkServer(): Promise<boolean> {
   if (serverId === undefined) return true;
   const before = news;
   let answers = await checkConnection(serverId);
-  if (!answers) {
-    const isSilent = connectionOf(serverId).checking && useOnlineStore.getState().reachable;
-    if (isSilent && news === before) useOnlineStore.setState({ reachable: null });
+  if (!answers && connectionOf(serverId).checking) {
+    if (useOnlineStore.getState().reachable && news === before) useOnlineStore.setState({ reachable: null });
     answers = await answersLate(serverId);
   }
   if (sessionServer() === serverId && (answers || news === before)) note(answers);
