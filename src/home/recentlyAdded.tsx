@@ -66,7 +66,7 @@ function LatestRow({ view, isTurn }: { view: BaseItemDto; isTurn: boolean }) {
       items={waits ? undefined : latest.data}
       shape={rowShape(view, latest.data)}
       isLoading={latest.isPending || waits}
-      error={latest.error}
+      error={waits ? null : latest.error}
       onRetry={latest.refetch}
       onSeeAll={() => openItem(view)}
     />
