@@ -1,6 +1,8 @@
 import type { BaseItemDto, MediaSourceInfo } from '@jellyfin/sdk/lib/generated-client/models';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { useSessionStore } from '@/accounts/session';
+import { wholeFilm } from '@/api/filmFiles';
+import { downloadedItem } from '@/downloads/shelf';
 import { replaceDownloads } from '@/downloads/store';
 import { useOnlineStore } from '@/net/reachability';
 import { outboxPosition, outboxStore } from '@/outbox/outbox';
@@ -258,6 +260,8 @@ test('without its server a film in two files goes on with the second, and is lef
   ]);
   // The server has heard of it meanwhile.
   outboxStore.write([]);
+  const saved = await wholeFilm({} as never, 'sam', downloadedItem('film') ?? {});
+  expect(saved.UserData?.PlayedPercentage).toBe(80);
   await videoSession().play({ item: first });
   await settle();
   expect([playerState().now?.item.Id, player().currentTime]).toEqual(['second', 600]);
