@@ -10,7 +10,13 @@ import './src/platform/web/pageStyle';
 // the browser read every script again that still runs at that moment, and this one holds the whole app.
 Promise.all([kvReady, secureReady]).then(() => {
   require('./src/platform/web/letters');
-  if (__DEV__) require('expo-router/entry');
-  // The same, but the first page is drawn at one go: the router lets presses in between, and there is nothing to press yet.
-  else require('expo').registerRootComponent(require('expo-router/build/qualified-entry').App);
+  drawInLargeSteps();
+  require('expo-router/entry');
 });
+
+/** React lets the browser in every 5 ms, so that it hears presses. As the app starts there is nothing to press yet. */
+function drawInLargeSteps() {
+  const { unstable_forceFrameRate } = require('scheduler');
+  unstable_forceFrameRate(10);
+  setTimeout(() => unstable_forceFrameRate(0), 1000);
+}
