@@ -82,6 +82,14 @@ export function openOver(page: OverTabs): void {
   if (!uncover(page)) router.navigate(`/${page}`);
 }
 
+/** Takes that page away, and no other one that is about to open over it. */
+export function closeOver(page: OverTabs): void {
+  const outer = outerStack();
+  const route = outer?.routes.findLast(({ name }) => name === page);
+  if (!outer || !route || outer.routes[0] === route) goBack();
+  else navigation?.dispatch({ ...StackActions.pop(), source: route.key, target: outer.key });
+}
+
 /** Takes the tab in front back to the page that fits, if it has one. */
 export function backToPage(fits: (name: string, params: Params) => boolean): boolean {
   const tabs = uncover('(tabs)')?.state;

@@ -4,7 +4,7 @@ import { currentEntry } from '@/audio/queue';
 import { audioSession } from '@/audio/session';
 import { loadLyrics } from '@/audio/songDetails';
 import { audioState } from '@/audio/store';
-import { goBack } from '@/navigation/goTo';
+import { closeOver, goBack } from '@/navigation/goTo';
 import { tabGroupNow, useOpenInTab } from '@/navigation/groups';
 import { itemHref } from '@/navigation/openItem';
 import { isPlayerTaken, playerState, setPlayerState, usePlayerStore } from '@/playback/store';
@@ -49,8 +49,8 @@ export function usePresence(): void {
       forgetScreen();
     };
   }, []);
-  // With another page on top it waits: going back would close that one.
+  // What plays instead may be opening its own page right now.
   useEffect(() => {
-    if (isOver && isFocused) goBack();
+    if (isOver && isFocused) closeOver('now-playing');
   }, [isOver, isFocused]);
 }

@@ -210,6 +210,13 @@ test('music: from the host’s files and from the server, song after song', asyn
   await lea.page.evaluate((id) => together.play(id), other);
   await expect.poll(() => ana.page.evaluate(() => together.player().now?.item.Album)).toBe('Departures');
   await ben.sees(/streams this from a server/);
+
+  // A film, and music again.
+  const film = await server.findFilm('Night Ferry to Oslund');
+  await lea.page.evaluate((id) => together.play(id), film);
+  await inStep([ana, lea]);
+  await lea.page.evaluate((id) => together.play(id), album);
+  await inTime();
 });
 
 test('the host goes: who has the film takes over, the others follow, and the old host comes back as a guest', async ({

@@ -203,7 +203,7 @@ export class NearbyController implements Nearby {
     looking.want({ sessionId: last.sessionId, key: last.key, missed });
   }
 
-  /** Those who were in the room may still watch: it opens with the film that it had. */
+  /** Those who were in the room may still watch or listen: it opens with what it had. */
   private async resume(last: RejoinRecord): Promise<void> {
     const hasFilm = await bringLastFilm(last);
     // Home no longer looks for rooms behind the player, which is no change of mind. To close that, or to join others, is one.
@@ -211,7 +211,7 @@ export class NearbyController implements Nearby {
     if ((hasFilm && !owner) || (this.role && !(this.role instanceof Looking))) return;
     const adopt = now?.kind === last.kind;
     const isOpen = await this.open({ adopt, findable: this.nextFindable, resume: last });
-    if (isOpen && hasFilm) controlGate.intercept({ action: 'play' });
+    if (isOpen && adopt) controlGate.intercept({ action: 'play' });
   }
 
   async dismissRejoin(): Promise<void> {

@@ -162,13 +162,17 @@ test('who was in the room before the app was ended comes back without being aske
   expect(host.state().requests).toEqual([]);
 });
 
-test('a host whose app was ended goes on with the film, for those who still watch', async () => {
+test.each([
+  ['who still watch', false],
+  ['one of whom takes over just then', true],
+])('a host whose app was ended goes on with the film, for those %s', async (_, hasFilm) => {
   const street = new Street(chance('resume'));
-  const [host, guest] = [await neighbour(street, true), await neighbour(street, false)];
+  const host = await neighbour(street, true);
+  const guests = [await neighbour(street, hasFilm), await neighbour(street, false)];
   await host.app.openRoom({ adopt: false });
   host.play();
   await later(5000);
-  await join(host, guest);
+  for (const guest of guests) await join(host, guest);
   const { phase } = host.state();
   const key = host.key();
   host.device.walk('nowhere');
@@ -186,9 +190,10 @@ test('a host whose app was ended goes on with the film, for those who still watc
     epoch: 0,
     at: Date.now(),
   });
+  await later(1300);
   void again.app.rejoin();
-  await later(20_000);
-  expect(standing([again, guest])).toEqual(['hosting', 'joined']);
+  await later(25_000);
+  expect(standing([again, ...guests]).toSorted()).toEqual(['hosting', 'joined', 'joined']);
 });
 
 test('the code of another room leads there, out of the one that this device is in', async () => {

@@ -62,7 +62,9 @@ export class GuestPlayer {
       plays: () => this.port && follower().attach(this.port, this.from(this.source)),
     });
     this.unwatch = usePlayerStore.subscribe((state, before) => {
-      if (state.now !== before.now || state.owner !== before.owner) this.watch(state);
+      // Between a film and music nobody has the player for a moment.
+      if (!state.owner && (state.now !== before.now || state.owner !== before.owner))
+        queueMicrotask(() => this.watch(playerState()));
       if (state.status !== before.status && this.port) this.breaks.follow(state.status);
     });
   }

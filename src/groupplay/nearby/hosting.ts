@@ -52,6 +52,8 @@ export class Hosting implements Role {
   private readonly facts: HostFacts;
   private pick: string | undefined;
   private isOver = false;
+  /** Whoever was in it before may have gone on without this host. */
+  private readonly isReopened: boolean;
 
   /** Throws when there is no way to open a room here. */
   static async open(common: Common, opening: Opening, demoted: Demoted): Promise<Hosting> {
@@ -80,7 +82,7 @@ export class Hosting implements Role {
     const first = opening.adopt || takeover ? await media.adopt() : null;
     setTogether({ findable, locked: false });
     const rivals = new Rivals(common, service, demoted);
-    hosting.it = new Hosting(common, media, rivals, { first, takeover, codeKey });
+    hosting.it = new Hosting(common, media, rivals, { ...opening, first, codeKey });
     return hosting.it;
   }
 
@@ -88,12 +90,13 @@ export class Hosting implements Role {
     private readonly common: Common,
     private readonly media: HostMedia,
     private readonly rivals: Rivals,
-    { first, takeover, codeKey }: { first: RoomMedia | null; takeover?: Takeover; codeKey: string },
+    { first, codeKey, takeover, resume }: Opening & { first: RoomMedia | null; codeKey: string },
   ) {
     const { link, time, memberId: hostId, session } = common;
     if (!session) throw new Error('There is no room.');
     const { id: sessionId, key, epoch } = session;
     const { onlyHostControls } = togetherState();
+    this.isReopened = resume !== undefined;
     this.access = new RoomAccess(common, { session: key, code: codeKey }, () => this.room.roster.list.length);
     this.facts = new HostFacts(common, codeKey);
     this.room = new HostRoom(
@@ -216,7 +219,7 @@ export class Hosting implements Role {
     controlGate.setPlaying(timeline.hasPlayer ? timeline.wantsPlay : null);
     this.facts.warn(members, media.isStreamable ? media.mbps : undefined);
     this.rivals.look(
-      roster.hasStrays,
+      this.isReopened || roster.hasStrays,
       members.every(({ away }) => away),
     );
   }
