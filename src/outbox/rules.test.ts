@@ -3,6 +3,7 @@ import {
   due,
   flush,
   flushByAccount,
+  isOutdated,
   markFailed,
   migrateOutbox,
   type OutboxStore,
@@ -42,6 +43,15 @@ test.each([
   ],
 ])('%s', (_, events, state) => {
   expect(stateOf(events.reduce(record, [] as readonly PlayedProgressEntry[]))).toEqual([['film', state]]);
+});
+
+test.each([
+  ['seen to its end meanwhile', 0.5, true],
+  ['that goes on in another file, which the server takes for seen', 0.95, false],
+])('a slow server that hears of the start late: a film %s', (_, left, isOver) => {
+  const [entry] = record([], at(T, left, { played: false }));
+  const UserData = { Played: true, LastPlayedDate: new Date(T + SECOND).toISOString() };
+  expect(entry && isOutdated(entry, UserData)).toBe(isOver);
 });
 
 test('failed sends wait longer and longer, up to an hour', () => {

@@ -53,12 +53,14 @@ export const isLater = (date: string | null | undefined, at: number): boolean =>
 
 /** Whether the server knows of something later, such as the same film on another device. */
 export function isOutdated(
-  { at, positionTicks, played }: PlayedProgressEntry,
+  { at, positionTicks, runTimeTicks, played }: PlayedProgressEntry,
   { LastPlayedDate, Played, PlaybackPositionTicks = 0 }: Partial<UserItemDataDto> = {},
 ): boolean {
   if (!isLater(LastPlayedDate, at)) return false;
   // The start of just this visit may reach a slow server after the place was kept. It leaves the old place as it is.
-  const isFurther = Played || (!played && PlaybackPositionTicks > positionTicks);
+  // A film with more files isn't over at the end of its first, whatever the server made of that.
+  const goesOn = !played && isPlayedAt(positionTicks, runTimeTicks);
+  const isFurther = (Played && !goesOn) || (!played && PlaybackPositionTicks > positionTicks);
   return isFurther || isLater(LastPlayedDate, at + ON_ITS_WAY_MS);
 }
 
