@@ -19,7 +19,7 @@ import { realTime, type Time } from '../time';
 import { type Arrival, Entrance, plainId } from './entrance';
 import { fetchGroups } from './groupList';
 import { type GroupListener, hearMessage } from './groupMessages';
-import { findAgain } from './lostGroup';
+import { findAgain, lookAgain } from './lostGroup';
 import { GroupMember } from './member';
 import { type NewQueue, queueOfItem, queueOfMusic } from './newQueue';
 import type { Line } from './standing';
@@ -230,10 +230,15 @@ export class SyncPlayController implements SyncPlay, GroupListener {
     const lost = { ...group, name, userName: userNameNow(), isPicker: member.autoplay() };
     const found = await findAgain(line.api, lost, this.time, () => this.wishes.current(wish));
     if (!this.wishes.current(wish)) return;
-    if (found) return this.join(found);
-    const startTicks = () => (now ? secondsToTicks(playerState().position) : list?.startTicks);
-    await this.open(list ? async () => ({ ...list, startTicks: startTicks() ?? 0 }) : null, name);
-    if (group.state === 'Paused') await this.member?.steps.control({ action: 'pause' });
+    if (found) await this.join(found);
+    else {
+      const startTicks = () => (now ? secondsToTicks(playerState().position) : list?.startTicks);
+      await this.open(list ? async () => ({ ...list, startTicks: startTicks() ?? 0 }) : null, name);
+      if (group.state === 'Paused') await this.member?.steps.control({ action: 'pause' });
+    }
+    const { member: back } = this;
+    const first = await lookAgain(line.api, name, this.time);
+    if (first && back && back === this.member && back.groupId !== first) await this.join(first);
   }
 
   // What the server says

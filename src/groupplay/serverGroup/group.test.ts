@@ -231,6 +231,15 @@ test('when all lose the line at once the group is there again', async () => {
   await plays();
   await friend.open();
 
+  // Somebody else has made it anew in the same moment: all go to the one whose id comes first.
+  const own = group()?.id ?? '';
+  let first = own;
+  for (let tries = 0; tries < 50 && first === own; tries++) {
+    const made = await friend.post('/SyncPlay/New', { GroupName: group()?.name });
+    if (made.json.GroupId < own) first = made.json.GroupId;
+  }
+  await vi.waitFor(() => expect(group()?.id).toBe(first), 4000);
+
   // And when a friend was quicker.
   await friend.post('/SyncPlay/Join', { GroupId: group()?.id });
   await friend.post('/SyncPlay/SetNewQueue', { PlayingQueue: [film(1).Id], PlayingItemPosition: 0 });

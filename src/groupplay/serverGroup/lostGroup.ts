@@ -10,6 +10,15 @@ const LOOK_EVERY_MS = 2000;
 /** Two who come back at once must not both make one. */
 const TURN_MS = 6000;
 
+const wait = (ms: number, { timers }: Time) => new Promise<void>((done) => void timers.setTimeout(done, ms));
+
+/** Of several groups that were made for the same lost one, all take the same. */
+async function firstOf(api: ApiClient, name: string): Promise<string | null> {
+  const groups = await getGroups(api).catch(() => []);
+  const ids = groups.flatMap(({ GroupId, GroupName }) => (GroupName === name ? plainId(GroupId) : []));
+  return ids.sort()[0] ?? null;
+}
+
 type Lost = {
   name: string;
   participants: readonly string[];
@@ -21,16 +30,20 @@ type Lost = {
 export async function findAgain(
   api: ApiClient,
   { name, participants, userName, isPicker }: Lost,
-  { now, timers }: Time,
+  time: Time,
   isWanted: () => boolean,
 ): Promise<string | null> {
   const turn = isPicker ? 0 : TURN_MS * (1 + Math.max(0, participants.indexOf(userName)));
-  const until = now() + turn;
+  const until = time.now() + turn;
   for (;;) {
-    const groups = await getGroups(api).catch(() => []);
-    const found = groups.find(({ GroupName }) => GroupName === name);
-    if (found) return plainId(found.GroupId);
-    if (now() >= until || !isWanted()) return null;
-    await new Promise<void>((done) => timers.setTimeout(done, LOOK_EVERY_MS));
+    const found = await firstOf(api, name);
+    if (found || time.now() >= until || !isWanted()) return found;
+    await wait(LOOK_EVERY_MS, time);
   }
+}
+
+/** Two devices that came back in the same moment may both have made one. */
+export async function lookAgain(api: ApiClient, name: string, time: Time): Promise<string | null> {
+  await wait(LOOK_EVERY_MS, time);
+  return firstOf(api, name);
 }
