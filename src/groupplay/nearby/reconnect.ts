@@ -34,6 +34,7 @@ export class Reconnect {
   private readonly rooms = new Map<string, Room>();
   /** Those in the air whose host wasn't asked yet. */
   private readonly near = new Set<string>();
+  /** Runs until others may have been heard of, too. */
   private soon: TimerHandle | undefined;
   private trying: { peerId: string; way: Way } | null = null;
 
@@ -62,9 +63,8 @@ export class Reconnect {
       this.on.gaveUp();
       return;
     }
-    const next = this.seesNewHost()
-      ? 'retry'
-      : afterHostLoss({ ...this.on.facts(), elapsed: now - this.since });
+    const hasNewHost = this.aim();
+    const next = hasNewHost ? 'retry' : afterHostLoss({ ...this.on.facts(), elapsed: now - this.since });
     syncLog.event('retry', { attempt: this.attempt, next });
     this.on.waits(next === 'wait-for-host');
     if (next === 'become-host') {
@@ -81,8 +81,8 @@ export class Reconnect {
     return this.common.time.now() - this.since >= TAKES_ANY_AFTER_MS;
   }
 
-  /** Aims at the room with the newest host. */
-  private seesNewHost(): boolean {
+  /** At the best room that is heard of. True when it has a newer host than the one that was lost. */
+  private aim(): boolean {
     const { session } = this.common;
     if (!session) return false;
     const least = this.isLate ? 0 : session.epoch;
@@ -108,7 +108,7 @@ export class Reconnect {
     const { timers } = this.common.time;
     this.soon ??= timers.setTimeout(() => {
       this.soon = undefined;
-      this.seesNewHost();
+      this.aim();
       this.try();
     }, HEARS_ALL_MS);
   }
@@ -141,7 +141,7 @@ export class Reconnect {
     if (peerId !== this.trying?.peerId) return false;
     this.trying.way.failures++;
     this.trying = null;
-    this.seesNewHost();
+    this.aim();
     if (!this.way.failures) this.try();
     return true;
   }
