@@ -31,14 +31,15 @@ function withImports(path, graph, found = new Set()) {
 /** A browser compiles a function that stands in brackets as soon as it reads it, any other when it is first called. */
 const compiledAhead = (module) => module.replace(/^__d\((.*)(,\d+,\[[\d,]*\]\);)$/s, '__d(($1)$2');
 
-function halves(modules) {
-  const middle = modules.join('').length / 2;
+function divide(modules, count) {
+  const size = Math.ceil(modules.join('').length / count);
+  const parts = Array.from({ length: count }, () => []);
   let length = 0;
-  const second = modules.findIndex((module) => {
+  for (const module of modules) {
+    parts[Math.floor(length / size)].push(module);
     length += module.length;
-    return length > middle;
-  });
-  return [modules.slice(0, second), modules.slice(second)];
+  }
+  return parts;
 }
 
 /**
@@ -67,9 +68,8 @@ module.exports = (serialize) => async (entry, before, graph, options) => {
   const allOf = (kind) => modules.filter((_, i) => kindOf(paths[i]) === kind);
   const parts = [
     [...allOf('early'), `__r(${idOf(headStart)});`],
-    ...halves(allOf('ground').map(compiledAhead)),
-    ...halves(allOf('other')),
-    calls,
+    ...divide(allOf('ground').map(compiledAhead), 2),
+    ...divide([...allOf('other'), ...calls], 2),
   ];
 
   let { requires } = whole.metadata;
