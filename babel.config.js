@@ -15,11 +15,29 @@ const loadWhatIsUsed = ({ template }) => ({
   },
 });
 
+/**
+ * The router compares names by the alphabet only to see whether they are the same. Each time costs a device a good deal, and
+ * the first one a browser, too.
+ */
+const compareLetters = ({ template }) => ({
+  visitor: {
+    BinaryExpression(path, { filename }) {
+      if (!filename.endsWith('/expo-router/build/fork/getStateFromPath.js')) return;
+      const { left, operator } = path.node;
+      if (operator !== '!==' || left.callee?.property?.name !== 'localeCompare') return;
+      path.replaceWith(template.expression.ast`${left.callee.object} !== ${left.arguments[0]}`);
+    },
+  },
+});
+
 /** A browser runs worklets as they are: without the copies of their source, which only devices need, it loads far less. */
 module.exports = (api) => {
   const web = api.caller((caller) => caller?.platform === 'web');
   return {
     presets: [['babel-preset-expo', { web: { worklets: false, reanimated: false } }]],
-    plugins: web ? [['react-native-worklets/plugin', { omitNativeOnlyData: true }], loadWhatIsUsed] : [],
+    plugins: [
+      compareLetters,
+      ...(web ? [['react-native-worklets/plugin', { omitNativeOnlyData: true }], loadWhatIsUsed] : []),
+    ],
   };
 };

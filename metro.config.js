@@ -14,11 +14,13 @@ config.transformer.getTransformOptions = async (...asked) => {
 };
 
 /**
- * The router's tab bar brings a font of 1 MB for icons that the app draws with its own, and zod its error texts in fifty
- * languages, of which the app shows none.
+ * The router's tab bar brings a font of 1 MB for icons that the app draws with its own, zod its error texts in fifty
+ * languages, of which the app shows none, and the gestures what they were in browsers before.
  */
 const isNeedless = (name, from) =>
-  name === 'expo-symbols' || (/^\.\.\/locales\/index\.c?js$/.test(name) && /[\\/]zod[\\/]/.test(from));
+  name === 'expo-symbols' ||
+  /^\.\.?\/web_hammer\//.test(name) ||
+  (/^\.\.\/locales\/index\.c?js$/.test(name) && /[\\/]zod[\\/]/.test(from));
 config.resolver.resolveRequest = (context, name, platform) =>
   isNeedless(name, context.originModulePath)
     ? { type: 'empty' }
