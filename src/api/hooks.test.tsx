@@ -1,6 +1,4 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import type { Query } from '@tanstack/react-query';
-import { PersistQueryClientProvider } from '@tanstack/react-query-persist-client';
 import { act, renderHook, waitFor } from '@testing-library/react';
 import type { ReactNode } from 'react';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
@@ -10,7 +8,8 @@ import { useOnlineStore } from '@/net/reachability';
 import { films, wrapper } from '../../tests/unit/queries';
 import { type Account, startServer } from '../../tests/unit/server';
 import type { LibraryQuery } from './browse';
-import { CACHE_BUSTER, CACHE_MAX_AGE, clearQueryCache, inScope, persisterFor, queryClient } from './cache';
+import { CACHE_BUSTER, clearQueryCache, persisterFor, queryClient } from './cache';
+import { DataProvider } from './dataProvider';
 import { useHasNoTitles } from './homeHooks';
 import { useChildren, useFirstEntries, useItem, useLibrary } from './hooks';
 import { nextPage } from './pages';
@@ -160,21 +159,8 @@ test('offline, a downloaded film opens without a request and its album’s songs
 function openSaved<Result>(look: () => Result) {
   const { session } = useSessionStore.getState();
   const scope = session && { serverId: session.serverId, userId: session.userId };
-  const persistOptions = {
-    persister: persisterFor(scope),
-    maxAge: CACHE_MAX_AGE,
-    buster: CACHE_BUSTER,
-    dehydrateOptions: {
-      shouldDehydrateQuery: ({ queryKey, state }: Query) =>
-        state.data !== undefined && inScope(queryKey, scope),
-    },
-  };
   return renderHook(look, {
-    wrapper: ({ children }: { children: ReactNode }) => (
-      <PersistQueryClientProvider client={queryClient} persistOptions={persistOptions}>
-        {children}
-      </PersistQueryClientProvider>
-    ),
+    wrapper: ({ children }: { children: ReactNode }) => <DataProvider scope={scope}>{children}</DataProvider>,
   });
 }
 
@@ -197,7 +183,7 @@ test('a library opens from the saved cache with the server stopped, and only for
   await endApp(first);
 
   const again = openLibrary();
-  await waitFor(() => expect(again.result.current.data).toEqual(before));
+  expect(again.result.current.data).toEqual(before);
   again.unmount();
 
   const { api, ...session } = admin;
@@ -205,6 +191,16 @@ test('a library opens from the saved cache with the server stopped, and only for
   const stranger = openLibrary();
   await waitFor(() => expect(stranger.result.current.failureCount).toBe(1));
   expect(stranger.result.current.data).toBeUndefined();
+});
+
+test('a saved cache that is broken is forgotten, and the app starts all the same', () => {
+  const { key } = persisterFor(family);
+  const queries = [{ hash: 'cut off', updatedAt: Date.now(), invalidated: false, paged: false }];
+  cacheStorage.set(key, JSON.stringify({ timestamp: Date.now(), buster: CACHE_BUSTER, queries }));
+  cacheStorage.set(`${key}/cut off`, '[]');
+  useSessionStore.getState().signIn(family);
+  expect(openLibrary().result.current.isPending).toBe(true);
+  expect(cacheStorage.getString(key)).toBeUndefined();
 });
 
 test('a browse row that fails leaves the others', async () => {

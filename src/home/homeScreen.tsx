@@ -1,4 +1,3 @@
-import { useIsRestoring } from '@tanstack/react-query';
 import { useIsFocused } from 'expo-router';
 import { useEffect } from 'react';
 import { useApi } from '@/accounts/session';
@@ -14,15 +13,12 @@ import { TvHome } from './tvHome';
 registerBuiltinHomeSections();
 
 const Home = isTV ? TvHome : PhoneHome;
-const NONE = [] as const;
 
 /** Every row of the registry in its order. The rows tell by themselves what they load, lack or couldn't get. */
 export function HomeScreen() {
   useFreshRows();
   const sections = useEntries(homeSections);
-  // For the moment until the saved cache is back: rows that began without it would flash their placeholders.
-  const isRestoring = useIsRestoring();
-  return <Home sections={isRestoring ? NONE : sections} />;
+  return <Home sections={sections} />;
 }
 
 /** What was watched on another device shows once Home or the whole app is looked at again. */

@@ -1,4 +1,3 @@
-import { PersistQueryClientProvider } from '@tanstack/react-query-persist-client';
 import { router, Stack, useNavigationContainerRef } from 'expo-router';
 import { useEffect } from 'react';
 import { View } from 'react-native';
@@ -6,15 +5,7 @@ import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { setUnauthorizedHandler } from '@/accounts/client';
 import { useSession } from '@/accounts/session';
 import { endDeadSession } from '@/accounts/unauthorized';
-import {
-  CACHE_BUSTER,
-  CACHE_MAX_AGE,
-  dropOtherScopes,
-  inScope,
-  persisterFor,
-  queryClient,
-  shouldPersistQuery,
-} from '@/api/cache';
+import { DataProvider } from '@/api/dataProvider';
 import { holdNavigation } from '@/navigation/goTo';
 import { useNoAccountStore } from '@/navigation/offlineMode';
 import { TV_PAGE_BG } from '@/navigation/screenOptions';
@@ -55,21 +46,7 @@ export function RootLayout() {
   if (!settled) return null;
   return (
     <GestureHandlerRootView style={FILL}>
-      <PersistQueryClientProvider
-        key={account}
-        client={queryClient}
-        persistOptions={{
-          persister: persisterFor(scope),
-          maxAge: CACHE_MAX_AGE,
-          buster: CACHE_BUSTER,
-          dehydrateOptions: {
-            shouldDehydrateQuery: (query) =>
-              query.state.data !== undefined && inScope(query.queryKey, scope) && shouldPersistQuery(query),
-          },
-        }}
-        onSuccess={() => dropOtherScopes(scope)}
-        onError={() => dropOtherScopes(scope)}
-      >
+      <DataProvider key={account} scope={scope}>
         <AppThemeProvider>
           <TvSafeArea>
             <PageBoundary>
@@ -77,7 +54,7 @@ export function RootLayout() {
             </PageBoundary>
           </TvSafeArea>
         </AppThemeProvider>
-      </PersistQueryClientProvider>
+      </DataProvider>
     </GestureHandlerRootView>
   );
 }
