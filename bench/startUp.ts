@@ -14,7 +14,7 @@ import { median, type Row } from './row';
 
 /** As the other benches: closer to a phone than the computer that runs this. */
 const SLOWED = 4;
-const STARTS = 5;
+const STARTS = 9;
 
 const round = (ratio: number) => Math.round(100 * ratio) / 100;
 const kB = (bytes: number) => Math.round(bytes / 1000);
