@@ -17,7 +17,13 @@ const song = (n: number): BaseItemDto => ({
 
 const records: DownloadRecords = Object.fromEntries(
   Array.from({ length: DOWNLOADS }, (_, n) => {
-    const record = { itemId: `song ${n}`, state: 'completed', source: { kind: 'jellyfin' }, item: song(n) };
+    const record = {
+      itemId: `song ${n}`,
+      state: 'completed',
+      source: { kind: 'jellyfin' },
+      group: { type: 'MusicAlbum', id: `album ${n % 400}`, name: `Album ${n % 400}` },
+      item: song(n),
+    };
     return [record.itemId, record as DownloadRecord];
   }),
 );
