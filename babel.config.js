@@ -16,8 +16,8 @@ const loadWhatIsUsed = ({ template }) => ({
 });
 
 /**
- * The router compares names by the alphabet only to see whether they are the same. Each time costs a device a good deal, and
- * the first one a browser, too.
+ * The router compares names by the alphabet only to see whether they are the same. A browser would load the alphabet's order
+ * for that before its first page.
  */
 const compareLetters = ({ template }) => ({
   visitor: {

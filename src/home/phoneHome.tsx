@@ -1,5 +1,5 @@
 import { router, Stack } from 'expo-router';
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { useApi } from '@/accounts/session';
 import { queryClient, queryKeys } from '@/api/cache';
@@ -33,7 +33,8 @@ export function PhoneHome({ sections }: { sections: readonly HomeSectionEntry[] 
   const { scope } = useApi();
   const cards = useEntries(homeCards);
   const [menuOpen, setMenuOpen] = useState(false);
-  const [isWhole, setWhole] = useState(false);
+  const count = useOneByOne(sections.length, FIRST_SECTIONS);
+  const isWhole = count === sections.length;
   const [lastHeight] = useState(() => kept(HEIGHT_KEY, readHeight));
   const { refreshing, onRefresh } = usePullRefresh(() =>
     queryClient.invalidateQueries({ queryKey: queryKeys.all(scope) }),
@@ -64,24 +65,15 @@ export function PhoneHome({ sections }: { sections: readonly HomeSectionEntry[] 
         {cards.map(({ id, component: Card }) => (
           <Card key={id} />
         ))}
-        {sections.length > 0 && <Rows sections={sections} onWhole={() => setWhole(true)} />}
+        {sections.slice(0, count).map(({ id, component: Section }, at) => (
+          <View key={id} style={at === 0 && styles.first}>
+            <Section />
+          </View>
+        ))}
       </ScrollView>
       <ProfileMenu visible={menuOpen} onClose={() => setMenuOpen(false)} />
     </>
   );
-}
-
-function Rows({ sections, onWhole }: { sections: readonly HomeSectionEntry[]; onWhole(): void }) {
-  const count = useOneByOne(sections.length, FIRST_SECTIONS);
-  const isWhole = count === sections.length;
-  useEffect(() => {
-    if (isWhole) onWhole();
-  }, [isWhole, onWhole]);
-  return sections.slice(0, count).map(({ id, component: Section }, at) => (
-    <View key={id} style={at === 0 && styles.first}>
-      <Section />
-    </View>
-  ));
 }
 
 function HeaderRow({ openMenu }: { openMenu(): void }) {
