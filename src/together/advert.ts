@@ -12,6 +12,8 @@ export type RoomAdvert = {
   serverId: string | null;
   kind: 'video' | 'audio';
   epoch?: number;
+  /** That whoever offers it was in the room: its id is no secret. */
+  proof?: string;
 };
 
 const NO_MEDIA = 'room';
@@ -43,10 +45,11 @@ export const encodeAdvert = (advert: RoomAdvert): Record<string, string> => ({
   ...(advert.serverId && { sv: advert.serverId.slice(0, MAX_ID) }),
   ...(advert.kind === 'audio' && { k: 'a' }),
   ...(advert.epoch && { e: String(advert.epoch) }),
+  ...(advert.proof && { p: advert.proof }),
 });
 
 export function decodeAdvert(txt: Record<string, string> | null | undefined): RoomAdvert | null {
-  const { v, s, h, i, n, sv, k, e = '0' } = txt ?? {};
+  const { v, s, h, i, n, sv, k, e = '0', p } = txt ?? {};
   if (v !== String(PROTOCOL_VERSION) || !s || !i) return null;
   const epoch = Number(e);
   return {
@@ -57,5 +60,6 @@ export function decodeAdvert(txt: Record<string, string> | null | undefined): Ro
     serverId: sv ?? null,
     kind: k === 'a' ? 'audio' : 'video',
     epoch: Number.isInteger(epoch) && epoch >= 0 ? epoch : 0,
+    ...(p && { proof: p }),
   };
 }

@@ -151,6 +151,8 @@ export function togetherNative(nearby: Nearby, around: Surroundings) {
     },
     /** Of the server; 0 without one. */
     port: () => own?.port ?? 0,
+    /** The name by which others find it. */
+    service: () => own?.service ?? '',
     stopAdvertising: () => nearby.withdraw(),
     updateAdvert(txt: Facts) {
       if (own) nearby.say(own.service, own.port, txt);

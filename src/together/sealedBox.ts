@@ -1,6 +1,7 @@
 import { chacha20poly1305 } from '@noble/ciphers/chacha.js';
 import { x25519 } from '@noble/curves/ed25519.js';
 import { hkdf } from '@noble/hashes/hkdf.js';
+import { hmac } from '@noble/hashes/hmac.js';
 import { sha256 } from '@noble/hashes/sha2.js';
 import { fromBase64Url, toBase64Url } from '@/basics/base64Url';
 
@@ -66,3 +67,7 @@ export function open(key: Bytes, box: string): unknown {
     return null;
   }
 }
+
+/** Only who knows the key can say it, and it gives nothing of the key away. */
+export const proofOf = (key: string, text: string): string =>
+  toBase64Url(hmac(sha256, encoder.encode(key), encoder.encode(text)).subarray(0, TAG_BYTES));

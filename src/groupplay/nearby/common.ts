@@ -7,6 +7,7 @@ import type { LinkOwner, NearbyLink } from '@/together/peerLinks';
 import { type PhaseEvent, transition } from '@/together/phase';
 import type { RendezvousInfo } from '@/together/rendezvousWire';
 import { saveSession } from '@/together/savedSession';
+import { proofOf } from '@/together/sealedBox';
 import { setTogether, type TogetherState, togetherState } from '@/together/store';
 import type { JoinContext } from '@/together/wire';
 import type { Time } from '../time';
@@ -53,6 +54,16 @@ export function displayName(): string {
   const { device } = clientIdentity();
   return session ? `${session.userName} · ${device}` : device;
 }
+
+export const roomProof = (key: string, service: string, epoch: number): string =>
+  proofOf(key, `${service} ${epoch}`);
+
+/** Whether somebody offers a room who was in the session of that key. Others can read the session's id, and offer one, too. */
+export const isProven = (
+  key: string | undefined,
+  service: string,
+  { epoch = 0, proof }: RoomAdvert,
+): boolean => !!key && proof === roomProof(key, service, epoch);
 
 export function dispatch(event: PhaseEvent): void {
   const { phase } = togetherState();

@@ -9,16 +9,17 @@ import { hostPath, streamingFromHost, streamWarning } from '@/together/streamBud
 import { ONLY_BY_CODE, visibleTo } from '@/together/visibleTo';
 import type { Member, SharedItem } from '@/together/wire';
 import { toast } from '@/ui/toast';
-import { type Common, displayName, publish } from './common';
+import { type Common, displayName, publish, roomProof } from './common';
 
 /** What the others find of a room, in the form that networks carry. */
-export function advertOf({ session }: Common, item: SharedItem | null): Record<string, string> {
+export function advertOf({ session, native }: Common, item: SharedItem | null): Record<string, string> {
   if (!session) throw new Error('There is no room.');
-  const { id: sessionId, epoch, kind, title } = session;
+  const { id: sessionId, key, epoch, kind, title } = session;
   const serverId = item?.serverId ?? useSessionStore.getState().session?.serverId ?? null;
   const itemId = item?.id ?? null;
+  const proof = roomProof(key, native.service(), epoch);
   return encodeAdvert(
-    roomAdvert({ sessionId, hostName: displayName(), itemId, title, serverId, kind, epoch }),
+    roomAdvert({ sessionId, hostName: displayName(), itemId, title, serverId, kind, epoch, proof }),
   );
 }
 

@@ -8,7 +8,7 @@ import type { FoundHost } from '@/together/records';
 import type { RendezvousInfo } from '@/together/rendezvousWire';
 import { setTogether, togetherState } from '@/together/store';
 import type { TimerHandle } from '@/together/timers';
-import { type Common, dispatch, joinContext, type Role } from './common';
+import { type Common, dispatch, isProven, joinContext, type Role } from './common';
 import type { Invitation } from './joined';
 import { localRecord } from './sources';
 
@@ -126,10 +126,11 @@ export class Looking implements Role {
   private goBack(): void {
     const { wanted } = this;
     if (!wanted || this.asked) return;
-    const { advert, peerId: serviceId = '' } =
-      togetherState().hosts.find(
-        ({ via, advert: { sessionId } }) => via === 'network' && sessionId === wanted.sessionId,
-      ) ?? {};
+    const rooms = togetherState().hosts.filter(
+      ({ via, advert: { sessionId } }) => via === 'network' && sessionId === wanted.sessionId,
+    );
+    const known = rooms.find((it) => isProven(wanted.key, it.peerId, it.advert));
+    const { advert, peerId: serviceId = '' } = known ?? rooms[0] ?? {};
     if (!advert) return;
     const { hostName, sessionId } = advert;
     this.ask({ target: { serviceId }, hostName, advert, key: wanted.key, salt: shortSession(sessionId) });

@@ -7,7 +7,7 @@ import type { JoinTarget } from '@/together/peerLinks';
 import type { RendezvousInfo } from '@/together/rendezvousWire';
 import type { TimerHandle } from '@/together/timers';
 import { syncLog } from '../syncLog';
-import { type Common, joinContext } from './common';
+import { type Common, isProven, joinContext } from './common';
 import { compareRooms, HEARS_ALL_MS } from './rivals';
 
 /** From then on a room of an earlier host will do, too, or one that is only in the air. */
@@ -23,7 +23,7 @@ type Hears = {
 
 /** `hostName`: where it isn't the host that was lost. */
 export type Way = { target: JoinTarget; hostName: string | null; failures: number };
-type Room = Way & { service: string; epoch: number };
+type Room = Way & { service: string; epoch: number; isKnown: boolean };
 
 /** A guest's way back to its room: to the old host, or to the member who has taken over. */
 export class Reconnect {
@@ -99,12 +99,14 @@ export class Reconnect {
     this.trying = { way, peerId: link.join(way.target, joinContext(common, knock)) };
   }
 
-  found(serviceId: string, { sessionId, epoch = 0, hostName }: RoomAdvert): void {
+  found(serviceId: string, advert: RoomAdvert): void {
+    const { sessionId, epoch = 0, hostName } = advert;
     const { session } = this.common;
     if (!session || sessionId !== session.id) return;
     const { failures = 0 } = this.rooms.get(serviceId) ?? {};
     const way = { target: { serviceId }, hostName: clip(hostName, LONGEST_NAME), failures };
-    this.rooms.set(serviceId, { ...way, service: serviceId, epoch });
+    const isKnown = isProven(session.key, serviceId, advert);
+    this.rooms.set(serviceId, { ...way, service: serviceId, epoch, isKnown });
     const { timers } = this.common.time;
     this.soon ??= timers.setTimeout(() => {
       this.soon = undefined;

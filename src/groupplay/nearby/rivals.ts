@@ -1,7 +1,7 @@
 import type { RoomAdvert } from '@/together/advert';
 import { shortSession } from '@/together/joinCode';
 import type { TimerHandle } from '@/together/timers';
-import { type Common, joinContext } from './common';
+import { type Common, isProven, joinContext } from './common';
 import type { Invitation } from './joined';
 
 const LOOKS_EVERY_MS = 15_000;
@@ -9,11 +9,15 @@ const ANSWERS_WITHIN_MS = 6000;
 /** By then all rooms have been heard of that there are. */
 export const HEARS_ALL_MS = 1500;
 
-type Room = { service: string; epoch: number; failures: number };
+/** `isKnown`: its host was in the session before. */
+type Room = { service: string; epoch: number; isKnown: boolean; failures: number };
 
 /** Of several rooms of one session first the one that stays: with the newest host, or the first by name. */
 export const compareRooms = (a: Room, b: Room): number =>
-  a.failures - b.failures || b.epoch - a.epoch || (a.service < b.service ? -1 : 1);
+  Number(b.isKnown) - Number(a.isKnown) ||
+  a.failures - b.failures ||
+  b.epoch - a.epoch ||
+  (a.service < b.service ? -1 : 1);
 
 /** When a host gives way to another one, in milliseconds. Who is alone does it first. */
 function givesWayAfter(isAlone: boolean, isOtherFirst: boolean): number | null {
@@ -73,7 +77,8 @@ export class Rivals {
       known.advert = advert;
       return;
     }
-    const rival = { service, epoch: advert.epoch ?? 0, failures: 0, advert };
+    const isKnown = isProven(this.common.session?.key, service, advert);
+    const rival = { service, epoch: advert.epoch ?? 0, isKnown, failures: 0, advert };
     this.rivals.set(service, rival);
     this.schedule([rival]);
   }
@@ -86,9 +91,11 @@ export class Rivals {
   private schedule(rivals: Iterable<Rival> = this.rivals.values()): void {
     const { session, time } = this.common;
     for (const rival of rivals) {
-      const { failures } = rival;
-      const own = { service: this.ownService, epoch: session?.epoch ?? 0, failures };
-      const wait = givesWayAfter(this.isAlone, compareRooms(rival, own) < 0);
+      const { failures, isKnown } = rival;
+      const own = { service: this.ownService, epoch: session?.epoch ?? 0, isKnown, failures };
+      // A stranger must not get the members of a running room, nor its key.
+      const mayFollow = isKnown || (this.isAlone && rival.epoch > own.epoch);
+      const wait = mayFollow ? givesWayAfter(this.isAlone, compareRooms(rival, own) < 0) : null;
       time.timers.clearTimeout(rival.timer);
       rival.timer =
         wait === null

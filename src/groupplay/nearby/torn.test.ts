@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { encodeLink } from '@/together/wire';
 import { chance } from '../../../sandbox/seed/random';
 import { FILMS, join, later, type Neighbour, neighbour, standing } from '../../../tests/unit/neighbour';
 import { Street } from '../../../tests/unit/street';
@@ -60,4 +61,30 @@ test.each(['1', '2'])('torn again and again, into up to three parts, seed %s', a
     expect(standing(all).toSorted(), `${round}`).toEqual(['hosting', 'joined', 'joined', 'joined', 'joined']);
     expect(Math.max(...all.map(({ jumped }) => jumped())), `${round}`).toBeLessThan(2);
   }
+});
+
+test('a stranger who offers a room of the same session gets neither its members nor its key', async () => {
+  const street = new Street(chance('stranger'));
+  const [host, guest, walker] = (await room(street, [true, true, false])) as [
+    Neighbour,
+    Neighbour,
+    Neighbour,
+  ];
+  const stranger = street.phone();
+  const heard: string[] = [];
+  stranger.addListener('onFrame', ({ socketId, text }) => {
+    heard.push(text);
+    stranger.send([socketId], encodeLink({ t: 'accept' }));
+  });
+  stranger.listen();
+  stranger.say('a room', 1000, { ...host.device.room?.text, h: 'Eve', e: '9' });
+  // A host who misses somebody looks whether he has found another one.
+  walker.device.walk('street');
+  await later(60_000);
+  expect(standing([host, guest])).toEqual(['hosting', 'joined']);
+  walker.device.walk('home');
+  street.cut(guest.device);
+  await later(20_000);
+  expect(standing([host, guest, walker])).toEqual(['hosting', 'joined', 'joined']);
+  expect(heard).toEqual([]);
 });
