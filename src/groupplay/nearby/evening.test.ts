@@ -102,6 +102,29 @@ test('a host who stays away: who has nothing of the film is told so after two mi
   expect(host.place()).not.toBeNull();
 });
 
+test('while the host is gone a guest can still pause and jump, and is in step again with him', async () => {
+  const street = new Street(chance('alone'));
+  const [host, guest] = [await neighbour(street, true), await neighbour(street, false)];
+  await host.app.openRoom({ adopt: false });
+  host.play();
+  await later(5000);
+  await join(host, guest);
+  await host.app.setOnlyHostControls(true);
+  await later(1000);
+  host.device.walk('away');
+  await later(3000);
+  guest.press({ action: 'pause' });
+  await later(10_000);
+  expect(guest.place()).toBeNull();
+  guest.press({ action: 'seek', position: 500 });
+  guest.press({ action: 'play' });
+  await later(10_000);
+  expect(guest.place()).toBeCloseTo(510, 0);
+  host.device.walk('home');
+  await later(20_000);
+  expect(standing([host, guest])).toEqual(['hosting', 'joined']);
+});
+
 test('a guest whose film breaks off holds up nobody, and is with the others again once it plays', async () => {
   const street = new Street(chance('broken'));
   const [host, guest] = [await neighbour(street, true), await neighbour(street, false)];

@@ -26,6 +26,8 @@ export type RoomItem = {
 
 type Hears = {
   send(message: NearbyMessage): void;
+  /** No host hears what is asked for. */
+  isAlone(): boolean;
   /** Whether the room could go on from this device. */
   canHost(queue: SharedQueue | null): boolean;
   changed(): void;
@@ -166,6 +168,11 @@ export class Follower {
   }
 
   request(action: ControlAction): boolean {
+    if (this.on.isAlone()) {
+      this.actAlone(action);
+      this.on.changed();
+      return true;
+    }
     if (this.onlyHostControls) {
       this.on.denied('Only the host controls playback.');
       return false;
@@ -177,6 +184,18 @@ export class Follower {
     if (name === 'pause') this.anchors.follow();
     this.on.changed();
     return true;
+  }
+
+  /** Until there is a host again, this device does by itself what is pressed here. */
+  private actAlone(action: ControlAction): void {
+    const { anchor, clock } = this;
+    if (!anchor) return;
+    this.waiting = false;
+    const now = { ...anchor, hostTime: clock.now() ?? anchor.hostTime, position: this.position() };
+    if (action.action === 'play') this.move({ ...now, playing: true }, this.track);
+    else if (action.action === 'pause') this.move({ ...now, playing: false }, this.track);
+    else if (action.action === 'seek') this.move({ ...now, position: action.position }, this.track);
+    else if (action.action === 'rate') this.move({ ...now, rate: action.rate }, this.track);
   }
 
   // What the host says

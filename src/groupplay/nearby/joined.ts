@@ -76,6 +76,7 @@ export class Joined implements Role {
       time,
       {
         send: (message) => this.hostPeer && link.send(message, [this.hostPeer]),
+        isAlone: () => this.hostPeer === null,
         canHost: (queue) => (common.session ? this.canHost(queue) : isSaved),
         changed: () => this.publish(),
         denied: (reason) => {

@@ -90,6 +90,7 @@ function open(media: RoomMedia | null = film(new Player())) {
         send: (message) => {
           if (!link.isDown) carry(message, (sent) => room.receive(link.id, sent, Date.now()));
         },
+        isAlone: () => link.isDown,
         canHost: () => false,
         changed() {},
         denied: (reason) => log.push(reason),
