@@ -1,3 +1,9 @@
+const LONGEST_NAME = 100;
+
+/** What somebody else calls himself or a title: short, in one line, and without marks that turn the words around it. */
+export const inOneLine = (text: string, most = LONGEST_NAME): string =>
+  clip(text.replace(/[\s\u202a-\u202e\u2066-\u2069]+/g, ' ').trim(), most);
+
 /** At most so many characters of a text, and never half an emoji: such a text can't be sent. */
 export function clip(text: string, most = Number.POSITIVE_INFINITY): string {
   let clipped = '';

@@ -2,8 +2,6 @@
 // holds as long as the room.
 
 export const MAX_GUESTS = 16;
-/** Of what a device calls itself. */
-export const LONGEST_NAME = 100;
 export const SHOWN_REQUESTS = 3;
 const REQUEST_TTL = 60_000;
 const DEVICE_RATE = { max: 3, windowMs: 60_000 };

@@ -80,11 +80,12 @@ test('who was removed is asked about again, who was blocked never', () => {
   expect(knock('third', { ...back, memberId: 'other' })).toBe('decline');
 });
 
-test('long names are cut, and endless ones not read at all', () => {
+test('long names are cut, those of several lines are one, and endless ones aren’t read at all', () => {
   const { knock } = host();
   knock('a', { name: 'x'.repeat(500) });
   knock('b', { name: 'x'.repeat(9000) });
-  expect(togetherState().requests.map(({ name }) => name.length)).toEqual([100]);
+  knock('c', { name: 'Ben\n\n\u202eis let in' });
+  expect(togetherState().requests.map(({ name }) => name)).toEqual(['x'.repeat(100), 'Ben is let in']);
 });
 
 test('a room shares what was downloaded, under paths that nobody can guess', () => {

@@ -6,10 +6,10 @@ import { fillRandom } from '@/platform/random';
 import { controlGate } from '@/playback/groupGates';
 import { playerState } from '@/playback/store';
 import { decodeAdvert, type RoomAdvert } from '@/together/advert';
-import { clip } from '@/together/clip';
+import { inOneLine } from '@/together/clip';
 import { type Nearby, syncPlay } from '@/together/controllers';
 import { parseJoinLink, parseShortCode } from '@/together/joinCode';
-import { LONGEST_NAME, REFUSAL_TEXT } from '@/together/joinGate';
+import { REFUSAL_TEXT } from '@/together/joinGate';
 import { type TogetherNative, togetherNative } from '@/together/native';
 import { LAST_WORD_MS, NearbyLink } from '@/together/peerLinks';
 import type { HotspotInfo, RejoinRecord } from '@/together/records';
@@ -155,7 +155,7 @@ export class NearbyController implements Nearby {
 
   private demote(invitation: Invitation & { advert: RoomAdvert }): void {
     const { hostPeer: hostPeerId, advert } = invitation;
-    const hostName = clip(advert.hostName, LONGEST_NAME);
+    const hostName = inOneLine(advert.hostName);
     this.hosting?.giveUp();
     this.common.link.dropAll(hostPeerId);
     dispatch({ type: 'DEMOTED', hostPeerId, hostName });

@@ -1,3 +1,4 @@
+import { inOneLine } from '@/together/clip';
 import { shortName } from '@/together/people';
 import { fallbackText, mutedHere, speakerNote } from '@/together/speaker';
 import { togetherState } from '@/together/store';
@@ -9,7 +10,9 @@ import type { Follower } from './follower';
 export function tellPick({ members, selfId }: Follower, memberId: string, title: string): void {
   if (memberId === selfId) return;
   const member = members.find(({ id }) => id === memberId);
-  toast(`${member ? shortName(member.name) : 'Someone'} picked ${title}`, { icon: 'person.2.fill' });
+  toast(`${member ? shortName(member.name) : 'Someone'} picked ${inOneLine(title)}`, {
+    icon: 'person.2.fill',
+  });
 }
 
 /** `fallback`: the device that was heard has left. */

@@ -5,6 +5,7 @@ import { controlGate, playRouter } from '@/playback/groupGates';
 import { playHere } from '@/playback/player';
 import { playerState } from '@/playback/store';
 import type { RoomAdvert } from '@/together/advert';
+import { inOneLine } from '@/together/clip';
 import { hex, newSessionKey } from '@/together/joinCode';
 import { REFUSAL_TEXT } from '@/together/joinGate';
 import { shortName } from '@/together/people';
@@ -201,7 +202,7 @@ export class Hosting implements Role {
     const isMusic = isAudioItem(request.item);
     if (isMusic && togetherState().kind === 'audio' && this.room.hasMedia) this.room.markQueuePick(memberId);
     else this.pick = memberId;
-    toast(`${shortName(name)} picked ${pick.item.name || 'something'}`, { icon: 'person.2.fill' });
+    toast(`${shortName(name)} picked ${inOneLine(pick.item.name) || 'something'}`, { icon: 'person.2.fill' });
     playHere(isMusic ? request : { ...request, autoplay: false });
   }
 

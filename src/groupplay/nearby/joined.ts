@@ -2,7 +2,7 @@ import { isAudioItem } from '@/api/itemTypes';
 import { controlGate, playRouter } from '@/playback/groupGates';
 import type { PlayRequest } from '@/playback/players';
 import type { RoomAdvert } from '@/together/advert';
-import { clip } from '@/together/clip';
+import { inOneLine } from '@/together/clip';
 import { isFinalRefusal } from '@/together/joinGate';
 import type { JoinTarget, PeerDown } from '@/together/peerLinks';
 import type { RendezvousInfo } from '@/together/rendezvousWire';
@@ -80,8 +80,8 @@ export class Joined implements Role {
         canHost: (queue) => (common.session ? this.canHost(queue) : isSaved),
         changed: () => this.publish(),
         denied: (reason) => {
-          publish({ notice: clip(reason, 200) });
-          toast(clip(reason, 200), { icon: 'lock.fill' });
+          publish({ notice: inOneLine(reason, 200) });
+          toast(inOneLine(reason, 200), { icon: 'lock.fill' });
         },
         sampled: syncLog.sample,
         strayed: (track, anchor) => this.player.strayed(track, anchor),
@@ -161,7 +161,7 @@ export class Joined implements Role {
     if (peerId !== this.hostPeer) return;
     this.follower.receive(message, receivedAt);
     if (message.t === 'welcome') this.welcomed(message);
-    else if (message.t === 'removed') this.on.ended(clip(message.reason, 200));
+    else if (message.t === 'removed') this.on.ended(inOneLine(message.reason, 200));
     else if (message.t === 'end') {
       dispatch({ type: 'HOST_ENDED' });
       const { phase } = togetherState();

@@ -1,7 +1,6 @@
 import { bleAdvert, type RoomAdvert } from '@/together/advert';
-import { clip } from '@/together/clip';
+import { inOneLine } from '@/together/clip';
 import { type JoinPayload, type ShortJoinCode, shortSession } from '@/together/joinCode';
-import { LONGEST_NAME } from '@/together/joinGate';
 import type { JoinTarget, PeerDown } from '@/together/peerLinks';
 import { IDLE } from '@/together/phase';
 import type { FoundHost } from '@/together/records';
@@ -201,7 +200,7 @@ export class Looking implements Role {
   private ask(wish: Wish): void {
     const { common } = this;
     const { advert, key, salt } = wish;
-    const hostName = clip(wish.hostName, LONGEST_NAME);
+    const hostName = inOneLine(wish.hostName);
     const have = advert !== null && localRecord(advert.itemId, advert.serverId) !== null;
     const peerId = common.link.join(wish.target, joinContext(common, { have, salt, key }));
     this.asked = { ...wish, peerId };
@@ -235,7 +234,7 @@ export class Looking implements Role {
     this.rest = [];
     const { phase } = togetherState();
     const refused = phase.name === 'browsing' ? (phase.notice ?? null) : null;
-    const text = reason && (declined ? clip(reason, 200) : `Could not join: ${reason}`);
+    const text = reason && (declined ? inOneLine(reason, 200) : `Could not join: ${reason}`);
     setTogether({ notice: text || refused });
   }
 

@@ -1,8 +1,7 @@
 import type { RoomAdvert } from '@/together/advert';
-import { clip } from '@/together/clip';
+import { inOneLine } from '@/together/clip';
 import { afterHostLoss, retryDelay, shouldRetry } from '@/together/hostLoss';
 import { shortSession } from '@/together/joinCode';
-import { LONGEST_NAME } from '@/together/joinGate';
 import type { JoinTarget } from '@/together/peerLinks';
 import type { RendezvousInfo } from '@/together/rendezvousWire';
 import type { TimerHandle } from '@/together/timers';
@@ -104,7 +103,7 @@ export class Reconnect {
     const { session } = this.common;
     if (!session || sessionId !== session.id) return;
     const { failures = 0 } = this.rooms.get(serviceId) ?? {};
-    const way = { target: { serviceId }, hostName: clip(hostName, LONGEST_NAME), failures };
+    const way = { target: { serviceId }, hostName: inOneLine(hostName), failures };
     const isKnown = isProven(session.key, serviceId, advert);
     this.rooms.set(serviceId, { ...way, service: serviceId, epoch, isKnown });
     const { timers } = this.common.time;

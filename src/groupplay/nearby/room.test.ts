@@ -183,6 +183,13 @@ test('nobody is waited for without end', async () => {
   expect(next.isPlaying()).toBe(true);
 });
 
+test('nobody is told of an id without end, which no line would have room for', async () => {
+  const { room, join } = open();
+  join('eve', { memberId: 'e'.repeat(1_000_000) });
+  await later(300);
+  expect(room.roster.list.map(({ id }) => id)).toEqual(['link-eve']);
+});
+
 test('a member whose link breaks is away, keeps its place, and is forgotten after two minutes', async () => {
   const { room, join } = open();
   const [ana, ben] = [join('ana'), join('ben')];

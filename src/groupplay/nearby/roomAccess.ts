@@ -1,7 +1,7 @@
 import { playerState } from '@/playback/store';
-import { clip } from '@/together/clip';
+import { inOneLine } from '@/together/clip';
 import { keyMatches } from '@/together/joinCode';
-import { deviceKey, JoinGate, LONGEST_NAME, MAX_GUESTS, REFUSAL_TEXT } from '@/together/joinGate';
+import { deviceKey, JoinGate, MAX_GUESTS, REFUSAL_TEXT } from '@/together/joinGate';
 import type { LinkOwner } from '@/together/peerLinks';
 import type { JoinRequest } from '@/together/records';
 import { openTogetherSheet, type SheetPlace, setTogether, togetherState } from '@/together/store';
@@ -64,7 +64,7 @@ export class RoomAccess {
     const { requests } = togetherState();
     const reason = this.gate.screen(wish.device, { guests: this.guests(), pending: requests });
     if (reason) return REFUSAL_TEXT[reason];
-    const request = { ...wish, name: clip(wish.name, LONGEST_NAME), at: this.common.time.now() };
+    const request = { ...wish, name: inOneLine(wish.name), at: this.common.time.now() };
     setTogether({ requests: [...requests.filter(({ peerId }) => peerId !== wish.peerId), request] });
     toast(`${request.name} wants to join you`, {
       icon: 'person.2.fill',

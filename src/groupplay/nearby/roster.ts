@@ -1,7 +1,6 @@
-import { clip } from '@/together/clip';
-import { LONGEST_NAME } from '@/together/joinGate';
+import { inOneLine } from '@/together/clip';
 import type { TimerHandle } from '@/together/timers';
-import type { Member, NearbyMessage } from '@/together/wire';
+import { MAX_ID, type Member, type NearbyMessage } from '@/together/wire';
 import type { Time } from '../time';
 
 /** A member whose link is gone is waited for so long. */
@@ -107,7 +106,9 @@ export class Roster {
   /** Returns the member's id. The change is still to be told. */
   hello(peerId: string, hello: Message<'hello'>, { itemId, plays }: Found): string {
     const { timers } = this.time;
-    const id = hello.memberId || peerId;
+    const { memberId } = hello;
+    // Everyone is told it again and again.
+    const id = memberId && memberId.length <= MAX_ID ? memberId : peerId;
     // One link is one member, whatever it calls itself.
     const before = this.idOf(peerId);
     if (before !== undefined && before !== id) this.forget(before);
@@ -118,7 +119,7 @@ export class Roster {
     const entry: Entry = {
       member: {
         id,
-        name: clip(hello.name, LONGEST_NAME) || 'Guest',
+        name: inOneLine(hello.name) || 'Guest',
         local: itemId !== null && hello.have.includes(itemId),
         buffering: false,
         joinedAt: old?.member.joinedAt ?? this.time.now(),
