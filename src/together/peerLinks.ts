@@ -7,6 +7,8 @@ const JOIN_TIMEOUT = 120_000;
 export const LAST_WORD_MS = 300;
 /** Whoever isn't let in yet is heard no longer than this. */
 const LONGEST_KNOCK = 8192;
+/** One line says all that there is to say before. */
+const MOST_KNOCKS = 20;
 
 export type JoinTarget = { serviceId: string } | { host: string; port: number };
 /** `reason`: for the user; may be empty. */
@@ -28,6 +30,7 @@ type Peer = {
   state: 'calls' | 'knocks' | 'up';
   context: JoinContext | null;
   limit?: TimerHandle;
+  lines?: number;
 };
 
 /** Links between devices: first somebody asks to come in, then messages go to and fro. */
@@ -86,6 +89,14 @@ export class NearbyLink {
       const message = decode(text);
       if (message) this.owner.message(peerId, message, receivedAt);
       return;
+    }
+    if (peer?.state === 'knocks') {
+      peer.lines = (peer.lines ?? 0) + 1;
+      if (peer.lines > MOST_KNOCKS) {
+        this.drop(peerId);
+        this.owner.peerDown(peerId, { declined: false, reason: '', wasUp: false });
+        return;
+      }
     }
     const frame = peer && text.length <= LONGEST_KNOCK ? decodeLink(text) : null;
     if (!frame) return;

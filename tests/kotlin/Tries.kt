@@ -7,8 +7,10 @@ import app.quorvane.transfers.Transfer
 import app.quorvane.transfers.headersFor
 import com.sun.net.httpserver.HttpServer
 import java.io.File
+import java.io.IOException
 import java.net.InetSocketAddress
 import java.net.Socket
+import java.net.SocketTimeoutException
 import java.net.URL
 import java.util.concurrent.LinkedBlockingQueue
 import java.util.concurrent.TimeUnit
@@ -93,6 +95,15 @@ private fun devicesTalkAndShareFiles() {
     expect(range, player.getInputStream().reader().readText(), wanted)
   }
   film.delete()
+
+  // A neighbour gets so many connections and no more: there must be some for the others.
+  Thread.sleep(200)
+  val greedy = List(60) { Socket("127.0.0.1", port).apply { soTimeout = 1 } }
+  Thread.sleep(500)
+  fun isOpen(call: Socket) = try { call.getInputStream().read() >= 0 } catch (silent: SocketTimeoutException) { true } catch (ended: IOException) { false }
+  // One is the guest's link.
+  expect("calls", greedy.count(::isOpen), 15)
+  greedy.forEach { it.close() }
 
   host.stopAll()
   hear("host onSocketClosed closed", "guest onSocketClosed lost")

@@ -24,12 +24,12 @@ function host() {
     send: (ids: string[], text: string) => {
       for (const id of ids) said.set(id, [...(said.get(id) ?? []), JSON.parse(text).l ?? text]);
     },
-    close() {},
+    close: (id: string) => said.set(id, [...(said.get(id) ?? []), 'closed']),
   } as unknown as TogetherNative;
   const link = new NearbyLink(native, realTimers, {
     knock: (peerId, context) => access.knock(peerId, context),
     peerUp: (peerId, context) => context && access.cameIn(peerId, context),
-    peerDown() {},
+    peerDown: (peerId) => access.forget(peerId),
     message: (peerId, { t }) => taken.push(`${peerId} ${t}`),
   });
   const time = { now: () => Date.now(), timers: realTimers };
@@ -45,7 +45,7 @@ function host() {
     hear(socketId, encode({ t: 'ping', id: 1, t0: 0 }));
     return said.get(socketId)?.[0];
   };
-  return { access, knock, taken, said };
+  return { access, knock, hear, taken, said };
 }
 
 beforeEach(() => setTogether(initialTogether));
@@ -68,6 +68,14 @@ test('nobody is heard before the host let him in, unless he was in the room', ()
   access.respond('stranger', false);
   expect([said.get('code'), said.get('stranger')]).toEqual([['accept'], ['decline']]);
   expect(taken).toEqual(['member ping']);
+});
+
+test('who talks on and on before he is let in is hung up on', () => {
+  const { knock, hear, said } = host();
+  knock('eve', {});
+  knock('ben', {});
+  for (let line = 0; line < 30; line++) hear('eve', '{}');
+  expect([said.get('eve'), togetherState().requests.map(({ name }) => name)]).toEqual([['closed'], ['ben']]);
 });
 
 test('who was removed is asked about again, who was blocked never', () => {
