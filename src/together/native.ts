@@ -205,7 +205,11 @@ export function togetherNative(nearby: Nearby, around: Surroundings) {
     },
 
     ...(nearby.canMakeWifi && {
-      startHotspot: async () => ((await around.mayUse('wifi')) ? nearby.makeWifi() : null),
+      async startHotspot() {
+        if (!(await around.mayUse('wifi')))
+          throw new Error('Quorvane needs your permission to make a hotspot.');
+        return nearby.makeWifi();
+      },
       stopHotspot: () => nearby.endWifi(),
     }),
     ...(nearby.canJoinWifi && {
