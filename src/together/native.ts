@@ -7,6 +7,9 @@ export type NearbyAddress = { address: string; kind: 'hotspot' | 'wifi' | 'ether
 type Facts = Record<string, string>;
 type Right = 'wifi' | 'bluetooth';
 
+/** Whoever makes up more rooms in the air doesn't get all of the phone. */
+const MOST_TALKS = 16;
+
 export type TogetherEvents = {
   onSocketOpen: { socketId: string; inbound: boolean };
   onFrame: { socketId: string; text: string; receivedAt: number };
@@ -92,7 +95,7 @@ export function togetherNative(nearby: Nearby, around: Surroundings) {
   const peerOf = (id: string) => [...talks].find(([, talk]) => talk.id === id)?.[0];
 
   nearby.addListener('onBluetooth', ({ address, channel }) => {
-    if (talks.has(address)) return;
+    if (talks.has(address) || talks.size >= MOST_TALKS) return;
     talks.set(address, { id: nearby.connectByBluetooth(address, channel), inbound: false, begun: false });
   });
 
