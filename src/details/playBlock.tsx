@@ -15,7 +15,8 @@ export function PlayBlock({ play, onShuffle }: { play: PlayControl; onShuffle?: 
         {play.progress !== null && <ResumeBar progress={play.progress} word={play.progressWord} />}
       </View>
     );
-  const side = fontScale < LARGE_TEXT && styles.half;
+  // "Play for everyone" needs more than half, and on a small phone all of it.
+  const side = fontScale < LARGE_TEXT && (play.plainLabel === 'Play' ? styles.half : styles.asWide);
   return (
     <View style={[styles.pair, !side && styles.stack]}>
       <Button
@@ -50,9 +51,10 @@ function ResumeBar({ progress, word }: { progress: number; word: PlayControl['pr
 }
 
 const styles = StyleSheet.create({
-  pair: { flexDirection: 'row', gap: spacing.md, marginTop: spacing.sm },
-  stack: { flexDirection: 'column' },
+  pair: { flexDirection: 'row', flexWrap: 'wrap', gap: spacing.md, marginTop: spacing.sm },
+  stack: { flexDirection: 'column', flexWrap: 'nowrap' },
   half: { flex: 1 },
+  asWide: { flexGrow: 1 },
 });
 
 const makeStyles = createStyles(({ c }) => ({
