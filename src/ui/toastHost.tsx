@@ -35,12 +35,15 @@ export type ToastHostProps = {
 /** Draws the toast on screen: one host at the root, and one over each full-screen player. */
 export function ToastHost({ overlay = false, offset = 0 }: ToastHostProps) {
   const current = useToastStore((state) => state.current);
-  const covered = useToastStore((state) => !overlay && state.overlays > 0);
+  /** Of several hosts over media, such as a player and a sheet upon it, the last one draws. */
+  const [level, setLevel] = useState(0);
+  const covered = useToastStore((state) => state.overlays > level);
   const insets = useSafeAreaInsets();
   const { bp, gutter } = useLayout();
   useEffect(() => {
     if (!overlay) return;
     useToastStore.getState().addOverlay();
+    setLevel(useToastStore.getState().overlays);
     return () => useToastStore.getState().removeOverlay();
   }, [overlay]);
 
