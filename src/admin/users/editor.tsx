@@ -30,6 +30,7 @@ import {
   editsAfter,
   type PolicyEdits,
   policyDiff,
+  rebaseEdits,
 } from './policyRules';
 import { AllowedGroup, LibraryAccessGroup, LimitsGroup } from './rights';
 import { lastSeen, pictureOf, useUsers } from './user';
@@ -96,18 +97,23 @@ function Editor({
   const folders = useMediaFolders(target);
   const ratings = useParentalRatings(target);
   const actions = useAdminAction();
-  const [edits, setEdits] = useState<PolicyEdits>({});
+  const [made, setMade] = useState<{ edits: PolicyEdits; seen: UserPolicy }>({ edits: {}, seen: policy });
 
   const name = user.Name || 'this user';
+  const libraryIds = libraries.data?.flatMap(({ ItemId }) => ItemId || []) ?? [];
+  const editsOf = ({ edits, seen }: typeof made, now = policy) => rebaseEdits(edits, seen, now, libraryIds);
+  const edits = editsOf(made);
   const changes = policyDiff(policy, edits);
   const draft = { ...draftFrom(policy), ...edits };
-  const edit = (patch: PolicyEdits) => setEdits((now) => editPolicy(policy, now, patch));
+  const edit = (patch: PolicyEdits) =>
+    setMade((now) => ({ edits: editPolicy(policy, editsOf(now), patch), seen: policy }));
   const save = async () => {
     const id = user.Id ?? '';
-    const work = () => target.api.updatePolicy(id, (now) => buildPolicyUpdate(now, edits, ratings.data));
+    const work = () =>
+      target.api.updatePolicy(id, (now) => buildPolicyUpdate(now, editsOf(made, now), ratings.data));
     const success = `Saved ${describeChanges(changes)} for ${name}`;
     const saved = await actions.run('policy', work, { success, invalidate: [adminKeys.users(target)] });
-    if (saved) setEdits((now) => editsAfter(now, edits));
+    if (saved) setMade(({ edits, seen }) => ({ edits: editsAfter(edits, made.edits), seen }));
   };
 
   const account = { user, name, target, actions };
@@ -120,6 +126,7 @@ function Editor({
         edit={edit}
         policy={policy}
         libraries={libraries.data}
+        libraryIds={libraryIds}
         folderIds={folders.data?.map(({ Id }) => Id ?? '')}
         failed={libraries.isError}
       />
@@ -155,7 +162,7 @@ function Editor({
         <SaveBar
           changes={describeChanges(changes)}
           busy={actions.busy('policy')}
-          onDiscard={() => setEdits({})}
+          onDiscard={() => setMade({ edits: {}, seen: policy })}
           onSave={save}
         />
       )}

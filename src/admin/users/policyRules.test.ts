@@ -12,6 +12,7 @@ import {
   type PolicyEdits,
   parentalRatingOptions,
   policyDiff,
+  rebaseEdits,
   toggleLibrary,
 } from './policyRules';
 
@@ -48,6 +49,25 @@ test('one library after the other is switched off and on again', () => {
   expect(toggleLibrary(some, ids, 'series', true)).toEqual(all);
   const withPlaylists = { EnableAllFolders: false, EnabledFolders: ['playlists', 'films'] };
   expect(toggleLibrary(withPlaylists, ids, 'films', false).EnabledFolders).toEqual(['playlists']);
+});
+
+describe('of another administrator, who changed the same rights meanwhile,', () => {
+  const ids = ['films', 'series', 'music'];
+  const some = (...EnabledFolders: string[]) => ({ EnableAllFolders: false, EnabledFolders });
+  const all = { EnableAllFolders: true, EnabledFolders: [] };
+  test.each([
+    // seen, wanted, theirs, and what comes of it
+    [some('films', 'series'), some('films', 'series', 'music'), some('films'), some('films', 'music')],
+    [all, some('films', 'series'), some('films', 'music'), some('films')],
+    [all, some('films', 'series', 'music'), all, some('films', 'series', 'music')],
+    [some('films', 'series'), all, some('films'), some('films', 'music')],
+    [some('films'), some('films', 'music'), all, all],
+    [some('films'), all, some('films', 'playlists'), all],
+  ])('only the libraries that were touched change: %j, %j, %j', (seen, wanted, theirs, outcome) => {
+    const edits = { ...wanted, IsDisabled: true };
+    const rebased = rebaseEdits(edits, { ...policy, ...seen }, { ...policy, ...theirs }, ids);
+    expect(rebased).toEqual({ ...outcome, IsDisabled: true });
+  });
 });
 
 test('a parental limit is named by its ratings, each once', () => {

@@ -121,10 +121,41 @@ export function toggleLibrary(
   on: boolean,
 ): LibraryAccess {
   const enabled = libraryIds.filter((one) => (one === id ? on : hasLibrary(access, one)));
-  if (enabled.length > 0 && enabled.length === libraryIds.length)
-    return { EnableAllFolders: true, EnabledFolders: [] };
-  const others = access.EnabledFolders.filter((one) => !libraryIds.includes(one));
-  return { EnableAllFolders: false, EnabledFolders: [...enabled, ...others] };
+  return enabled.length > 0 && enabled.length === libraryIds.length
+    ? ALL_LIBRARIES
+    : onlyThese(enabled, access, libraryIds);
+}
+
+const ALL_LIBRARIES: LibraryAccess = { EnableAllFolders: true, EnabledFolders: [] };
+
+const onlyThese = (
+  enabled: readonly string[],
+  { EnabledFolders }: LibraryAccess,
+  libraryIds: readonly string[],
+): LibraryAccess => ({
+  EnableAllFolders: false,
+  EnabledFolders: [...enabled, ...EnabledFolders.filter((id) => !libraryIds.includes(id))],
+});
+
+/**
+ * Edits of rights that another administrator has changed since they were `seen`. The libraries stand in one list: those
+ * that weren't touched are now as he left them.
+ */
+export function rebaseEdits(
+  edits: PolicyEdits,
+  seen: UserPolicy,
+  now: UserPolicy,
+  libraryIds: readonly string[],
+): PolicyEdits {
+  const touched = pick(edits, policyDiff(seen, edits));
+  if (seen === now || !('EnableAllFolders' in touched || 'EnabledFolders' in touched)) return touched;
+  const [before, theirs] = [draftFrom(seen), draftFrom(now)];
+  const wanted = { ...before, ...touched };
+  const merged = (has: (access: LibraryAccess) => boolean) =>
+    has(has(wanted) === has(before) ? theirs : wanted);
+  const enabled = libraryIds.filter((id) => merged((access) => hasLibrary(access, id)));
+  const hasAll = merged((access) => access.EnableAllFolders) && enabled.length === libraryIds.length;
+  return { ...touched, ...(hasAll ? ALL_LIBRARIES : onlyThese(enabled, theirs, libraryIds)) };
 }
 
 // Choices

@@ -29,17 +29,18 @@ export function LibraryAccessGroup({
   edit,
   policy,
   libraries,
+  libraryIds: ids,
   folderIds,
   failed,
 }: RightsProps & {
   policy: UserPolicy;
   libraries: readonly VirtualFolderInfo[] | undefined;
+  libraryIds: readonly string[];
   /** Of everything to which a user can have a right. */
   folderIds: readonly string[] | undefined;
   /** The libraries couldn't be read. */
   failed: boolean;
 }) {
-  const ids = libraries?.flatMap(({ ItemId }) => ItemId || []) ?? [];
   // A new library has no id before its first scan: naming the others would take it from the user.
   const canName = ids.length > 0 && ids.length === libraries?.length;
   const isGone = (id: string) => folderIds?.includes(id) === false;
@@ -59,7 +60,7 @@ export function LibraryAccessGroup({
         value={draft.EnableAllFolders}
         disabled={draft.EnableAllFolders && !canName}
         last={!ids.length && !failed}
-        onChange={(on) => edit({ EnableAllFolders: on, EnabledFolders: on ? [] : ids })}
+        onChange={(on) => edit({ EnableAllFolders: on, EnabledFolders: on ? [] : [...ids] })}
       />
       {failed && <NoteRow text="Could not load the libraries." />}
       {hasLost && (
