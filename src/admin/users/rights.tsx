@@ -41,8 +41,9 @@ export function LibraryAccessGroup({
   /** The libraries couldn't be read. */
   failed: boolean;
 }) {
-  // A new library has no id before its first scan: naming the others would take it from the user.
-  const canName = ids.length > 0 && ids.length === libraries?.length;
+  // A new or renamed library has no id before its next scan: naming the others would take it from the user.
+  const hasUnnamed = !!libraries && ids.length < libraries.length;
+  const isFixed = draft.EnableAllFolders && (hasUnnamed || !ids.length);
   const isGone = (id: string) => folderIds?.includes(id) === false;
   const hasLost = !draft.EnableAllFolders && draft.EnabledFolders.some(isGone);
   return (
@@ -58,11 +59,14 @@ export function LibraryAccessGroup({
         icon="square.stack"
         label="All libraries"
         value={draft.EnableAllFolders}
-        disabled={draft.EnableAllFolders && !canName}
+        disabled={isFixed}
         last={!ids.length && !failed}
         onChange={(on) => edit({ EnableAllFolders: on, EnabledFolders: on ? [] : [...ids] })}
       />
       {failed && <NoteRow text="Could not load the libraries." />}
+      {isFixed && hasUnnamed && (
+        <NoteRow text="One library is new or was renamed. Until it is scanned, no library can be switched off." />
+      )}
       {hasLost && (
         <NoteRow text="This user could see a library that was removed or renamed. A renamed one must be switched on again." />
       )}
@@ -73,8 +77,10 @@ export function LibraryAccessGroup({
             icon="folder"
             label={Name || 'Library'}
             value={hasLibrary(draft, id)}
+            disabled={isFixed}
             last={at === libraries.length - 1}
-            onChange={(on) => edit(toggleLibrary(draft, ids, id, on))}
+            // With one missing, the others are never all.
+            onChange={(on) => edit(toggleLibrary(draft, hasUnnamed ? [...ids, ''] : ids, id, on))}
           />
         ) : null,
       )}
