@@ -90,10 +90,10 @@ export function Button({
 function Content({ title, variant, icon, loading, lines = titleLines() }: BodyProps) {
   const { c } = useTheme();
   const { size, ink } = LOOKS[variant];
-  const color = c[ink];
-  if (loading) return <ActivityIndicator size={SIZES[size].spinner} color={color} />;
+  const color = loading ? UNSEEN : c[ink];
   return (
     <>
+      {loading && <Spinner size={SIZES[size].spinner} color={c[ink]} />}
       {icon && <Icon name={icon} size={SIZES[size].icon} color={color} weight="semibold" grows />}
       <Text
         numberOfLines={lines}
@@ -108,22 +108,24 @@ function Content({ title, variant, icon, loading, lines = titleLines() }: BodyPr
 function ModernBody({ title, variant, icon, loading, style }: BodyProps) {
   const primary = variant === 'primary' || variant === 'small';
   const rest = primary ? dark.onAccent : dark.text;
+  const colors = loading ? { rest: UNSEEN, focus: UNSEEN } : { rest };
   return (
     <TvActionBox primary={primary} style={style}>
-      {loading ? (
-        // Also seen on the white of the focus.
-        <ActivityIndicator size={u(32)} color={primary ? rest : dark.text3} />
-      ) : (
-        <>
-          {icon && <PlateIcon name={icon} size={u(tvm.size.actionIcon)} rest={rest} />}
-          <TvPlateText style={[actionFont, primary && styles.bold]} rest={rest}>
-            {title}
-          </TvPlateText>
-        </>
-      )}
+      {/* Also seen on the white of the focus. */}
+      {loading && <Spinner size={u(32)} color={primary ? rest : dark.text3} />}
+      {icon && <PlateIcon name={icon} size={u(tvm.size.actionIcon)} {...colors} />}
+      <TvPlateText style={[actionFont, primary && styles.bold]} {...colors}>
+        {title}
+      </TvPlateText>
     </TvActionBox>
   );
 }
+
+/** The title keeps its room below the spinner: the next button would come under the finger. */
+const UNSEEN = 'transparent';
+const Spinner = (look: { size: number; color: string }) => (
+  <ActivityIndicator {...look} style={StyleSheet.absoluteFill} />
+);
 
 type Look = {
   size: 'large' | 'small' | 'text';

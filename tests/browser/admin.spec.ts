@@ -96,6 +96,21 @@ test.describe('on a phone', () => {
     expect((await child.get('/Users/Me')).status).toBe(401);
   });
 
+  test('the button beside one that waits for the server doesn’t come under the finger', async ({
+    page,
+    servers,
+  }) => {
+    await signIn(page, 'phone');
+    await openAdmin(page, 'Libraries');
+    const next = button(page, 'Refresh metadata of Films');
+    const place = await next.boundingBox();
+    const body = JSON.stringify({ path: '/Refresh$', delayMs: 5000 });
+    await fetch(`${servers.Den}/sandbox/faults`, { method: 'POST', body });
+    await button(page, 'Scan Films').click();
+    await expect(button(page, 'Scan Films')).toBeDisabled();
+    expect(await next.boundingBox()).toEqual(place);
+  });
+
   test('whoever was invited is among the users when their page is back', async ({ page, servers }) => {
     const den = await ServerAccess.signIn(servers.Den);
     await signIn(page, 'phone');
