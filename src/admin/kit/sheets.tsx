@@ -1,7 +1,6 @@
 import { useState } from 'react';
-import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
+import { ActivityIndicator, PixelRatio, StyleSheet, Text, View } from 'react-native';
 import { isTV } from '@/theme/flags';
-import { titleLines } from '@/theme/layout';
 import { font, scaled } from '@/theme/text';
 import { useStyles, useTheme } from '@/theme/theme';
 import { iconSize, radius, sizes, spacing, type } from '@/theme/tokens';
@@ -15,6 +14,9 @@ import { TextField } from '@/ui/textField';
 import { Touchable } from '@/ui/touchable';
 import { actionFont, TvFocusPlate, TvPlateText } from '@/ui/tvPlates';
 import { gap, length, makeAdminStyles } from './styles';
+
+/** Half a narrow phone is too little for "Set password". */
+const TITLE_LINES = 2;
 
 type DangerButtonProps = { title: string; onPress: () => void; disabled?: boolean; loading?: boolean };
 
@@ -42,7 +44,7 @@ function DangerButton({ title, onPress, disabled = false, loading = false }: Dan
           {title}
         </TvPlateText>
       ) : (
-        <Text numberOfLines={titleLines()} style={[font(type.headline), { color: c.onAccent }]}>
+        <Text numberOfLines={TITLE_LINES} style={[font(type.headline), { color: c.onAccent }]}>
           {title}
         </Text>
       )}
@@ -190,6 +192,7 @@ function TextBody({
         <Button title="Cancel" variant="tonal" onPress={onClose} containerStyle={styles.share} />
         <Button
           title={action}
+          lines={TITLE_LINES}
           disabled={!isReady}
           loading={busy}
           onPress={() => onSubmit(entry)}
@@ -203,8 +206,9 @@ function TextBody({
 const styles = StyleSheet.create({
   /** In line with the title. */
   body: { gap: gap.cards, paddingHorizontal: isTvModern ? u(24) : spacing.lg },
-  buttons: { flexDirection: 'row', gap: gap.items },
-  share: isTvModern ? {} : { flex: 1 },
+  buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: gap.items },
+  /** Equally wide, or below each other where letters are large. */
+  share: isTvModern ? {} : { flexGrow: 1, flexBasis: scaled(112) * PixelRatio.getFontScale() },
   danger: {
     alignItems: 'center',
     justifyContent: 'center',

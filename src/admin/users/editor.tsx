@@ -241,6 +241,6 @@ const styles = StyleSheet.create({
     paddingHorizontal: gap.padding,
     borderTopWidth: sizes.hairline,
   },
-  fromTheEnd: { flexDirection: 'row-reverse' },
+  fromTheEnd: { flexDirection: 'row-reverse', flexWrap: 'wrap', flexShrink: 1 },
   changes: { flexGrow: 1, flexShrink: 1, flexBasis: length(180, 300) },
 });
