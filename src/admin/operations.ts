@@ -19,7 +19,7 @@ import { requestHeader } from '@/accounts/gatekeeper';
 import { ACTIVE_WITHIN_S, remotePlaystate } from '@/api/remote';
 import { isObject } from '@/basics/guards';
 import { fetchStored } from '@/platform/fetchPieces';
-import { deletePrivatePlaylists } from './users/privatePlaylists';
+import { deletePrivatePlaylists, PlaylistsLeftError } from './users/privatePlaylists';
 
 // Everything that the pages of a server read and change.
 
@@ -119,14 +119,12 @@ export function sdkAdminApi(api: ApiClient, ownId: string) {
       }),
     removePassword: (userId: string) =>
       api.change('post', '/Users/Password', { userId }, { ResetPassword: true }),
-    /** Tells whether his private playlists went with him. */
-    async deleteUser(userId: string): Promise<boolean> {
-      const isClean = await deletePrivatePlaylists(api, userId, ownId).then(
-        () => true,
-        () => false,
-      );
+    /** With his private playlists, or not at all, unless `anyway`. */
+    async deleteUser(userId: string, anyway = false): Promise<void> {
+      await deletePrivatePlaylists(api, userId, ownId).catch(() => {
+        if (!anyway) throw new PlaylistsLeftError('The private playlists could not be removed.');
+      });
       await api.change('delete', userPath(userId));
-      return isClean;
     },
     parentalRatings: () => list<ParentalRating>('/Localization/ParentalRatings'),
 

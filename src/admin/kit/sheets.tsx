@@ -68,7 +68,8 @@ type ConfirmProps = {
 export function ConfirmSheet({ visible, title, ...body }: ConfirmProps) {
   return (
     <Sheet visible={visible} title={title} onClose={body.onClose}>
-      <ConfirmBody {...body} />
+      {/* Whoever taps twice has not answered a second question. */}
+      <ConfirmBody key={body.action} {...body} />
     </Sheet>
   );
 }

@@ -11,6 +11,7 @@ import { adminKeys } from '../live';
 import type { AdminTarget } from '../useAdminAccess';
 import type { useAdminAction } from '../useAdminAction';
 import { buildPolicyUpdate } from './policyRules';
+import { PlaylistsLeftError } from './privatePlaylists';
 
 type AccountProps = {
   user: UserDto;
@@ -95,29 +96,41 @@ export function AccountGroup({ user, name, target, actions }: AccountProps) {
 export function DeleteGroup({ user, name, target, actions, embedded }: AccountProps & { embedded: boolean }) {
   const { busy, run } = actions;
   const [isAsking, setAsking] = useState(false);
+  const [leavesPlaylists, setLeavesPlaylists] = useState(false);
   const remove = async () => {
-    const success = (isClean: boolean) =>
-      isClean
-        ? `${name} is deleted`
-        : `${name} is deleted. The next scan shows the private playlists of ${name} to everybody.`;
+    const success = `${name} is deleted`;
     const invalidate = [adminKeys.users(target)];
-    const work = () => target.api.deleteUser(user.Id ?? '');
+    const work = () =>
+      target.api.deleteUser(user.Id ?? '', leavesPlaylists).catch((failure) => {
+        if (failure instanceof PlaylistsLeftError) setLeavesPlaylists(true);
+        throw failure;
+      });
     if (!(await run('delete', work, { success, icon: 'trash', invalidate }))) return;
     setAsking(false);
     if (!embedded && router.canGoBack()) router.back();
   };
+  const close = () => {
+    setAsking(false);
+    setLeavesPlaylists(false);
+  };
+  // Nobody but the user can remove them, and in his name the app can't sign in while he is disabled.
+  const remedy = user.Policy?.IsDisabled ? ' To remove them, enable the account first.' : '';
   return (
     <Group>
       <ActionRow label={`Delete ${name}`} onPress={() => setAsking(true)} />
       <ConfirmSheet
         visible={isAsking}
         title={`Delete ${name}?`}
-        message="The account, its settings, its watch history and its favourites are removed from the server. This cannot be undone."
-        action="Delete user"
+        message={
+          leavesPlaylists
+            ? `The private playlists of ${name} could not be removed. Without the account, the next scan shows them to everybody.${remedy}`
+            : 'The account, its settings, its watch history and its favourites are removed from the server. This cannot be undone.'
+        }
+        action={leavesPlaylists ? 'Delete anyway' : 'Delete user'}
         typed={name}
         busy={busy('delete')}
         onConfirm={remove}
-        onClose={() => setAsking(false)}
+        onClose={close}
       />
     </Group>
   );

@@ -154,8 +154,12 @@ describe("a user's record", () => {
     await make(owner, 'Ours', { IsPublic: false, Users: [{ UserId: admin.userId, CanEdit: true }] });
     await make(admin, 'Mine', { IsPublic: false });
     await make(admin, 'For all', { IsPublic: true });
+    // In the name of a disabled user nothing can be removed.
+    await change({ IsDisabled: true });
+    await expect(api.deleteUser(userId)).rejects.toThrow('private playlists');
+    await change({ IsDisabled: false });
     await den.forget();
-    expect(await api.deleteUser(userId)).toBe(true);
+    await api.deleteUser(userId);
     const deleted = (await den.requests()).filter(({ method }) => method === 'DELETE');
     expect(deleted.map(({ path }) => path).slice(-2)).toEqual([`/Items/${secret}`, `/Users/${userId}`]);
     const left = await getPlaylists(admin.api, admin.userId);

@@ -17,6 +17,8 @@ const playlistsOf = async (api: ApiClient, userId: string): Promise<string[]> =>
   return (Items ?? []).flatMap(({ Id }) => Id ?? []);
 };
 
+export class PlaylistsLeftError extends Error {}
+
 /**
  * Of a deleted user the next scan would show the private playlists to everybody. They have to go before him, and nobody
  * but he may delete them: administrators don't even see them. What he shared passes to others, and stays.
