@@ -61,7 +61,7 @@ function Log({ reader, queryKey }: { reader: LogReader; queryKey: readonly strin
   const log = useSyncExternalStore(reader.subscribe, reader.state);
   const load = () => void reader.load();
   const paddingBottom = useTabBottomPadding();
-  const { height } = useLayout();
+  const { height, gutter } = useLayout();
   // One text stands for one opening of the file.
   const [opened] = useState(() => String(Math.random()));
   const [part, setPart] = useState(0);
@@ -81,7 +81,7 @@ function Log({ reader, queryKey }: { reader: LogReader; queryKey: readonly strin
   const lines = isSearch ? log.found.length : Math.min(PART, log.lines - first);
   const blocks = Array.from({ length: Math.ceil(lines / BLOCK) }, (_, at) => first + at * BLOCK);
   return (
-    <View style={styles.fill}>
+    <View style={[styles.fill, isTV && { paddingRight: gutter - gap.padding }]}>
       <Toolbar reader={reader} log={log}>
         {!isSearch && log.lines > PART && <PartButton lines={log.lines} part={part} onSelect={setPart} />}
       </Toolbar>
@@ -149,6 +149,7 @@ function PartButton({
   part: number;
   onSelect: (part: number) => void;
 }) {
+  const isWide = useAdminWide();
   const [isOpen, setOpen] = useState(false);
   const options = Array.from({ length: Math.ceil(lines / PART) }, (_, value) => ({
     value,
@@ -160,7 +161,7 @@ function PartButton({
         variant="smallTonal"
         icon="list.bullet"
         title={partName(part, lines)}
-        containerStyle={styles.start}
+        containerStyle={!isWide && styles.start}
         onPress={() => setOpen(true)}
       />
       <OptionSheet
@@ -204,7 +205,7 @@ function Toolbar({ reader, log, children }: { reader: LogReader; log: LogState; 
         <Button
           variant="smallTonal"
           title="Load the whole file"
-          containerStyle={styles.start}
+          containerStyle={!isWide && styles.start}
           loading={log.isLoading}
           onPress={() => void reader.load(true)}
         />

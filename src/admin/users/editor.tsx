@@ -4,6 +4,7 @@ import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { useTabBottomPadding } from '@/browse/tabBar';
 import { usePageParams } from '@/navigation/params';
+import { isTV } from '@/theme/flags';
 import { useLayout } from '@/theme/layout';
 import { useStyles, useTheme } from '@/theme/theme';
 import { sizes } from '@/theme/tokens';
@@ -213,10 +214,16 @@ function SaveBar({
   const { c } = useTheme();
   const admin = useStyles(makeAdminStyles);
   // A TV may cut off the edge of the picture.
-  const { safe } = useLayout();
+  const { safe, gutter } = useLayout();
   const paddingBottom = useTabBottomPadding(Math.max(gap.items, safe.y));
   return (
-    <View style={[styles.bar, { paddingBottom, backgroundColor: c.surface, borderTopColor: c.separator }]}>
+    <View
+      style={[
+        styles.bar,
+        { paddingBottom, paddingRight: isTV ? gutter : gap.padding },
+        { backgroundColor: c.surface, borderTopColor: c.separator },
+      ]}
+    >
       <Text accessibilityLiveRegion="polite" numberOfLines={2} style={[admin.text, styles.changes]}>
         {`Not saved: ${changes}`}
       </Text>
