@@ -1,7 +1,8 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { useSessionStore } from '@/accounts/session';
+import { queryClient } from '@/api/cache';
 import { startServer } from '../../tests/unit/server';
-import { accessQuery, candidatesFor } from './access';
+import { accessQuery, candidatesFor, watchRefusals } from './access';
 
 let den: Awaited<ReturnType<typeof startServer>>;
 beforeAll(async () => {
@@ -48,6 +49,25 @@ test('an account that cannot be asked may be an administrator: that is a failure
   await expect(query().queryFn()).rejects.toMatchObject({ code: 'ERR_NETWORK' });
   await den.fail({ path: '/Users/Me', status: 401, times: 1 });
   expect(await query().queryFn()).toBeNull();
+});
+
+test('whoever is refused something is asked again whether he still may', async () => {
+  await signIn('admin');
+  const { queryKey, queryFn } = query();
+  const isFresh = () => !queryClient.getQueryState(queryKey)?.isInvalidated;
+  await queryClient.fetchQuery({ queryKey, queryFn });
+  const stop = watchRefusals();
+  const read = (status: number) =>
+    queryClient.fetchQuery({
+      queryKey: ['admin', 'den', 'tasks'],
+      queryFn: () => Promise.reject(Object.assign(new Error('Refused'), { status })),
+      retry: false,
+    });
+  await expect(read(500)).rejects.toThrow();
+  expect(isFresh()).toBe(true);
+  await expect(read(403)).rejects.toThrow();
+  expect(isFresh()).toBe(false);
+  stop();
 });
 
 test('without a saved key nobody is asked', async () => {

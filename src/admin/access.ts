@@ -1,4 +1,5 @@
 import type { UserDto } from '@jellyfin/sdk/lib/generated-client/models';
+import type { QueryKey } from '@tanstack/react-query';
 import type { SavedServer } from '@/accounts/book';
 import { describeError } from '@/accounts/errors';
 import { type AccountAccess, accessFor, type Session } from '@/accounts/session';
@@ -7,6 +8,7 @@ import { isAdministrator } from '@/api/server';
 
 // Whose account administers a server: any that is signed in on this device may do.
 
+const ACCESS = 'access';
 const FRESH_MS = 5 * 60_000;
 const KEPT_MS = 30 * 60_000;
 
@@ -44,9 +46,23 @@ export const knownAdministrator = (candidates: readonly AccountAccess[]): string
 
 /** Finds the administrator's user id. The settings and the server's pages share the answer. */
 export const accessQuery = (serverId: string | undefined, candidates: readonly AccountAccess[]) => ({
-  queryKey: ['admin', serverId ?? '', 'access', candidates.map(({ userId }) => userId).join()],
+  queryKey: ['admin', serverId ?? '', ACCESS, candidates.map(({ userId }) => userId).join()],
   queryFn: () => findAdministrator(candidates),
   staleTime: FRESH_MS,
   gcTime: KEPT_MS,
   enabled: candidates.length > 0,
 });
+
+/** Whoever is refused may have lost his rights since: the open pages then ask again. */
+export function noteRefusal(failure: unknown): void {
+  const predicate = ({ queryKey }: { queryKey: QueryKey }) => queryKey[2] === ACCESS;
+  if (describeError(failure).kind === 'forbidden')
+    void queryClient.invalidateQueries({ queryKey: ['admin'], predicate }, { cancelRefetch: false });
+}
+
+/** Notes the refusals of all that the pages read. */
+export const watchRefusals = (): (() => void) =>
+  queryClient.getQueryCache().subscribe((event) => {
+    if (event.type === 'updated' && event.action.type === 'error' && event.query.queryKey[0] === 'admin')
+      noteRefusal(event.action.error);
+  });

@@ -1,8 +1,9 @@
 import { useQueries, useQuery } from '@tanstack/react-query';
+import { useEffect } from 'react';
 import { findServer } from '@/accounts/book';
 import { clientIdentity } from '@/accounts/identity';
 import { useAccounts, useSession } from '@/accounts/session';
-import { accessQuery, candidatesFor, knownAdministrator } from './access';
+import { accessQuery, candidatesFor, knownAdministrator, watchRefusals } from './access';
 import { type AdminApi, sdkAdminApi } from './operations';
 
 /** The server that the pages act on, with the account that administers it. */
@@ -29,6 +30,7 @@ export function useAdminAccess(serverId: string | undefined): AdminAccessState {
   const server = findServer(useAccounts(), serverId ?? '');
   const candidates = candidatesFor(server, session);
   const access = useQuery(accessQuery(server?.id, candidates));
+  useEffect(watchRefusals, []);
 
   if (!serverId || !server) return { status: 'none', reason: 'no-server' };
   if (!candidates.length) return { status: 'none', reason: 'no-account' };

@@ -4,6 +4,7 @@ import { describeError } from '@/accounts/errors';
 import { queryClient } from '@/api/cache';
 import type { IconName } from '@/ui/icon';
 import { toast } from '@/ui/toast';
+import { noteRefusal } from './access';
 
 type AdminActionOptions<Result> = {
   /** What to say once it is done. */
@@ -45,6 +46,7 @@ export function useAdminAction() {
       await Promise.all(invalidate.map((queryKey) => queryClient.invalidateQueries({ queryKey })));
       return true;
     } catch (failure) {
+      noteRefusal(failure);
       toast(failureText(failure), { icon: 'exclamationmark.triangle' });
       return false;
     } finally {
