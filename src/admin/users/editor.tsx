@@ -24,11 +24,12 @@ import type { AdminTarget } from '../useAdminAccess';
 import { useAdminAction } from '../useAdminAction';
 import { AccountGroup, DeleteGroup } from './account';
 import {
+  afterSaving,
   buildPolicyUpdate,
   describeChanges,
   draftFrom,
+  type Edited,
   editPolicy,
-  editsAfter,
   type PolicyEdits,
   policyDiff,
   rebaseEdits,
@@ -98,23 +99,23 @@ function Editor({
   const folders = useMediaFolders(target);
   const ratings = useParentalRatings(target);
   const actions = useAdminAction();
-  const [made, setMade] = useState<{ edits: PolicyEdits; seen: UserPolicy }>({ edits: {}, seen: policy });
+  const [edited, setEdited] = useState<Edited>({ edits: {}, seen: policy });
 
   const name = user.Name || 'this user';
   const libraryIds = libraries.data?.flatMap(({ ItemId }) => ItemId || []) ?? [];
-  const editsOf = ({ edits, seen }: typeof made, now = policy) => rebaseEdits(edits, seen, now, libraryIds);
-  const edits = editsOf(made);
+  const editsFor = (now: UserPolicy, own = edited) => rebaseEdits(own, now, libraryIds);
+  const edits = editsFor(policy);
   const changes = policyDiff(policy, edits);
   const draft = { ...draftFrom(policy), ...edits };
   const edit = (patch: PolicyEdits) =>
-    setMade((now) => ({ edits: editPolicy(policy, editsOf(now), patch), seen: policy }));
+    setEdited((now) => ({ edits: editPolicy(policy, editsFor(policy, now), patch), seen: policy }));
   const save = async () => {
     const id = user.Id ?? '';
     const work = () =>
-      target.api.updatePolicy(id, (now) => buildPolicyUpdate(now, editsOf(made, now), ratings.data));
+      target.api.updatePolicy(id, (now) => buildPolicyUpdate(now, editsFor(now), ratings.data));
     const success = `Saved ${describeChanges(changes)} for ${name}`;
     const saved = await actions.run('policy', work, { success, invalidate: [adminKeys.users(target)] });
-    if (saved) setMade(({ edits, seen }) => ({ edits: editsAfter(edits, made.edits), seen }));
+    if (saved) setEdited((now) => afterSaving(now, edited.edits));
   };
 
   const account = { user, name, target, actions };
@@ -163,7 +164,7 @@ function Editor({
         <SaveBar
           changes={describeChanges(changes)}
           busy={actions.busy('policy')}
-          onDiscard={() => setMade({ edits: {}, seen: policy })}
+          onDiscard={() => setEdited({ edits: {}, seen: policy })}
           onSave={save}
         />
       )}

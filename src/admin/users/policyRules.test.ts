@@ -4,11 +4,11 @@ import { getPlaylists } from '@/api/playlists';
 import { type Account, startServer } from '../../../tests/unit/server';
 import { sdkAdminApi } from '../operations';
 import {
+  afterSaving,
   buildPolicyUpdate,
   describeChanges,
   draftFrom,
   editPolicy,
-  editsAfter,
   type PolicyEdits,
   parentalRatingOptions,
   policyDiff,
@@ -35,9 +35,15 @@ describe('edits', () => {
   test('end where the value is back, or was sent and not touched since', () => {
     const off = editPolicy(policy, {}, { EnableContentDownloading: false });
     expect(editPolicy(policy, off, { EnableContentDownloading: true })).toEqual({});
-    const typed: PolicyEdits = { EnableContentDownloading: false, MaxParentalRating: 13, IsDisabled: true };
-    const sent: PolicyEdits = { EnableContentDownloading: false, MaxParentalRating: 10 };
-    expect(editsAfter(typed, sent)).toEqual({ MaxParentalRating: 13, IsDisabled: true });
+    const edits: PolicyEdits = { EnableContentDownloading: false, MaxParentalRating: 13, IsDisabled: true };
+    // While this was saved, the limit was changed again and SyncPlay set back.
+    const sent: PolicyEdits = {
+      EnableContentDownloading: false,
+      MaxParentalRating: 10,
+      SyncPlayAccess: 'None',
+    };
+    const left = { MaxParentalRating: 13, IsDisabled: true, SyncPlayAccess: 'JoinGroups' };
+    expect(afterSaving({ edits, seen: policy }, sent).edits).toEqual(left);
   });
 });
 
@@ -64,8 +70,8 @@ describe('of another administrator, who changed the same rights meanwhile,', () 
     [some('films'), some('films', 'music'), all, all],
     [some('films'), all, some('films', 'playlists'), all],
   ])('only the libraries that were touched change: %j, %j, %j', (seen, wanted, theirs, outcome) => {
-    const edits = { ...wanted, IsDisabled: true };
-    const rebased = rebaseEdits(edits, { ...policy, ...seen }, { ...policy, ...theirs }, ids);
+    const edited = { edits: { ...wanted, IsDisabled: true }, seen: { ...policy, ...seen } };
+    const rebased = rebaseEdits(edited, { ...policy, ...theirs }, ids);
     expect(rebased).toEqual({ ...outcome, IsDisabled: true });
   });
 });

@@ -71,12 +71,14 @@ export function editPolicy(policy: UserPolicy, edits: PolicyEdits, patch: Policy
   return pick(all, policyDiff(policy, all));
 }
 
-/** The edits that are left once `sent` is saved: whoever typed on meanwhile loses nothing. */
-export const editsAfter = (edits: PolicyEdits, sent: PolicyEdits): PolicyEdits =>
-  pick(
-    edits,
-    EDITABLE_POLICY_KEYS.filter((key) => key in edits && !(key in sent && isSame(sent[key], edits[key]))),
-  );
+/** Edits, with the rights on which they were made. */
+export type Edited = { edits: PolicyEdits; seen: UserPolicy };
+
+/** What is left once `sent` is saved: whoever typed on meanwhile, or set something back, loses nothing. */
+export function afterSaving({ edits, seen }: Edited, sent: PolicyEdits): Edited {
+  const saved: UserPolicy = { ...seen, ...sent };
+  return { edits: editPolicy(saved, draftFrom(seen), edits), seen: saved };
+}
 
 /**
  * Titles at the limit itself are allowed up to a second score, which an earlier limit left behind: without the right one
@@ -138,12 +140,11 @@ const onlyThese = (
 });
 
 /**
- * Edits of rights that another administrator has changed since they were `seen`. The libraries stand in one list: those
- * that weren't touched are now as he left them.
+ * The edits for rights that another administrator may have changed since. The libraries stand in one list: those that
+ * weren't touched are now as he left them.
  */
 export function rebaseEdits(
-  edits: PolicyEdits,
-  seen: UserPolicy,
+  { edits, seen }: Edited,
   now: UserPolicy,
   libraryIds: readonly string[],
 ): PolicyEdits {
