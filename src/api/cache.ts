@@ -196,13 +196,13 @@ export function inScope(queryKey: QueryKey, scope: AccountScope | null): boolean
 export const shouldPersistQuery = ({ queryKey, meta }: Pick<Query, 'queryKey' | 'meta'>): boolean =>
   queryKey[3] !== 'search' && queryKey[3] !== 'remoteSessions' && !meta?.isFleeting;
 
-/** Leaves nothing of what was loaded for the account; what is on the screen loads anew. */
+/** Leaves nothing of what was loaded for the account, but for who it is; what is on the screen loads anew. */
 export function discardData(scope: AccountScope | null): void {
   persisterFor(scope).removeClient();
   if (!scope) return;
-  const queryKey = scopeKey(scope);
-  queryClient.removeQueries({ queryKey, type: 'inactive' });
-  void queryClient.resetQueries({ queryKey });
+  const filters = { queryKey: scopeKey(scope), predicate: ({ queryKey }: Query) => queryKey[3] !== 'me' };
+  queryClient.removeQueries({ ...filters, type: 'inactive' });
+  void queryClient.resetQueries(filters);
 }
 
 /** Leaves nothing of another account in memory. */

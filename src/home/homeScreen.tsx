@@ -2,6 +2,7 @@ import { useIsFocused } from 'expo-router';
 import { useEffect } from 'react';
 import { useApi } from '@/accounts/session';
 import { refetchStale } from '@/api/cache';
+import { fetchMe } from '@/api/rights';
 import { onAppState } from '@/platform/appState';
 import { useEntries } from '@/registry/faces';
 import { homeSections } from '@/registry/homeSections';
@@ -21,15 +22,23 @@ export function HomeScreen() {
   return <Home sections={sections} />;
 }
 
-/** What was watched on another device shows once Home or the whole app is looked at again. */
+const RIGHTS_KEPT_MS = 60_000;
+
+/**
+ * What was watched on another device, or taken from the account, shows once Home or the whole app is looked at again.
+ */
 function useFreshRows(): void {
-  const { scope } = useApi();
+  const { api, scope } = useApi();
   const isShown = useIsFocused();
   useEffect(() => {
     if (!isShown) return;
-    void refetchStale(scope);
+    const renew = () => {
+      void refetchStale(scope);
+      void fetchMe(api, scope, RIGHTS_KEPT_MS).catch(() => {});
+    };
+    renew();
     return onAppState((state) => {
-      if (state === 'active') void refetchStale(scope);
+      if (state === 'active') renew();
     });
-  }, [isShown, scope]);
+  }, [api, isShown, scope]);
 }
