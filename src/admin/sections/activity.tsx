@@ -2,6 +2,7 @@ import type { ActivityLogEntry } from '@jellyfin/sdk/lib/generated-client/models
 import { useInfiniteQuery } from '@tanstack/react-query';
 import { memo, useState } from 'react';
 import { Text, View } from 'react-native';
+import { isTV } from '@/theme/flags';
 import { useStyles, useTheme } from '@/theme/theme';
 import { radius } from '@/theme/tokens';
 import { TvButtonRow } from '@/tvfocus/page';
@@ -97,13 +98,21 @@ export function ActivitySection({ target }: { target: AdminTarget }) {
       <Text style={[styles.note, CENTRED]}>{`${loaded} of ${data.pages[0]?.total ?? 0} entries loaded`}</Text>
       {isFetchNextPageError && <ErrorState compact error={error} onRetry={more} style={INLINE} />}
       {hasNextPage && (
-        <Button title="Load more" variant="tonal" loading={isFetchingNextPage} onPress={more} />
+        <Button
+          title="Load more"
+          variant="tonal"
+          loading={isFetchingNextPage}
+          onPress={more}
+          containerStyle={isTV && MIDDLE}
+        />
       )}
     </>
   );
 }
 const INLINE = { marginHorizontal: 0 };
 const CENTRED = { textAlign: 'center' } as const;
+/** As wide as a TV's page it would grow beyond the picture. */
+const MIDDLE = { alignSelf: 'center' } as const;
 
 function NothingShown({ filtered, hasMore }: { filtered: boolean; hasMore: boolean }) {
   const message = !filtered
