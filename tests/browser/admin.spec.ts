@@ -176,6 +176,23 @@ for (const form of ['tv', 'tv-classic'] as const) {
       await expect(section('Now playing')).toBeFocused();
     });
 
+    test('reading goes on where it stopped once more of the activity is loaded', async ({
+      page,
+      servers,
+    }) => {
+      const { Id } = await (await fetch(`${servers.Den}/System/Info/Public`)).json();
+      await signIn(page, form);
+      await page.goto(startAddress(form, `/admin/${Id}/activity`));
+      const entries = page.getByLabel(/\. .*\d\d:\d\d/);
+      await expect(entries).toHaveCount(50);
+      await entries.last().focus();
+      await page.keyboard.press('ArrowDown');
+      await expect(button(page, 'Load more')).toBeFocused();
+      await page.keyboard.press('Enter');
+      await expect(entries).not.toHaveCount(50);
+      await expect(entries.nth(49)).toBeFocused();
+    });
+
     test('the focus waits at a button that can’t be pressed for now, and comes back from the bar below', async ({
       page,
       servers,

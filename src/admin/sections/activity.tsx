@@ -5,7 +5,7 @@ import { Text, View } from 'react-native';
 import { isTV } from '@/theme/flags';
 import { useStyles, useTheme } from '@/theme/theme';
 import { radius } from '@/theme/tokens';
-import { TvButtonRow } from '@/tvfocus/page';
+import { TvButtonRow, TvFocusGuide } from '@/tvfocus/page';
 import { Button } from '@/ui/button';
 import { Chip } from '@/ui/chip';
 import { joined } from '@/ui/format';
@@ -81,24 +81,28 @@ export function ActivitySection({ target }: { target: AdminTarget }) {
   const more = () => void activity.fetchNextPage();
   return (
     <>
-      <TvButtonRow accessibilityRole="tablist" style={styles.wrap}>
-        {FILTERS.map(({ label }, at) => (
-          <Chip key={label} label={label} selected={at === filter} onPress={() => setFilter(at)} />
-        ))}
-      </TvButtonRow>
-      {shown.length === 0 ? (
-        <NothingShown filtered={filter > 0} hasMore={hasNextPage} />
-      ) : (
-        <View style={card}>
-          {shown.map((entry) => (
-            <Entry key={entry.Id} entry={entry} last={entry === shown.at(-1)} />
+      <TvFocusGuide autoFocus style={styles.stack}>
+        <TvButtonRow accessibilityRole="tablist" style={styles.wrap}>
+          {FILTERS.map(({ label }, at) => (
+            <Chip key={label} label={label} selected={at === filter} onPress={() => setFilter(at)} />
           ))}
-        </View>
-      )}
+        </TvButtonRow>
+        {shown.length === 0 ? (
+          <NothingShown filtered={filter > 0} hasMore={hasNextPage} />
+        ) : (
+          <View style={card}>
+            {shown.map((entry) => (
+              <Entry key={entry.Id} entry={entry} last={entry === shown.at(-1)} />
+            ))}
+          </View>
+        )}
+      </TvFocusGuide>
       <Text style={[styles.note, CENTRED]}>{`${loaded} of ${data.pages[0]?.total ?? 0} entries loaded`}</Text>
       {isFetchNextPageError && <ErrorState compact error={error} onRetry={more} style={INLINE} />}
       {hasNextPage && (
         <Button
+          // A TV's focus goes back to the entry that had it last, and from there on to the new ones.
+          key={shown.length}
           title="Load more"
           variant="tonal"
           loading={isFetchingNextPage}
