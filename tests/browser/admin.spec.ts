@@ -193,6 +193,16 @@ for (const form of ['tv', 'tv-classic'] as const) {
       await expect(entries.nth(49)).toBeFocused();
     });
 
+    test('the next device has the focus when one is removed', async ({ page, servers }) => {
+      const { Id } = await (await fetch(`${servers.Den}/System/Info/Public`)).json();
+      await signIn(page, form);
+      await page.goto(startAddress(form, `/admin/${Id}/devices`));
+      await button(page, 'Remove Kitchen tablet').focus();
+      await page.keyboard.press('Enter');
+      await answer(page, 'Remove Kitchen tablet?', 'Remove');
+      await expect(button(page, 'Remove Old laptop')).toBeFocused();
+    });
+
     test('the focus waits at a button that can’t be pressed for now, and comes back from the bar below', async ({
       page,
       servers,

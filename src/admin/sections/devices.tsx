@@ -3,6 +3,7 @@ import { useQuery } from '@tanstack/react-query';
 import { Text, View } from 'react-native';
 import { confirmDestructive } from '@/actions/confirm';
 import { useStyles, useTheme } from '@/theme/theme';
+import { FocusCell, useFocusPlace } from '@/tvfocus/place';
 import { Button } from '@/ui/button';
 import { joined } from '@/ui/format';
 import { Group, LeadingIcon } from '@/ui/settingsRows';
@@ -44,8 +45,9 @@ export function DevicesSection({ target }: { target: AdminTarget }) {
     queryFn: target.api.devices,
     staleTime: FRESH_MS,
   });
+  const devices = joinDevices(data ?? []);
+  const place = useFocusPlace(devices, ({ Id }) => Id ?? '');
   if (!data) return isError ? <ErrorState error={error} onRetry={refetch} /> : <LoadingState rows={6} />;
-  const devices = joinDevices(data);
   if (!devices.length)
     return <EmptyState icon="iphone" title="No devices" message="No device is signed in to the server." />;
   return (
@@ -53,8 +55,10 @@ export function DevicesSection({ target }: { target: AdminTarget }) {
       title={`Devices · ${devices.length}`}
       footer="Remove signs a device out. The device on which you use this app now cannot be removed here."
     >
-      {devices.map((device) => (
-        <DeviceRow key={device.Id} device={device} target={target} last={device === devices.at(-1)} />
+      {devices.map((device, at) => (
+        <FocusCell key={device.Id} place={place} id={device.Id ?? ''} index={at}>
+          <DeviceRow device={device} target={target} last={device === devices.at(-1)} />
+        </FocusCell>
       ))}
     </Group>
   );

@@ -3,6 +3,7 @@ import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { View } from 'react-native';
 import { useStyles } from '@/theme/theme';
+import { FocusCell, useFocusPlace } from '@/tvfocus/place';
 import { LoadingState } from '@/ui/skeletons';
 import { EmptyState, ErrorState } from '@/ui/states';
 import { formatSince } from '../formats';
@@ -45,25 +46,29 @@ export function SessionsSection({ target }: { target: AdminTarget }) {
   const live = useLive();
   const { data, error, isError, dataUpdatedAt, refetch } = useSessions(target, live);
   const [addressee, setAddressee] = useState<SessionInfoDto | null>(null);
-  if (!data) return isError ? <ErrorState error={error} onRetry={refetch} /> : <LoadingState rows={4} />;
-
-  const sessions = sortSessions(data);
+  const sessions = sortSessions(data ?? []);
   const playing = sessions.filter(({ NowPlayingItem }) => NowPlayingItem);
   const connected = sessions.filter(({ NowPlayingItem }) => !NowPlayingItem);
+  // Whoever is stopped leaves those that play.
+  const place = useFocusPlace(playing, ({ Id }) => Id ?? '');
+  if (!data) return isError ? <ErrorState error={error} onRetry={refetch} /> : <LoadingState rows={4} />;
+
   const group = (title: string, own: SessionInfoDto[]) =>
     own.length > 0 && (
       <View style={styles.lines}>
         <SectionHeader title={`${title} · ${own.length}`} />
         <CardGrid>
-          {own.map((session) => (
-            <SessionCard
-              key={session.Id}
-              session={session}
-              target={target}
-              lastActive={session.NowPlayingItem ? null : formatSince(session.LastActivityDate)}
-              onMessage={setAddressee}
-            />
-          ))}
+          {own.map((session, at) => {
+            const { Id = '', NowPlayingItem, LastActivityDate } = session;
+            const lastActive = NowPlayingItem ? null : formatSince(LastActivityDate);
+            const card = { session, target, lastActive, onMessage: setAddressee };
+            if (!NowPlayingItem) return <SessionCard key={Id} {...card} />;
+            return (
+              <FocusCell key={Id} place={place} id={Id ?? ''} index={at}>
+                <SessionCard {...card} />
+              </FocusCell>
+            );
+          })}
         </CardGrid>
       </View>
     );

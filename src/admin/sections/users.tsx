@@ -5,6 +5,7 @@ import { Text, View } from 'react-native';
 import { openInvite } from '@/invites/open';
 import { isTV } from '@/theme/flags';
 import { useStyles, useTheme } from '@/theme/theme';
+import { FocusCell, useFocusPlace } from '@/tvfocus/place';
 import { Avatar } from '@/ui/avatar';
 import { Button } from '@/ui/button';
 import { Chevron, Group } from '@/ui/settingsRows';
@@ -55,8 +56,9 @@ export function UsersSection({
   const { rowPad, row } = useStyles(makeSettingsStyles);
   const { data, error, isError, refetch } = useUsers(target);
   const invite = useInviting(target, refetch);
+  const users = inOrder(data ?? []);
+  const place = useFocusPlace(users, ({ Id }) => Id ?? '');
   if (!data) return isError ? <ErrorState error={error} onRetry={refetch} /> : <LoadingState rows={5} />;
-  const users = inOrder(data);
   return (
     <>
       <Button title="Invite someone" icon="person.badge.plus" variant="tonalAccent" onPress={invite} />
@@ -69,15 +71,16 @@ export function UsersSection({
             <Text style={[text, quiet]}>No users.</Text>
           </View>
         )}
-        {users.map((user) => (
-          <UserRow
-            key={user.Id}
-            user={user}
-            target={target}
-            selected={user.Id === selected}
-            last={user === users.at(-1)}
-            onPress={() => onOpen(user.Id ?? '')}
-          />
+        {users.map((user, at) => (
+          <FocusCell key={user.Id} place={place} id={user.Id ?? ''} index={at}>
+            <UserRow
+              user={user}
+              target={target}
+              selected={user.Id === selected}
+              last={user === users.at(-1)}
+              onPress={() => onOpen(user.Id ?? '')}
+            />
+          </FocusCell>
         ))}
       </Group>
     </>
