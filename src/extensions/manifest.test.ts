@@ -31,6 +31,9 @@ const ID_RULE = 'Use lower-case letters, digits, ".", "_" and "-"';
 const versions = (found: string) =>
   `This app reads manifest schema versions 1 and 2. The manifest has version ${found}.`;
 const request = { path: 'do' };
+const nested = (levels: number): unknown => JSON.parse('['.repeat(levels) + ']'.repeat(levels));
+const withBody = (value: unknown) =>
+  v2({ itemActions: [{ id: 'a', title: 'A', request: { ...request, body: { value } } }] });
 
 test.each<[string, unknown, string | null]>([
   ['a later version', { ...v2(), schemaVersion: 3 }, versions('3')],
@@ -81,6 +84,22 @@ test.each<[string, unknown, string | null]>([
     'contributes.homeSections.0.refreshSeconds: Must be at least 5',
   ],
   ['lists of the other version', v1({ pages: 'none' }), null],
+  ['a body of some levels', withBody(nested(20)), null],
+  ...[nested(5000), Array(1e6).fill(0), 'x'.repeat(1e6)].map((value): [string, unknown, string] => [
+    'a body that would hold up the app at each start, or end it',
+    withBody(value),
+    'contributes.itemActions.0.request.body: Holds more than the app can take',
+  ]),
+  [
+    'an endless base address',
+    v1({}, { baseUrl: `http://x/${'/'.repeat(1e6)}x` }),
+    'baseUrl: Must have at most 2000 characters',
+  ],
+  [
+    'more headers than any server takes',
+    v1({}, { headers: Object.fromEntries(Array.from({ length: 101 }, (_, at) => [`h${at}`, ''])) }),
+    'headers: Must have at most 100 entries',
+  ],
   ['a page with nothing', page({}), 'contributes.pages.0.sections: a page needs sections or tabs'],
   ['one tab', page({ tabs: [tab('a', 's')] }), 'contributes.pages.0.tabs: Must have at least 2 entries'],
   ['one tab beside sections', page({ tabs: [tab('a', 's')], sections: [section('s')] }), null],

@@ -1,13 +1,32 @@
 import * as z from 'zod/mini';
-import { id, keyName, label, listOf, path, sized, text } from './fields';
+import { id, keyName, label, listOf, path, sized, templatesSchema, text } from './fields';
 
 // What an extension's buttons consist of: a request, and what is asked before it goes out.
+
+/**
+ * At each start the app goes through all that is installed. Thousands of lists in each other would end it there, and
+ * millions of members hold it up.
+ */
+const MAX_LEVELS = 32;
+const MAX_BODY = 100_000;
+
+const sizeOf = (value: unknown, levels = MAX_LEVELS): number => {
+  if (typeof value === 'string') return value.length;
+  if (typeof value !== 'object' || value === null) return 1;
+  if (!levels) return Number.POSITIVE_INFINITY;
+  let size = 1;
+  for (const [name, member] of Object.entries(value)) size += name.length + sizeOf(member, levels - 1);
+  return size;
+};
+const bodySchema = z
+  .record(z.string(), z.unknown())
+  .check(z.refine((body) => sizeOf(body) <= MAX_BODY, 'Holds more than the app can take'));
 
 export const requestSchema = z.object({
   method: z._default(z.enum(['GET', 'POST', 'PUT', 'PATCH', 'DELETE']), 'POST'),
   path,
-  query: z.optional(z.record(z.string(), sized(0, 500))),
-  body: z.optional(z.record(z.string(), z.json())),
+  query: z.optional(templatesSchema),
+  body: z.optional(bodySchema),
 });
 export type RequestTemplate = z.input<typeof requestSchema>;
 

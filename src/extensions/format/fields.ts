@@ -20,6 +20,17 @@ export const icon = sized(0, 60);
 export const listOf = <T extends z.core.$ZodType>(element: T, max: number, min = 0) =>
   z.array(element).check(z.minLength(min), z.maxLength(max));
 
+const MAX_TEMPLATES = 100;
+/** By the name of a header or parameter. */
+export const templatesSchema = z
+  .record(z.string(), sized(0, 500))
+  .check(
+    z.refine(
+      (templates) => Object.keys(templates).length <= MAX_TEMPLATES,
+      `Must have at most ${MAX_TEMPLATES} entries`,
+    ),
+  );
+
 const KINDS: Record<string, string> = {
   string: 'a text',
   number: 'a number',

@@ -1,7 +1,7 @@
 import * as z from 'zod/mini';
 import { SKIP_MODES } from '@/settings/skip';
 import { itemActionSchema, optionSchema, shareTargetSchema } from './calls';
-import { icon, id, keyName, label, listOf, path, sized, text } from './fields';
+import { icon, id, keyName, label, listOf, path, sized, templatesSchema, text } from './fields';
 import { type ExtensionPage, type HomeSection, homeSectionSchema, MAX_PAGES, pageSchema } from './pages';
 
 export const SCHEMA_VERSIONS = [1, 2] as const;
@@ -69,15 +69,17 @@ const head = {
   name: label,
   version: sized(1, 40),
   description: z.optional(text),
+  /** What the extension names is put behind it, again and again. */
   baseUrl: z
     .string()
     .check(
+      z.maxLength(2000),
       z.refine(isWebUrl, { error: 'The base URL must use http or https', abort: true }),
       z.refine(hasPlainHost, 'Write the host in plain letters ("xn--…")'),
     ),
   icon: z.optional(icon),
 };
-const headers = z.optional(z.record(z.string(), sized(0, 500)));
+const headers = z.optional(templatesSchema);
 
 const settings = z.optional(listOf(settingSchema, 20));
 const itemActions = z.optional(listOf(itemActionSchema, 20));
