@@ -90,6 +90,9 @@ test('a page about an entry keeps what reads, up to its limits', () => {
   );
   expect(page).not.toHaveProperty('progress');
   expect(() => parseDetail({ title: '' }, BASE)).toThrow('The extension sent a page the app cannot read.');
+  // Millions of elements that don't read would hold up the app for minutes.
+  const many = Array(3e6).fill({});
+  expect(parseDetail({ title: 'A', lines: many, actions: many, sections: many }, BASE).lines).toEqual([]);
 });
 
 /** Keys that are numbers are places. */

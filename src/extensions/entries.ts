@@ -20,6 +20,8 @@ import { ExtensionError } from './requests';
 const MAX_FEED_MESSAGE = 200;
 const MAX_DETAIL_ACTIONS = 6;
 const MAX_DETAIL_LINES = 6;
+/** An answer has room for millions of elements that don't read, and each takes its time. */
+const MAX_LOOKED_AT = 100;
 
 export type MediaRef = {
   id: string;
@@ -127,6 +129,8 @@ export function parseFeedPage(value: unknown, baseUrl: string): FeedPage {
   });
 }
 
+const startOf = (value: unknown): unknown[] => (Array.isArray(value) ? value.slice(0, MAX_LOOKED_AT) : []);
+
 /** The first valid ones, each id once. */
 function firstOf<T extends { id: string }>(
   value: unknown,
@@ -134,7 +138,7 @@ function firstOf<T extends { id: string }>(
   readOne: (element: unknown) => T | null,
 ): T[] {
   const kept = new Map<string, T>();
-  for (const element of Array.isArray(value) ? value : []) {
+  for (const element of startOf(value)) {
     if (kept.size === max) break;
     const one = readOne(element);
     if (one && !kept.has(one.id)) kept.set(one.id, one);
@@ -147,7 +151,6 @@ export function parseDetail(value: unknown, baseUrl: string): DetailPage {
   if (!title) throw new ExtensionError('The extension sent a page the app cannot read.');
   const on = <T extends { id: string }>(one: T | null, path: (one: T) => string) =>
     one && urlOnOrigin(baseUrl, path(one)) ? one : null;
-  const { lines } = value;
   return present({
     title,
     eyebrow: readIfThere(detailFields.eyebrow, value.eyebrow),
@@ -157,8 +160,8 @@ export function parseDetail(value: unknown, baseUrl: string): DetailPage {
     description: readIfThere(detailFields.description, value.description),
     shareUrl: readShareUrl(value.shareUrl),
     progress: readIfThere(detailFields.progress, value.progress),
-    lines: (Array.isArray(lines) ? lines : [])
-      .flatMap((line: unknown) => readOr(detailFields.line, line, []))
+    lines: startOf(value.lines)
+      .flatMap((line) => readOr(detailFields.line, line, []))
       .slice(0, MAX_DETAIL_LINES),
     media: readMediaRef(value.media, baseUrl) ?? undefined,
     actions: firstOf(value.actions, MAX_DETAIL_ACTIONS, (action) =>

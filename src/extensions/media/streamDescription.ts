@@ -60,7 +60,7 @@ export function parseStreamDescription(answer: unknown, baseUrl: string): Stream
   const resume = length(told.resume);
   const subtitles = readList(
     // One without an id goes by its place in the list that was sent.
-    (Array.isArray(told.subtitles) ? told.subtitles : []).map((it: unknown, at) =>
+    (Array.isArray(told.subtitles) ? told.subtitles.slice(0, MAX_SUBTITLES) : []).map((it: unknown, at) =>
       isObject(it) ? { id: String(at), ...it } : it,
     ),
     MAX_SUBTITLES,
