@@ -203,6 +203,8 @@ test('a list of choices is read entry by entry', () => {
     '=None',
   ]);
   expect(parseOptions(Array(250).fill('x'))).toHaveLength(200);
+  const long = 'x'.repeat(1001);
+  expect(parseOptions([long, { value: 'a', label: long }])).toEqual([{ value: 'a', label: 'x'.repeat(200) }]);
   expect(() => parseOptions('x')).toThrow('The extension sent a list in a format the app cannot read.');
 });
 

@@ -9,6 +9,9 @@ const ACTION_TIMEOUT_MS = 15_000;
 export const FEED_TIMEOUT_MS = 8_000;
 const MAX_ERROR_TEXT = 200;
 const MAX_OPTIONS = 200;
+/** The choices of settings are kept: with longer ones a server could fill the device's memory at each start. */
+const MAX_OPTION_VALUE = 1000;
+const MAX_OPTION_LABEL = 200;
 
 /** The signed-in account as extensions may come to know it. */
 export type AccountContext = {
@@ -228,9 +231,8 @@ export function parseOptions(value: unknown): Option[] {
   if (!Array.isArray(list))
     throw new ExtensionError('The extension sent a list in a format the app cannot read.');
   return list.slice(0, MAX_OPTIONS).flatMap((entry: unknown) => {
-    if (typeof entry === 'string') return { value: entry, label: entry };
-    if (!isObject(entry) || typeof entry.value !== 'string') return [];
-    const { value, label } = entry;
-    return { value, label: typeof label === 'string' && label ? label : value };
+    const { value, label } = isObject(entry) ? entry : { value: entry };
+    if (typeof value !== 'string' || value.length > MAX_OPTION_VALUE) return [];
+    return { value, label: (typeof label === 'string' && label ? label : value).slice(0, MAX_OPTION_LABEL) };
   });
 }
