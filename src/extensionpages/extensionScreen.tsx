@@ -1,4 +1,5 @@
 import { useEffect } from 'react';
+import { own } from '@/basics/guards';
 import { currentAccount } from '@/extensions/context';
 import { pendingUpdatesOf, useExtensionUpdates } from '@/extensions/install/pending';
 import { prefill } from '@/extensions/install/prefill';
@@ -98,7 +99,10 @@ function PermissionsGroup({ installed: { manifest, grants } }: { installed: Inst
 function UpdateGroup({ installed }: { installed: InstalledExtension }) {
   const { manifest, manifestUrl } = installed;
   const account = useExtensions((state) => state.account);
-  const waiting = useExtensionUpdates((state) => pendingUpdatesOf(state, account))[manifest.id];
+  const waiting = own(
+    useExtensionUpdates((state) => pendingUpdatesOf(state, account)),
+    manifest.id,
+  );
   const { checking, check } = useUpdateCheck();
   return (
     <Group footer={currentAccount() ? undefined : 'Sign in to use this extension.'}>
