@@ -13,11 +13,10 @@ import { toast } from '@/ui/toast';
 /** What the extension wants to know. Most of it the app has found out. */
 export function SettingsGroup({ installed }: { installed: InstalledExtension }) {
   const { id, contributes } = installed.manifest;
-  // Any change may change what shows.
-  const { options } = useExtensions();
+  const state = useExtensions();
   const settings = contributes.settings ?? [];
   if (!settings.length) return null;
-  const values = templateContext(installed).settings ?? {};
+  const values = templateContext(installed, {}, state).settings ?? {};
   return (
     <Group title="Settings" footer="The app fills these in. Change one only if the extension asks you to.">
       {settings.map((setting, at) => (
@@ -26,7 +25,7 @@ export function SettingsGroup({ installed }: { installed: InstalledExtension }) 
           extId={id}
           setting={setting}
           value={own(values, setting.key) as SettingValue}
-          loaded={own(own(options, id), setting.key) ?? []}
+          loaded={own(own(state.options, id), setting.key) ?? []}
           last={at === settings.length - 1}
         />
       ))}

@@ -41,7 +41,8 @@ function ShareForm({ initial }: { initial: string }) {
   const styles = useStyles(makeFormStyles);
   const [text, setText] = useState(initial);
   const [sendingTo, setSendingTo] = useState<string | null>(null);
-  const { link, targets } = shareTargetsFor(text);
+  const installed = useExtensions(({ list }) => list);
+  const { link, targets } = shareTargetsFor(text, installed);
   const send = async (chosen: TargetOfExtension) => {
     if (!link || sendingTo !== null) return;
     setSendingTo(keyOf(chosen));

@@ -69,13 +69,13 @@ function currentFacts(): AccountFacts | null {
   return { ...account, isAdmin: admin.isAdmin && admin.account === accountKey(account) };
 }
 
-/** What stands in the places of an extension's templates, as it is now. */
+/** What stands in the places of an extension's templates: as it is now, or in the `state` that a page shows. */
 export function templateContext(
   { manifest }: Pick<InstalledExtension, 'manifest'>,
   extra: TemplateScopes = {},
+  state = extensionsState(),
 ): TemplateScopes {
   const facts = currentFacts();
-  const state = extensionsState();
   const secret = (key: string) => readSecret(manifest.id, key, state.account);
   return { ...extra, settings: effectiveValues(manifest, state, facts, secret), jellyfin: facts ?? {} };
 }

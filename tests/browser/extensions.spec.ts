@@ -33,7 +33,10 @@ test.describe('phone', () => {
       .first()
       .click();
     await button(page, 'Add').last().click();
-    await expect(button(page, /^Driftwood: localhost/)).toBeVisible();
+    await button(page, /^Driftwood: localhost/).click();
+    await button(page, 'Shelf: Films').click();
+    await page.getByRole('radio', { name: 'Series' }).click();
+    await expect(button(page, 'Shelf: Series')).toBeVisible();
 
     const server = await ServerAccess.signIn(servers.Den);
     await page.goto(startAddress('phone', `/item/${await server.findFilm('Arcadia Drowned')}`));

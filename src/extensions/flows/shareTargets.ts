@@ -1,16 +1,18 @@
 import type { ShareTarget } from '../format/calls';
 import { findLink, matchesHosts } from '../matching';
 import type { InstalledExtension } from '../records';
-import { extensionsState } from '../store';
 import { type FlowResult, runFlow } from './flow';
 
 export type TargetOfExtension = { ext: InstalledExtension; target: ShareTarget };
 
 /** The link in a text, and who takes links of its site. */
-export function shareTargetsFor(text: string): { link: string | null; targets: TargetOfExtension[] } {
+export function shareTargetsFor(
+  text: string,
+  installed: readonly InstalledExtension[],
+): { link: string | null; targets: TargetOfExtension[] } {
   const link = findLink(text);
   if (!link) return { link, targets: [] };
-  const targets = extensionsState().list.flatMap((ext) =>
+  const targets = installed.flatMap((ext) =>
     (ext.enabled ? (ext.manifest.contributes.shareTargets ?? []) : [])
       .filter(({ hosts }) => matchesHosts(link, hosts))
       .map((target) => ({ ext, target })),
