@@ -21,6 +21,7 @@ export const makeConsentStyles = createStyles(({ c }) => ({
     minHeight: scaled(sizes.settingsRow),
   },
   head: { flexDirection: 'row', alignItems: 'center', gap: isTvModern ? u(28) : spacing.lg },
+  framed: { padding: isTvModern ? u(20) : spacing.md },
   badge: {
     width: badge,
     height: badge,

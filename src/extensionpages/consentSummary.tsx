@@ -1,3 +1,4 @@
+import type { ReactElement } from 'react';
 import { Text, View } from 'react-native';
 import type { ExtensionManifest } from '@/extensions/format/manifest';
 import { SWITCHED_GRANTS } from '@/extensions/install/install';
@@ -8,7 +9,7 @@ import { describePermission, type ExtensionGrants, type GrantKey } from '@/exten
 import { secretsOf } from '@/extensions/secrets';
 import { scaled } from '@/theme/text';
 import { useStyles, useTheme } from '@/theme/theme';
-import { iconSize, mediaColors } from '@/theme/tokens';
+import { iconSize, mediaColors, radius } from '@/theme/tokens';
 import { u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
 import { Icon, type IconName } from '@/ui/icon';
@@ -17,6 +18,18 @@ import { makeSettingsStyles, ROW_ICON } from '@/ui/settingsStyles';
 import { Touchable } from '@/ui/touchable';
 import { makeConsentStyles } from './consentStyles';
 
+/**
+ * A TV's page moves with the focus: the focus stops here, for what stands between the switches of two extensions to be read.
+ */
+export const ReadingStop = ({ isOn, children }: { isOn: boolean; children: ReactElement }) =>
+  isOn ? (
+    <Touchable kind="row" radius={radius.lg}>
+      {children}
+    </Touchable>
+  ) : (
+    children
+  );
+
 type SummaryProps = {
   candidate: InstallCandidate;
   grants: ExtensionGrants;
@@ -24,29 +37,36 @@ type SummaryProps = {
 };
 
 /** What an extension is, what it wants, and what it adds. */
-export function Summary({ candidate: { manifest, installed }, grants, setGrant }: SummaryProps) {
+export function Summary({
+  candidate: { manifest, installed },
+  grants,
+  setGrant,
+  stops,
+}: SummaryProps & { stops: boolean }) {
   const styles = useStyles(makeConsentStyles);
   const before = installed ? ` · installed ${installed.manifest.version}` : '';
   return (
     <>
-      <View style={styles.head}>
-        <View style={styles.badge}>
-          <Icon
-            name="square.grid.2x2"
-            size={isTvModern ? u(56) : scaled(iconSize.lg)}
-            color={mediaColors.white}
-          />
+      <ReadingStop isOn={stops}>
+        <View style={[styles.head, stops && styles.framed]}>
+          <View style={styles.badge}>
+            <Icon
+              name="square.grid.2x2"
+              size={isTvModern ? u(56) : scaled(iconSize.lg)}
+              color={mediaColors.white}
+            />
+          </View>
+          <View style={styles.texts}>
+            <Text accessibilityRole="header" style={styles.name}>
+              {manifest.name}
+            </Text>
+            <Text style={styles.detail}>
+              {`Version ${manifest.version} · ${safeHost(manifest.baseUrl)}${before}`}
+            </Text>
+            {!!manifest.description && <Text style={styles.detail}>{manifest.description}</Text>}
+          </View>
         </View>
-        <View style={styles.texts}>
-          <Text accessibilityRole="header" style={styles.name}>
-            {manifest.name}
-          </Text>
-          <Text style={styles.detail}>
-            {`Version ${manifest.version} · ${safeHost(manifest.baseUrl)}${before}`}
-          </Text>
-          {!!manifest.description && <Text style={styles.detail}>{manifest.description}</Text>}
-        </View>
-      </View>
+      </ReadingStop>
       <Group title="Permissions" footer={installed && movedNote(installed.manifest, manifest)}>
         {manifest.permissions.map((permission, at) => (
           <PermissionRow

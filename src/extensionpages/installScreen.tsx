@@ -19,7 +19,7 @@ import { Group } from '@/ui/settingsRows';
 import { makeSettingsStyles, ROW_ICON } from '@/ui/settingsStyles';
 import { toast } from '@/ui/toast';
 import { makeConsentStyles } from './consentStyles';
-import { Summary } from './consentSummary';
+import { ReadingStop, Summary } from './consentSummary';
 import { ModalPage } from './modalPage';
 
 const NO_CODE_NOTE =
@@ -76,10 +76,11 @@ export function ExtensionInstallScreen() {
       modal={!isTV}
       onClose={close}
     >
-      {visible.map((entry) =>
+      {visible.map((entry, at) =>
         entry.candidate ? (
           <Summary
             key={entry.input}
+            stops={isTV && at > 0}
             candidate={entry.candidate}
             grants={chosenGrants(entry.candidate, switches[entry.candidate.manifest.id])}
             setGrant={(key, value) => {
@@ -88,7 +89,7 @@ export function ExtensionInstallScreen() {
             }}
           />
         ) : (
-          <Unloaded key={entry.input} entry={entry} />
+          <Unloaded key={entry.input} entry={entry} stops={isTV && at > 0} />
         ),
       )}
       {notice && (
@@ -113,13 +114,15 @@ function titleOf(fromAccount: boolean, visible: readonly InstallRequestEntry[]):
   return visible[0]?.candidate?.installed ? 'Update extension' : 'Add extension';
 }
 
-function Unloaded({ entry: { input, error } }: { entry: InstallRequestEntry }) {
+function Unloaded({ entry: { input, error }, stops }: { entry: InstallRequestEntry; stops: boolean }) {
   const { c } = useTheme();
   const styles = useStyles(makeConsentStyles);
   if (error !== undefined)
     return (
       <Group title={safeHost(input)}>
-        <Trouble text={error} />
+        <ReadingStop isOn={stops}>
+          <Trouble text={error} />
+        </ReadingStop>
       </Group>
     );
   return (

@@ -98,4 +98,28 @@ test.describe('tv', () => {
     await press('Escape', /^Resume/);
     expect(await requestsOf(timber, /wishes/)).toEqual([]);
   });
+
+  test('of several extensions from another device the remote comes past each one', async ({
+    page,
+    servers,
+    timber,
+  }) => {
+    const server = await ServerAccess.signIn(servers.Den);
+    const extensions = Object.fromEntries(
+      ['driftwood', 'noticeboard'].map((id) => [id, { at: 1, val: { manifestUrl: `${timber}/${id}` } }]),
+    );
+    await server.ask('/DisplayPreferences/quorvane-extensions?client=quorvane', {
+      method: 'POST',
+      body: { CustomPrefs: { 'ext.parts': '1', 'ext.0': JSON.stringify({ schemaVersion: 1, extensions }) } },
+    });
+    await signIn(page, 'tv');
+    await expect(page.getByText('What is going on in the house.')).toBeAttached();
+    const seen: string[] = [];
+    await expect(async () => {
+      await page.keyboard.press('ArrowDown', { delay: 80 });
+      seen.push(await page.locator(':focus').innerText());
+      expect(seen.at(-1)).toBe('Add 2 extensions');
+    }).toPass();
+    expect(seen.join()).toContain('What is going on in the house.');
+  });
 });
