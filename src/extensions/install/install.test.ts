@@ -47,6 +47,18 @@ test('what is at the typed addresses is installed, and fits the user’s librari
   expect(extensionsState().auto.driftwood).toEqual({ shelf: 'films' });
 });
 
+test('a server that stalls keeps nobody waiting for long', async () => {
+  await requestInstall([timber.url]);
+  await den.fail({ path: '/(Users/Me|UserViews)$', stall: true, times: 9 });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+  void installAll();
+  await vi.advanceTimersByTimeAsync(8000);
+  await vi.waitFor(() => expect(useInstallRequest.getState().installing).toBe(false));
+  vi.useRealTimers();
+  await den.heal();
+  expect(extensionsState().options.driftwood).toHaveProperty('shelf');
+});
+
 test('an address without an extension says why', async () => {
   await timber.update('driftwood', { name: '' });
   await requestInstall([timber.url, `${timber.url}/nowhere`, 'http://']);

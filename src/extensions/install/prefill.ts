@@ -1,16 +1,22 @@
 import { getApi } from '@/accounts/client';
 import { useSessionStore } from '@/accounts/session';
 import { getViews } from '@/api/browse';
+import { wait } from '@/basics/wait';
 import { fetchOptions, refreshAccountFacts, templateContext, whileSignedIn } from '../context';
 import type { Option } from '../format/calls';
 import type { InstalledExtension, SettingValue } from '../records';
+import { FEED_TIMEOUT_MS } from '../requests';
 import { setAuto } from '../store';
 
 const fold = (text: string) => text.toLowerCase();
 
-async function libraryNames(): Promise<string[]> {
+/** The user waits for the extension to be added: what the server doesn't tell in time it does without. */
+const inTime = <T>(answer: Promise<T>, otherwise: T): Promise<T> =>
+  Promise.race([answer, wait(FEED_TIMEOUT_MS).then(() => otherwise)]);
+
+async function libraryNames(isWanted: boolean): Promise<string[]> {
   const { session } = useSessionStore.getState();
-  if (!session) return [];
+  if (!session || !isWanted) return [];
   const views = await getViews(getApi(session.serverUrl, session.key), session.userId).catch(() => []);
   return views.map(({ Name }) => fold(Name ?? ''));
 }
@@ -18,13 +24,14 @@ async function libraryNames(): Promise<string[]> {
 /** Loads the choices of an extension's settings, and chooses what goes by the name of one of the user's libraries. */
 export async function prefill(ext: InstalledExtension): Promise<void> {
   const isSame = whileSignedIn();
-  await refreshAccountFacts();
   const wanted = (ext.manifest.contributes.settings ?? []).flatMap((setting) =>
     setting.type === 'choice' && setting.optionsSource ? { ...setting, source: setting.optionsSource } : [],
   );
+  const [libraries] = await Promise.all([
+    inTime(libraryNames(wanted.some(({ matchLibrary }) => matchLibrary)), []),
+    inTime(refreshAccountFacts(), undefined),
+  ]);
   if (!wanted.length || !isSame()) return;
-  const libraries = wanted.some(({ matchLibrary }) => matchLibrary) ? await libraryNames() : [];
-  if (!isSame()) return;
   const scopes = templateContext(ext);
   const lists: Record<string, Option[]> = {};
   const found: Record<string, SettingValue> = {};
