@@ -65,7 +65,7 @@ export function ListRow({
   const place = { minHeight, marginLeft, marginRight: beside ? 0 : marginRight, paddingHorizontal: padX };
   const told = label.filter(Boolean).join(', ');
   // A TV's page follows the focus: what can't have it might never be seen.
-  if (!onPress && !isTV)
+  if (!onPress && !onLongPress && !isTV)
     return (
       <View accessible accessibilityLabel={told} style={[styles.row, place]}>
         {content}

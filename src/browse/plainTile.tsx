@@ -103,7 +103,7 @@ export const PlainTile = memo(function PlainTile({
   );
 
   // A TV's page follows the focus: what can't have it might never be seen.
-  if (!onPress && !isTV)
+  if (!onPress && !onLongPress && !isTV)
     return (
       <View accessible accessibilityLabel={label} style={{ width }}>
         {content}

@@ -1,9 +1,11 @@
 import type { BaseItemDto, UserItemDataDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { render, screen } from '@testing-library/react';
+import { act, fireEvent, render, screen } from '@testing-library/react';
 import type { ReactElement } from 'react';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { ArtistRow } from './artistRow';
 import { EpisodeRow } from './episodeRow';
+import { ListRow } from './listRow';
+import { PlainTile } from './plainTile';
 import { canQueue } from './queueSwipe';
 import { TrackRow } from './trackRow';
 
@@ -62,6 +64,33 @@ test.each<[string, ReactElement, string, string]>([
   expect(control.getAttribute('aria-label')).toBe(label);
   // Icons are letters of a font of their own.
   expect(control.textContent?.replace(/[\uE000-\uF8FF]|[\u{F0000}-\u{FFFFF}]/gu, '')).toBe(text);
+});
+
+const openMenu = vi.fn();
+test.each<[string, ReactElement]>([
+  [
+    'tile',
+    <PlainTile
+      key=""
+      data={{ key: 'a', id: 'a', kind: 'video', title: 'Rain' }}
+      width={90}
+      onLongPress={openMenu}
+    />,
+  ],
+  [
+    'row',
+    <ListRow key="" label={['Rain']} onLongPress={openMenu}>
+      {null}
+    </ListRow>,
+  ],
+])('a %s that does nothing when it is pressed still has its menu', (_case, title) => {
+  vi.useFakeTimers();
+  openMenu.mockClear();
+  render(title);
+  fireEvent.mouseDown(screen.getByLabelText('Rain'), { button: 0, buttons: 1 });
+  act(() => vi.advanceTimersByTime(1000));
+  expect(openMenu).toHaveBeenCalledOnce();
+  vi.useRealTimers();
 });
 
 test('only what sounds can be queued, and no playlist', () => {
