@@ -154,13 +154,13 @@ function Row({
           onFocusItem={onFocus}
         />
       )}
-      placeholder={(padV) => <Placeholders shape={shape} padV={padV} titleOnArt={isOnArt} />}
+      placeholder={(padV) => <TilePlaceholders shape={shape} padV={padV} titleOnArt={isOnArt} />}
     />
   );
 }
 
 /** Keeps the row's height from the start, so that nothing jumps when the tiles come. */
-function Placeholders({
+export function TilePlaceholders({
   shape,
   padV,
   titleOnArt = false,

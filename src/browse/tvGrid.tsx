@@ -113,7 +113,11 @@ export function TvGrid<Item>({
           <TvRowScroll value={headerRows}>{header}</TvRowScroll>
         </View>
       )}
-      {rows === 0 && empty}
+      {rows === 0 && empty && (
+        <FocusCell place={focusPlace} id="empty" index={0}>
+          {empty}
+        </FocusCell>
+      )}
       <TvFocusGuide
         // At the end of what is mounted the focus waits, rather than leave the grid.
         trapUp={start > 0}

@@ -1,6 +1,8 @@
 import { memo, use } from 'react';
+import { View } from 'react-native';
 import { openItemMenu } from '@/actions/itemMenu';
 import { BillboardRows, noteHomeMove, showOnBillboard, tvFocusRest } from '@/browse/billboard';
+import { TilePlaceholders } from '@/browse/itemRow';
 import { Tile, tileAspect, tileHeight } from '@/browse/mediaTile';
 import { PlainTile } from '@/browse/plainTile';
 import { TileRow } from '@/browse/tileRow';
@@ -8,10 +10,12 @@ import type { FeedRow } from '@/extensions/feedRows';
 import { isTV } from '@/theme/flags';
 import { type TileShape, useLayout } from '@/theme/layout';
 import { useFocusPlace } from '@/tvfocus/place';
+import { LoadingFocus } from '@/ui/loadingFocus';
 import { openEntryMenu } from './entryMenu';
 import { entryTap, tileOfEntry } from './entryTaps';
 import { useExtGroup, useOpenEntry } from './useOpenEntry';
 
+const NONE: readonly FeedRow[] = [];
 const keyOf = ({ entry }: FeedRow) => entry.key;
 
 type EntryTileProps = {
@@ -72,7 +76,8 @@ export const EntryTile = memo(function EntryTile({
 type EntryRowProps = {
   extId: string;
   title: string;
-  rows: readonly FeedRow[];
+  /** Undefined while they are loading. */
+  rows: readonly FeedRow[] | undefined;
   shape: TileShape;
   onSeeAll?(): void;
   firstFocus?: boolean;
@@ -81,8 +86,9 @@ type EntryRowProps = {
 /** Entries side by side under a title. */
 export function EntryRow({ extId, title, rows, shape, onSeeAll, firstFocus = false }: EntryRowProps) {
   const onHome = use(BillboardRows);
-  const place = useFocusPlace(rows, keyOf);
-  const width = useLayout().rowTile[shape];
+  const place = useFocusPlace(rows ?? NONE, keyOf);
+  const { gutter, rowTile } = useLayout();
+  const width = rowTile[shape];
   const focusTile = ({ item }: FeedRow) => {
     if (!onHome) return;
     noteHomeMove();
@@ -108,6 +114,17 @@ export function EntryRow({ extId, title, rows, shape, onSeeAll, firstFocus = fal
           onFocus={onFocus}
           index={index}
         />
+      )}
+      placeholder={(padV) => (
+        <View>
+          <LoadingFocus
+            width={width}
+            height={width / tileAspect(shape)}
+            firstFocus={firstFocus}
+            style={{ top: padV, left: gutter }}
+          />
+          <TilePlaceholders shape={shape} padV={padV} />
+        </View>
       )}
     />
   );

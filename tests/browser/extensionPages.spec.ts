@@ -212,7 +212,7 @@ test.describe('tv', () => {
     for (const number of [2000, 1996, 1992]) await press('ArrowDown', new RegExp(`^Evening ${number}`));
   });
 
-  test('below the first entries of a list the remote finds the way to all of them', async ({
+  test('the remote finds the way below the first entries of a list, and stays with a row that is asked for again', async ({
     page,
     timber,
   }) => {
@@ -220,9 +220,11 @@ test.describe('tv', () => {
       {
         id: 'mixed',
         title: 'Mixed',
+        search: { feed: 'search' },
         sections: [
           { id: 'talks', title: 'Talks', layout: 'list', feed: 'feeds/talks' },
           { id: 'new', title: 'New', feed: 'feeds/new' },
+          { id: 'begun', title: 'Begun', feed: 'feeds/begun' },
         ],
       },
     ];
@@ -232,8 +234,14 @@ test.describe('tv', () => {
       body: JSON.stringify({ contributes: { itemActions, pages } }),
     });
     await addDriftwood(page, 'tv', timber);
+    for (const fault of [
+      { path: 'feeds/talks', delayMs: 1500, times: 1 },
+      { path: 'feeds/begun', status: 500 },
+    ])
+      await fetch(`${timber}/sandbox/faults`, { method: 'POST', body: JSON.stringify(fault) });
     await page.goto(startAddress('tv', '/ext/driftwood/mixed'));
     const focused = page.locator(':focus');
+    await expect(focused).toHaveAccessibleName('Loading');
     await expect(focused).toHaveAccessibleName(/^Bell Buoy No. 7/);
     for (const label of [
       /^Along/,
@@ -242,10 +250,14 @@ test.describe('tv', () => {
       /^The Ice Well/,
       'See all',
       /^The Tide Clock/,
+      'Try again',
     ]) {
       await page.waitForTimeout(350);
       await page.keyboard.press('ArrowDown', { delay: 60 });
       await expect(focused).toHaveAccessibleName(label);
     }
+    await fetch(`${timber}/sandbox/faults`, { method: 'DELETE' });
+    await page.keyboard.press('Enter', { delay: 60 });
+    await expect(focused).toHaveAccessibleName(/^Night in the Net Loft/);
   });
 });

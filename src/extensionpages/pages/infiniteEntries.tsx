@@ -1,5 +1,7 @@
 import type { ReactElement } from 'react';
 import { ActivityIndicator, Text, View } from 'react-native';
+import { useGrid } from '@/browse/gridList';
+import { tileAspect } from '@/browse/mediaTile';
 import { PlainGrid } from '@/browse/plainGrid';
 import { RowList } from '@/browse/rowList';
 import type { Shape } from '@/extensions/format/pages';
@@ -9,8 +11,10 @@ import { font, scaled } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
 import { sizes, spacing, type } from '@/theme/tokens';
 import { isTvModern } from '@/theme/tvLook';
+import { TvFocusGuide } from '@/tvfocus/page';
 import { Button } from '@/ui/button';
 import { Icon } from '@/ui/icon';
+import { LoadingFocus } from '@/ui/loadingFocus';
 import { GridSkeleton } from '@/ui/skeletons';
 import { tvModernState } from '@/ui/states';
 import { EntryListRow } from '../entryListRow';
@@ -31,7 +35,7 @@ export type InfiniteEntriesProps = {
   header?: ReactElement;
   /** What is said of an empty list that says nothing for itself. */
   empty: string;
-  /** On a TV the page's focus begins on the first entry. */
+  /** On a TV the page's focus begins on the first entry. Without it there is none for what is loading. */
   focusFirst?: boolean;
   onRefresh?(): unknown;
 };
@@ -54,7 +58,11 @@ export function InfiniteEntries(props: InfiniteEntriesProps) {
   const { gutter } = useLayout();
   const { rows, loadMore } = feed;
   const footer = <FeedEnd feed={feed} extensionName={extensionName} />;
-  const standIn = <NoEntries {...props} />;
+  const standIn = (
+    <TvFocusGuide autoFocus>
+      <NoEntries {...props} />
+    </TvFocusGuide>
+  );
   if (layout === 'list')
     return (
       <RowList
@@ -99,15 +107,28 @@ export function NoEntries({
   const { c } = useTheme();
   const styles = useStyles(makeStyles);
   const { gutter } = useLayout();
+  const { tileWidth } = useGrid(shape);
   const body = bodyOfFeed(feed);
   if (body === 'placeholder')
-    return layout === 'grid' ? (
-      // It brings margins of its own.
-      <View style={{ marginHorizontal: -gutter }}>
-        <GridSkeleton shape={shape} />
+    return (
+      <View>
+        {focusFirst !== undefined && (
+          <LoadingFocus
+            width={tileWidth}
+            height={tileWidth / tileAspect(shape)}
+            firstFocus={focusFirst}
+            style={styles.first}
+          />
+        )}
+        {layout === 'grid' ? (
+          // It brings margins of its own.
+          <View style={{ marginHorizontal: -gutter }}>
+            <GridSkeleton shape={shape} />
+          </View>
+        ) : (
+          <ActivityIndicator accessibilityLabel="Loading" color={c.text2} style={{ margin: spacing.xxl }} />
+        )}
       </View>
-    ) : (
-      <ActivityIndicator accessibilityLabel="Loading" color={c.text2} style={{ margin: spacing.xxl }} />
     );
   if (body === 'failed')
     return (
@@ -133,6 +154,7 @@ export function NoEntries({
           title="Reload"
           icon="arrow.clockwise"
           containerStyle={{ alignSelf: 'center' }}
+          preferredFocus={focusFirst}
           onPress={() => void feed.refresh()}
         />
       )}
@@ -141,6 +163,7 @@ export function NoEntries({
 }
 
 const makeStyles = createStyles(({ c }) => ({
+  first: { top: spacing.lg },
   state: { alignItems: 'center', gap: spacing.lg, padding: spacing.xxl },
   text: isTvModern
     ? tvModernState.message

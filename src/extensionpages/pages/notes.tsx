@@ -1,7 +1,7 @@
 import { Text, View } from 'react-native';
 import { RowHeader } from '@/browse/rowHeader';
 import type { FeedPage } from '@/extensions/entries';
-import { features } from '@/theme/flags';
+import { features, isTV } from '@/theme/flags';
 import { useLayout } from '@/theme/layout';
 import { font } from '@/theme/text';
 import { createStyles, useStyles } from '@/theme/theme';
@@ -24,10 +24,12 @@ type SectionNoteProps = PanelAction & {
   title: string;
   text: string;
   retry?: { title: string; onPress(): unknown };
+  /** On a TV the page's focus begins on the button. */
+  firstFocus?: boolean;
 };
 
 /** In place of a section's entries. */
-export function SectionNote({ extId, title, text, action, retry }: SectionNoteProps) {
+export function SectionNote({ extId, title, text, action, retry, firstFocus }: SectionNoteProps) {
   const styles = useStyles(makeStyles);
   const { gutter, sectionGap } = useLayout();
   return (
@@ -42,6 +44,7 @@ export function SectionNote({ extId, title, text, action, retry }: SectionNotePr
               variant="smallTonal"
               icon="arrow.clockwise"
               title={retry.title}
+              preferredFocus={isTV && firstFocus}
               onPress={() => void retry.onPress()}
             />
           )}

@@ -70,7 +70,10 @@ export function PageBody(props: PageBodyProps) {
           empty={`Nothing matches "${query}".`}
         />
       ) : (
-        <Sections {...props} />
+        // What takes the place of a section that was loading takes over its focus, which would go to the search.
+        <TvFocusGuide autoFocus style={styles.fill}>
+          <Sections {...props} />
+        </TvFocusGuide>
       )}
     </View>
   );

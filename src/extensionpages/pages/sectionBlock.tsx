@@ -2,11 +2,10 @@ import { View } from 'react-native';
 import { RowHeader } from '@/browse/rowHeader';
 import type { PageSection } from '@/extensions/format/pages';
 import { isTV } from '@/theme/flags';
-import { type TileShape, useLayout } from '@/theme/layout';
+import { useLayout } from '@/theme/layout';
 import { spacing } from '@/theme/tokens';
-import { TvButtonRow } from '@/tvfocus/page';
+import { TvButtonRow, TvFocusGuide } from '@/tvfocus/page';
 import { Button } from '@/ui/button';
-import { Delayed, Loading, SkeletonTile } from '@/ui/skeletons';
 import { EntryListRow } from '../entryListRow';
 import { EntryRow } from '../entryRow';
 import { type FeedState, useFeedSection } from '../feeds';
@@ -37,55 +36,43 @@ export function SectionBlock({
   const feed = useFeedSection({ extId, feed: path, refreshSeconds });
   const { rows, status, message, action, refresh } = feed;
   const shown = { extId, title, rows, onSeeAll, firstFocus };
-  switch (sectionBody({ status, count: rows.length }, mode, where)) {
-    case 'entries':
-      return mode === 'preview' && layout === 'list' ? (
-        <ListPreview {...shown} />
-      ) : (
-        <EntryRow {...shown} shape={shape} />
-      );
-    case 'failed':
-      return (
-        <SectionNote
-          extId={extId}
-          title={title}
-          text={failedText(extensionName)}
-          retry={where === 'page' ? { title: 'Try again', onPress: refresh } : undefined}
-        />
-      );
-    case 'placeholder':
-      return <Placeholder title={title} shape={shape} />;
-    case 'empty':
-      return (
-        <SectionNote
-          extId={extId}
-          title={title}
-          text={message ?? EMPTY_TEXT}
-          action={action}
-          retry={{ title: 'Reload', onPress: refresh }}
-        />
-      );
-    case 'hidden':
-      return null;
-  }
-}
-
-const PLACES = 5;
-
-function Placeholder({ title, shape }: { title: string; shape: TileShape }) {
-  const { gutter, gap, rowTile, sectionGap } = useLayout();
-  return (
-    <View style={{ marginTop: sectionGap }}>
-      <RowHeader title={title} />
-      <Delayed>
-        <Loading style={{ flexDirection: 'row', gap, marginLeft: gutter, overflow: 'hidden' }}>
-          {Array.from({ length: PLACES }, (_, at) => (
-            <SkeletonTile key={at} shape={shape} width={rowTile[shape]} />
-          ))}
-        </Loading>
-      </Delayed>
-    </View>
-  );
+  const state = sectionBody({ status, count: rows.length }, mode, where);
+  if (state === 'hidden') return null;
+  const body = () => {
+    switch (state) {
+      case 'entries':
+        return mode === 'preview' && layout === 'list' ? (
+          <ListPreview {...shown} />
+        ) : (
+          <EntryRow {...shown} shape={shape} />
+        );
+      case 'failed':
+        return (
+          <SectionNote
+            extId={extId}
+            title={title}
+            text={failedText(extensionName)}
+            retry={where === 'page' ? { title: 'Try again', onPress: refresh } : undefined}
+            firstFocus={firstFocus}
+          />
+        );
+      case 'placeholder':
+        return <EntryRow {...shown} rows={undefined} onSeeAll={undefined} shape={shape} />;
+      case 'empty':
+        return (
+          <SectionNote
+            extId={extId}
+            title={title}
+            text={message ?? EMPTY_TEXT}
+            action={action}
+            retry={{ title: 'Reload', onPress: refresh }}
+            firstFocus={firstFocus}
+          />
+        );
+    }
+  };
+  // On a TV what comes next takes over the focus of what was here: it would go back to the top of the page.
+  return <TvFocusGuide autoFocus>{body()}</TvFocusGuide>;
 }
 
 type ListPreviewProps = {
