@@ -7,9 +7,9 @@ import {
   transitionAutoSkip,
   undoneRange,
 } from '@/playback/skipRules';
-import { isLive, playerState, setPlayerState } from '@/playback/store';
+import { isLive, playerState, setPlayerState, usePlayerStore } from '@/playback/store';
 import { skipChoices } from '@/settings/skip';
-import { toast } from '@/ui/toast';
+import { toast, useToastStore } from '@/ui/toast';
 
 function ranges() {
   const { segments = [], external } = playerState().now ?? {};
@@ -22,7 +22,15 @@ function ranges() {
 
 /** Skips the parts of a title that the viewer never wants to see. */
 export class AutoSkip {
-  constructor(private readonly moveTo: (seconds: number) => void) {}
+  constructor(private readonly moveTo: (seconds: number) => void) {
+    // Once there is nothing to undo, its button goes: it would lie over the page that follows, and take a remote's focus.
+    usePlayerStore.subscribe(({ autoSkip }, before) => {
+      if (before.autoSkip.phase === 'skipped' && autoSkip.phase === 'idle' && this.toastId)
+        useToastStore.getState().hide(this.toastId);
+    });
+  }
+
+  private toastId: number | undefined;
 
   at(position: number): void {
     const { now, autoSkip, status } = playerState();
@@ -49,6 +57,7 @@ export class AutoSkip {
         icon: 'forward.fill',
         action: { label: 'Undo', onPress: () => this.send({ type: 'undo' }) },
       });
+      this.toastId = useToastStore.getState().current?.id;
     } else if (undone) this.moveTo(undone.start);
   }
 }

@@ -708,6 +708,13 @@ test('an intro is skipped by itself, and comes back when that is undone', async 
   expect(player().currentTime).toBe(101);
   videoSession().seekTo(5000);
   expect(playerState().position).toBe(999.5);
+
+  await play(film('b'), { startPositionTicks: 0 });
+  player().start();
+  player().reach(100.5);
+  expect(useToastStore.getState().current?.text).toBe('Skipped Intro');
+  await videoSession().stop();
+  expect(useToastStore.getState().current).toBeNull();
 });
 
 test('a group that takes a step keeps it from happening here', async () => {
