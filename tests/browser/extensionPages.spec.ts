@@ -109,6 +109,11 @@ test.describe('a film of an extension', () => {
     await page.goto(film);
     await button(page, 'Download').click();
     await expect(page.getByText('Kelp is already on this device')).toBeVisible();
+    await button(page, 'Play').click();
+    await plays(page, 2);
+    await page.goBack();
+    await close.click();
+    await expect(button(page, 'Resume')).toBeVisible();
     await page.goto(startAddress('phone', '/downloads'));
     await fetch(`${timber}/sandbox/faults`, {
       method: 'POST',

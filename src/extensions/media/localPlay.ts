@@ -2,6 +2,7 @@ import { finishedDownload, localExtraUri } from '@/downloads/lookups';
 import type { DownloadRecord, ExtensionSource } from '@/downloads/records';
 import { patchRecord } from '@/downloads/store';
 import type { ExternalPlayRequest, ExternalStream, PlaceState } from '@/iptv/playRequests';
+import { refreshAfterWatching } from '../refreshes';
 import { extensionsState, getExtension } from '../store';
 import { queueReport } from './reportOutbox';
 import { buildReport, isLast, sendReport } from './reports';
@@ -35,8 +36,10 @@ function offlineReports(source: ExtensionSource): ExternalStream['progress'] {
         const body = buildReport(event, mediaId, { ...report, quality: label }, true);
         const pending = { extId, url: endpoint.url, body };
         // After a change of account it waits for the one who watched.
-        if (account === extensionsState().account && (await sendReport(pending))) return;
-        if (isLast(event)) queueReport(account, pending);
+        const isTold = account === extensionsState().account && (await sendReport(pending));
+        if (!isLast(event)) return;
+        if (isTold) await refreshAfterWatching(extId);
+        else queueReport(account, pending);
       },
     }
   );

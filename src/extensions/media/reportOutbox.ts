@@ -3,6 +3,7 @@ import { isNum, isObject } from '@/basics/guards';
 import { createSerialRunner } from '@/net/gates';
 import { keep } from '@/settings/keep';
 import { whileSignedIn } from '../context';
+import { refreshAfterWatching } from '../refreshes';
 import { extensionsState } from '../store';
 import { type PendingReport, sendReport } from './reports';
 
@@ -93,6 +94,7 @@ const runner = createSerialRunner(async () => {
   const waiting = read();
   const left = (waiting[account] ?? []).filter((report) => !arrived.some((sent) => isSame(sent, report)));
   write({ ...waiting, [account]: left });
+  for (const extId of new Set(arrived.map((report) => report.extId))) void refreshAfterWatching(extId);
 });
 
 /** Sends what the extensions of the signed-in account are still to be told. */
