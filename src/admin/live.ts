@@ -1,5 +1,3 @@
-import { useIsFocused } from 'expo-router';
-import { useAppActive } from '@/platform/appState';
 import type { AdminTarget } from './useAdminAccess';
 
 export const SESSION_REFRESH_MS = 5000;
@@ -22,12 +20,6 @@ export const adminKeys = {
   devices: word('devices'),
   logs: word('logs'),
 };
-
-/** Whether the page is in front, of an app that is in front: nothing is asked again and again otherwise. */
-export function useLive(): boolean {
-  const isFocused = useIsFocused();
-  return useAppActive() && isFocused;
-}
 
 /** When a live list is to be read again: later after each failure, never while nobody looks. */
 export function refreshDelay(live: boolean, base: number, failures: number): number | false {

@@ -4,7 +4,7 @@ import {
   type UseInfiniteQueryResult,
   useInfiniteQuery,
 } from '@tanstack/react-query';
-import { useEffect, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { useApi } from '@/accounts/session';
 import { queryClient } from '@/api/cache';
 import { type FeedRow, type FeedRowPage, loadFeedPage } from '@/extensions/feedRows';
@@ -18,6 +18,7 @@ import {
   StaleSearchError,
 } from '@/extensions/feeds';
 import { useExtensions } from '@/extensions/store';
+import { useLookedAt } from '@/navigation/lookedAt';
 import { createGate } from '@/net/gates';
 
 type FeedSource = { extId: string; feed: string; refreshSeconds?: number };
@@ -50,6 +51,11 @@ function useFeedQuery(source: FeedSource | null, query: string | null, enabled: 
   const access = useApi();
   const { extId = '', feed = '', refreshSeconds } = source ?? {};
   const isOn = useExtensions(({ list }) => list.some((ext) => ext.manifest.id === extId && ext.enabled));
+  // Under another page, a film or a dark screen nobody sees what is new.
+  const isRenewed = useLookedAt() && enabled && isOn && !!refreshSeconds;
+  // All that is loaded is asked for again, page by page: the longer the list, the more seldom.
+  const periodOf = (data: { pages: unknown[] } | undefined) =>
+    (refreshSeconds ?? 0) * 1000 * Math.max(1, data?.pages.length ?? 1);
   const queryKey = feedQueryKey(access.scope, extId, feed, query);
   const hash = hashKey(queryKey);
   const result = useInfiniteQuery({
@@ -58,13 +64,18 @@ function useFeedQuery(source: FeedSource | null, query: string | null, enabled: 
     initialPageParam: null as string | null,
     getNextPageParam: (_last, pages) => nextCursor(pages),
     enabled: enabled && isOn,
-    // All that is loaded is asked for again, page by page: the longer the list, the more seldom.
-    refetchInterval: ({ state }) =>
-      refreshSeconds ? refreshSeconds * 1000 * Math.max(1, state.data?.pages.length ?? 1) : false,
+    refetchInterval: ({ state }) => isRenewed && periodOf(state.data),
     retry: (failures, error) => failures < 1 && !(error instanceof StaleSearchError),
     // Each text that somebody stops at while typing is a search of its own.
     ...(query !== null && { gcTime: SEARCH_KEPT_MS, meta: { isFleeting: true } }),
   });
+  const catchUp = useEffectEvent(() => {
+    const { data, dataUpdatedAt, refetch } = result;
+    if (data && Date.now() - dataUpdatedAt >= periodOf(data)) void refetch({ cancelRefetch: false });
+  });
+  useEffect(() => {
+    if (isRenewed) catchUp();
+  }, [isRenewed]);
   useEffect(() => () => void setTimeout(() => keepFirstPage(hash)), [hash]);
   return result;
 }

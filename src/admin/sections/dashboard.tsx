@@ -1,6 +1,7 @@
 import type { FolderStorageDto, SystemInfo, TaskInfo } from '@jellyfin/sdk/lib/generated-client/models';
 import { useQuery } from '@tanstack/react-query';
 import { Text, View } from 'react-native';
+import { useLookedAt } from '@/navigation/lookedAt';
 import { useStyles } from '@/theme/theme';
 import { radius } from '@/theme/tokens';
 import { joined } from '@/ui/format';
@@ -11,7 +12,7 @@ import { formatDiskSize } from '../formats';
 import { Card, CardGrid, ReadingRow } from '../kit/layout';
 import { Badge, Bar, Fact, SectionHeader } from '../kit/marks';
 import { length, makeAdminStyles } from '../kit/styles';
-import { adminKeys, useLive } from '../live';
+import { adminKeys } from '../live';
 import { openAdminSection } from '../navigation';
 import { isRunning, taskStatus } from '../taskRules';
 import type { AdminTarget } from '../useAdminAccess';
@@ -85,7 +86,7 @@ function Stat({ value, label }: { value: number | undefined; label: string }) {
 
 function SessionsTile({ target }: { target: AdminTarget }) {
   const styles = useStyles(makeAdminStyles);
-  const { data, isError } = useSessions(target, useLive());
+  const { data, isError } = useSessions(target, useLookedAt());
   const playing = data?.filter(({ NowPlayingItem }) => NowPlayingItem);
   const transcoding = playing?.filter(({ PlayState }) => PlayState?.PlayMethod === 'Transcode');
   return (
@@ -115,7 +116,7 @@ function SessionsTile({ target }: { target: AdminTarget }) {
 
 function TasksTile({ target }: { target: AdminTarget }) {
   const styles = useStyles(makeAdminStyles);
-  const { data, isError } = useTasks(target, useLive());
+  const { data, isError } = useTasks(target, useLookedAt());
   const running = data?.filter(isRunning) ?? [];
   return (
     <Touchable

@@ -2,6 +2,7 @@ import type { VirtualFolderInfo } from '@jellyfin/sdk/lib/generated-client/model
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { Text, View } from 'react-native';
+import { useLookedAt } from '@/navigation/lookedAt';
 import { isTV } from '@/theme/flags';
 import { useStyles } from '@/theme/theme';
 import { TvButtonRow } from '@/tvfocus/page';
@@ -16,7 +17,7 @@ import { Touchable } from '@/ui/touchable';
 import { Card, CardGrid } from '../kit/layout';
 import { Bar } from '../kit/marks';
 import { makeAdminStyles } from '../kit/styles';
-import { adminKeys, TASK_REFRESH_MS, useLive } from '../live';
+import { adminKeys, TASK_REFRESH_MS } from '../live';
 import type { RefreshMode } from '../operations';
 import { LIBRARY_SCAN_TASK_KEY } from '../taskRules';
 import type { AdminTarget } from '../useAdminAccess';
@@ -42,7 +43,7 @@ export const useLibraries = (target: AdminTarget, watch: boolean, until = 0) =>
 
 /** What the libraries hold is looked for here; how they are made is the web dashboard's. */
 export function LibrariesSection({ target }: { target: AdminTarget }) {
-  const live = useLive();
+  const live = useLookedAt();
   const [settlesAt, setSettlesAt] = useState(0);
   const { data, error, isError, refetch } = useLibraries(target, live, settlesAt);
   const { busy, run: runAction } = useAdminAction();
@@ -80,7 +81,7 @@ export function LibrariesSection({ target }: { target: AdminTarget }) {
 
 function AllLibraries({ target, busy, run }: { target: AdminTarget; busy: boolean; run: RunAction }) {
   const styles = useStyles(makeAdminStyles);
-  const { data: tasks } = useTasks(target, useLive());
+  const { data: tasks } = useTasks(target, useLookedAt());
   const scan = tasks?.find(({ Key }) => Key === LIBRARY_SCAN_TASK_KEY);
   const isScanning = scan?.State === 'Running';
   const percent = scan?.CurrentProgressPercentage ?? 0;

@@ -2,6 +2,7 @@ import type { SessionInfoDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
 import { View } from 'react-native';
+import { useLookedAt } from '@/navigation/lookedAt';
 import { useStyles } from '@/theme/theme';
 import { FocusCell, useFocusPlace } from '@/tvfocus/place';
 import { LoadingState } from '@/ui/skeletons';
@@ -11,7 +12,7 @@ import { CardGrid } from '../kit/layout';
 import { LiveNote, SectionHeader } from '../kit/marks';
 import { TextSheet } from '../kit/sheets';
 import { makeAdminStyles } from '../kit/styles';
-import { adminKeys, refreshDelay, SESSION_REFRESH_MS, useLive } from '../live';
+import { adminKeys, refreshDelay, SESSION_REFRESH_MS } from '../live';
 import { sortSessions } from '../sessionRules';
 import type { AdminTarget } from '../useAdminAccess';
 import { useAdminAction } from '../useAdminAction';
@@ -43,7 +44,7 @@ export function useSessions(target: AdminTarget, live: boolean) {
 /** Who plays what, and how. */
 export function SessionsSection({ target }: { target: AdminTarget }) {
   const styles = useStyles(makeAdminStyles);
-  const live = useLive();
+  const live = useLookedAt();
   const { data, error, isError, dataUpdatedAt, refetch } = useSessions(target, live);
   const [addressee, setAddressee] = useState<SessionInfoDto | null>(null);
   const sessions = sortSessions(data ?? []);

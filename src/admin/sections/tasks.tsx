@@ -2,6 +2,7 @@ import type { TaskInfo } from '@jellyfin/sdk/lib/generated-client/models';
 import { useQuery } from '@tanstack/react-query';
 import { Text, View } from 'react-native';
 import { confirmDestructive } from '@/actions/confirm';
+import { useLookedAt } from '@/navigation/lookedAt';
 import { isTV } from '@/theme/flags';
 import { useStyles } from '@/theme/theme';
 import { Button } from '@/ui/button';
@@ -11,7 +12,7 @@ import { formatSince, formatUntil } from '../formats';
 import { Card, CardGrid } from '../kit/layout';
 import { Badge, Bar, LiveNote, SectionHeader, type Tone } from '../kit/marks';
 import { makeAdminStyles } from '../kit/styles';
-import { adminKeys, refreshDelay, TASK_REFRESH_MS, useLive } from '../live';
+import { adminKeys, refreshDelay, TASK_REFRESH_MS } from '../live';
 import { groupTasks, isRunning, nextRun, type TaskBadge, taskStatus } from '../taskRules';
 import type { AdminTarget } from '../useAdminAccess';
 import { useAdminAction } from '../useAdminAction';
@@ -34,7 +35,7 @@ export const useTasks = (target: AdminTarget, live: boolean) =>
 /** What the server does by itself, and when. */
 export function TasksSection({ target }: { target: AdminTarget }) {
   const styles = useStyles(makeAdminStyles);
-  const live = useLive();
+  const live = useLookedAt();
   const { data, error, isError, dataUpdatedAt, refetch } = useTasks(target, live);
   if (!data) return isError ? <ErrorState error={error} onRetry={refetch} /> : <LoadingState rows={6} />;
   const groups = groupTasks(data);
