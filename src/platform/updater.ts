@@ -6,7 +6,8 @@ type Module = {
   /** Rejects what hasn't this size, digest and signature. */
   download(url: string, sha256: string, size: number, fileName: string): Promise<string>;
   openInstallSettings(): string;
-  install(file: string): void;
+  /** False where nothing installs packages. */
+  install(file: string): boolean;
   addListener(
     event: 'onProgress',
     listener: (progress: { done: number; total: number }) => void,
@@ -55,7 +56,9 @@ function findUpdater(): AppUpdater | null {
         }
       },
       openInstallSettings: () => void module.openInstallSettings(),
-      install: (file) => module.install(file),
+      install(file) {
+        if (!module.install(file)) throw new Error('This device has no installer for packages.');
+      },
     };
   } catch {
     return null;

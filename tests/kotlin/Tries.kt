@@ -1,5 +1,7 @@
 package tries
 
+import app.quorvane.device.NewPackages
+import app.quorvane.device.Refusal
 import app.quorvane.nearby.Links
 import app.quorvane.nearby.SharedFiles
 import app.quorvane.transfers.Place
@@ -12,6 +14,7 @@ import java.net.InetSocketAddress
 import java.net.Socket
 import java.net.SocketTimeoutException
 import java.net.URL
+import java.security.MessageDigest
 import java.util.concurrent.LinkedBlockingQueue
 import java.util.concurrent.TimeUnit
 import kotlin.system.exitProcess
@@ -109,10 +112,52 @@ private fun devicesTalkAndShareFiles() {
   hear("host onSocketClosed closed", "guest onSocketClosed lost")
 }
 
+private fun updatesAreKeptOnlyAsAnnounced() {
+  val folder = File.createTempFile("updates", null).apply { delete() }
+  val bytes = ByteArray(1_000_000) { it.toByte() }
+  val sum = MessageDigest.getInstance("SHA-256").digest(bytes).joinToString("") { "%02x".format(it) }
+  var asked = 0
+  val server = HttpServer.create(InetSocketAddress("127.0.0.1", 0), 0).apply {
+    createContext("/") { exchange ->
+      asked++
+      exchange.sendResponseHeaders(if (exchange.requestURI.path == "/gone") 404 else 200, bytes.size.toLong())
+      exchange.responseBody.use { it.write(bytes) }
+    }
+    start()
+  }
+  val address = "http://127.0.0.1:${server.address.port}"
+  var told = 0L
+  val packages = NewPackages(folder) { done, _ -> told = done }
+  fun load(url: String, sha256: String = sum, size: Long = 1_000_000) =
+    try {
+      packages.load(url, sha256, size, "../new.apk").length()
+    } catch (refusal: Refusal) {
+      refusal.message
+    }
+
+  expect("another sum", load(address, sha256 = sum.reversed()), "The update arrived damaged.")
+  expect("too short", load(address, size = 2_000_000), "The update arrived damaged.")
+  expect("too long", load(address, size = 10), "The update is larger than announced.")
+  expect("gone", load("$address/gone"), "The update server answered 404.")
+  expect("nobody there", load("http://127.0.0.1:1"), "The connection was lost.")
+  expect("no room", load(address, size = Long.MAX_VALUE), "There is not enough free space for the update.")
+  expect("what is left of them", folder.list()?.size, 0)
+
+  asked = 0
+  repeat(2) { expect("as announced", load(address), 1_000_000L) }
+  expect("loaded once", asked, 1)
+  expect("progress", told, 1_000_000L)
+  packages.forgetBefore(System.currentTimeMillis() + 5000)
+  expect("after the update", folder.list()?.size, 0)
+  folder.delete()
+  server.stop(0)
+}
+
 fun main() {
   try {
     headersStayWithTheirServer()
     devicesTalkAndShareFiles()
+    updatesAreKeptOnlyAsAnnounced()
   } catch (failure: Throwable) {
     failure.printStackTrace()
     exitProcess(1)

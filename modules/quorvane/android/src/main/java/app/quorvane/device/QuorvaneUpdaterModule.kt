@@ -1,7 +1,6 @@
 package app.quorvane.device
 
 import android.Manifest
-import android.content.ActivityNotFoundException
 import android.content.Context
 import android.content.Intent
 import android.content.pm.PackageManager
@@ -14,20 +13,13 @@ import expo.modules.kotlin.exception.Exceptions
 import expo.modules.kotlin.modules.Module
 import expo.modules.kotlin.modules.ModuleDefinition
 import java.io.File
-import java.io.IOException
-import java.io.InputStream
-import java.io.OutputStream
-import java.net.HttpURLConnection
-import java.net.URL
-import java.security.MessageDigest
-
-private const val TELL_EVERY = 512 * 1024L
 
 /** Lends the downloaded package to the system's installer. */
 class UpdateFiles : FileProvider()
 
 class QuorvaneUpdaterModule : Module() {
   private val context: Context get() = appContext.reactContext ?: throw Exceptions.ReactContextLost()
+  private val packages: NewPackages get() = NewPackages(File(context.cacheDir, "updates"), ::tell)
 
   override fun definition() = ModuleDefinition {
     Name("QuorvaneUpdater")
@@ -38,7 +30,7 @@ class QuorvaneUpdaterModule : Module() {
       try {
         promise.resolve(download(url, sha256, size.toLong(), fileName))
       } catch (failure: Exception) {
-        promise.reject("ERR_UPDATE", failure.message ?: "The update could not be downloaded.", failure)
+        promise.reject("ERR_UPDATE", (failure as? Refusal)?.message ?: "The update could not be downloaded.", failure)
       }
     }.runOnQueue(appContext.backgroundCoroutineScope)
     Function("openInstallSettings") { openInstallSettings() }
@@ -49,49 +41,19 @@ class QuorvaneUpdaterModule : Module() {
   private fun info(): Map<String, Any> {
     val own = context.packageManager.getPackageInfo(context.packageName, PackageManager.GET_PERMISSIONS)
     val mayInstall = own.requestedPermissions?.contains(Manifest.permission.REQUEST_INSTALL_PACKAGES) ?: false
+    packages.forgetBefore(own.lastUpdateTime)
     return mapOf("selfUpdate" to mayInstall, "versionCode" to own.versionCode, "versionName" to (own.versionName ?: ""))
   }
 
   private fun download(url: String, sha256: String, size: Long, fileName: String): String {
-    val folder = File(context.cacheDir, "updates")
-    val file = File(folder, File(fileName).name)
-    // It is here already when the user had to allow installing first.
-    if (file.length() == size && file.inputStream().use { copy(it, null, size) } == sha256) return file.path
-    folder.deleteRecursively()
-    folder.mkdirs()
-    val connection = URL(url).openConnection() as HttpURLConnection
-    connection.connectTimeout = 15_000
-    connection.readTimeout = 30_000
+    val file = packages.load(url, sha256, size, fileName)
     try {
-      if (connection.responseCode != 200) throw IOException("The update server answered ${connection.responseCode}.")
-      val found = connection.inputStream.use { from -> file.outputStream().use { copy(from, it, size) } }
-      if (file.length() != size || found != sha256) throw IOException("The update arrived damaged.")
       checkSender(file)
-    } catch (failure: IOException) {
+    } catch (refusal: Refusal) {
       file.delete()
-      throw failure
-    } finally {
-      connection.disconnect()
+      throw refusal
     }
     return file.path
-  }
-
-  /** Answers the digest of all that came. */
-  private fun copy(from: InputStream, to: OutputStream?, size: Long): String {
-    val digest = MessageDigest.getInstance("SHA-256")
-    val block = ByteArray(64 * 1024)
-    var done = 0L
-    while (true) {
-      val count = from.read(block)
-      if (count < 0) break
-      if (to != null && done / TELL_EVERY != (done + count) / TELL_EVERY) tell(done + count, size)
-      done += count
-      if (done > size) throw IOException("The update is larger than announced.")
-      digest.update(block, 0, count)
-      to?.write(block, 0, count)
-    }
-    tell(done, size)
-    return digest.digest().joinToString("") { "%02x".format(it) }
   }
 
   /**
@@ -100,14 +62,16 @@ class QuorvaneUpdaterModule : Module() {
    */
   @Suppress("DEPRECATION")
   private fun checkSender(file: File) {
-    val packages = context.packageManager
-    val offered = packages.getPackageArchiveInfo(file.path, PackageManager.GET_SIGNATURES)
-    val own = packages.getPackageInfo(context.packageName, PackageManager.GET_SIGNATURES)
-    if (offered?.packageName != own.packageName) throw IOException("This update is for another app.")
+    val system = context.packageManager
+    // Android can't read a package that wants a newer one.
+    val offered = system.getPackageArchiveInfo(file.path, PackageManager.GET_SIGNATURES)
+      ?: throw Refusal("This update needs a newer version of Android.")
+    val own = system.getPackageInfo(context.packageName, PackageManager.GET_SIGNATURES)
+    if (offered.packageName != own.packageName) throw Refusal("This update is for another app.")
     // Some versions of Android don't tell those of a file. The installer knows them.
-    val signatures = offered?.signatures?.toSet().orEmpty()
+    val signatures = offered.signatures?.toSet().orEmpty()
     if (signatures.isNotEmpty() && signatures != own.signatures?.toSet())
-      throw IOException("This update was signed by someone else. Remove the app and install it anew.")
+      throw Refusal("This update was signed by someone else. Remove the app and install it anew.")
   }
 
   private fun tell(done: Long, total: Long) =
@@ -128,15 +92,17 @@ class QuorvaneUpdaterModule : Module() {
     try {
       context.startActivity(page.addFlags(Intent.FLAG_ACTIVITY_NEW_TASK))
       true
-    } catch (missing: ActivityNotFoundException) {
+    } catch (unavailable: RuntimeException) {
+      // It is missing, or the maker of the TV keeps it to themselves.
       false
     }
 
-  private fun install(file: File) {
+  /** False on a device without an installer. */
+  private fun install(file: File): Boolean {
     val address = FileProvider.getUriForFile(context, "${context.packageName}.updates", file)
     val request = Intent(Intent.ACTION_VIEW)
       .setDataAndType(address, "application/vnd.android.package-archive")
       .addFlags(Intent.FLAG_GRANT_READ_URI_PERMISSION)
-    if (!open(request)) throw IOException("This device has no installer for packages.")
+    return open(request)
   }
 }
