@@ -89,6 +89,7 @@ export function ConfirmStep({
 const ADVICE = {
   tailscale: 'Connect to its Tailscale',
   vpn: 'Connect to its VPN',
+  home: 'Connect to its home network',
   none: 'Connect to its Tailscale or VPN, or check your internet connection,',
 };
 
@@ -101,10 +102,12 @@ export function UnreachableStep({
   onRetry: () => void;
   onLater: () => void;
 }) {
+  const isAtHome = addresses.every(({ label }) => label === 'home');
+  const way = isAtHome ? 'home' : (needsTunnel(addresses) ?? 'none');
   return (
     <>
       <StepHead title={`Cannot reach ${serverName} yet`}>
-        {`${ADVICE[needsTunnel(addresses) ?? 'none']} and tap Try again. The invite stays on this device, and ${serverName} is in your servers.`}
+        {`${ADVICE[way]} and tap Try again. The invite stays on this device, and ${serverName} is in your servers.`}
       </StepHead>
       <Button containerStyle={WIDE} title="Try again" preferredFocus onPress={onRetry} />
       <Button containerStyle={WIDE} title="Later" variant="text" onPress={onLater} />
