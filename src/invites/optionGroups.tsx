@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { use, useEffect, useRef } from 'react';
 import { View } from 'react-native';
 import { RowSeparator, TEXT_START, TextControl } from '@/servers/rowParts';
 import { isTV } from '@/theme/flags';
@@ -9,6 +9,7 @@ import { tvm, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
 import { focusView } from '@/tvfocus/engine';
 import { TvFocusGuide } from '@/tvfocus/page';
+import { TvRowScroll } from '@/tvfocus/scroll';
 import { SwitchRow } from '@/ui/settingsChoices';
 import { Group } from '@/ui/settingsRows';
 import { LABEL_TEXT } from './addressChoices';
@@ -92,15 +93,18 @@ function Libraries({ invite }: { invite: NewInvite }) {
 
 function Addresses({ invite, onWanted }: OptionGroupsProps) {
   const { c } = useTheme();
-  const { choices, isChosen, isVpn, timesMissed } = invite;
+  const { choices, isChosen, isVpn, timesMissed, libraries } = invite;
   const group = useRef<View>(null);
+  const tvPage = use(TvRowScroll);
   const top = useRef(0);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each time that one is missed, and not at each redraw
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each time that one is missed, and as the libraries above it come
   useEffect(() => {
     if (!timesMissed) return;
-    if (isTV) focusView(group.current);
-    else if (top.current) onWanted(top.current);
-  }, [timesMissed]);
+    if (isTV && group.current) {
+      focusView(group.current);
+      tvPage?.scrollTo(group.current);
+    } else if (top.current) onWanted(top.current);
+  }, [timesMissed, libraries.isPending]);
   return (
     <TvFocusGuide
       ref={group}

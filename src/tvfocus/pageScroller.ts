@@ -85,6 +85,8 @@ export class PageScroller {
     const view = this.getScrollView() as ScrollHandle | null | undefined;
     const inner = view?.getInnerViewRef();
     if (!view || !inner || !subject) return;
+    // What has just come may have made the page longer than it was last told.
+    inner.measure((_x, _y, _width, height) => this.contentChanged(height));
     subject.measureLayout(
       inner,
       (_x, top, _width, height) => this.reveal(view, top, height, subject === row),

@@ -98,7 +98,10 @@ for (const form of ['tv', 'tv-classic'] as const)
       await page.goto(startAddress(form, `/invite/${Id}`));
       await page.getByLabel('Name of the person').fill('Nora');
       await button(page, 'Send invite').press('Enter');
-      await expect(page.getByRole('checkbox', { name: /Home network$/ })).toBeFocused();
+      const address = page.getByRole('checkbox', { name: /Home network$/ });
+      await expect(address).toBeFocused();
+      await expect(page.getByRole('checkbox', { name: 'Music' })).toBeAttached();
+      await expect(address).toBeInViewport({ ratio: 1 });
       await page.keyboard.press('Enter');
       await button(page, 'Send invite').press('Enter');
       await expect(button(page, 'Done')).toBeFocused();
