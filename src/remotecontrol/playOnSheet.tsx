@@ -16,7 +16,7 @@ import { DeviceRow } from './deviceRow';
 import { useControllableSessions, useRemoteActions } from './hooks';
 import { NO_DEVICES } from './noDevices';
 import { beginPlayOn, closePlayOn, endPlayOn, openRemote, usePlayOn } from './playOn';
-import { startTicksFor, whatToSend } from './sending';
+import { leaveHere, startTicksFor, whatToSend } from './sending';
 
 /** Sends an item to another player. */
 export function PlayOnHost() {
@@ -43,7 +43,11 @@ function usePlayOnSession() {
     try {
       const items = await whatToSend(item, account);
       const ids = items.flatMap(({ Id }) => Id ?? []);
-      if (items[0]) return play(sessionId, ids, startTicksFor(items[0]));
+      if (items[0]) {
+        const ok = await play(sessionId, ids, startTicksFor(items[0]));
+        if (ok) leaveHere(ids);
+        return ok;
+      }
       toast('Nothing to play here yet.');
     } catch (error) {
       toast(describeError(error).title, { icon: 'exclamationmark.triangle' });

@@ -1,14 +1,16 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { ApiAccess } from '@/accounts/session';
 import { getItem } from '@/api/browse';
 import { fetchItems } from '@/api/lists';
 import { createPlaylist } from '@/api/playlists';
 import { remotePlay } from '@/api/remote';
 import { setPlayed } from '@/api/userData';
+import { type AudioPlayback, installPlayer, type VideoPlayback } from '@/playback/players';
+import { initialPlayerState, setPlayerState } from '@/playback/store';
 import { type Device, openDevice } from '../../tests/unit/device';
 import { type Account, startServer } from '../../tests/unit/server';
-import { startTicksFor, whatToSend } from './sending';
+import { leaveHere, startTicksFor, whatToSend } from './sending';
 
 let server: Awaited<ReturnType<typeof startServer>>;
 let user: Account;
@@ -77,4 +79,29 @@ test('an audiobook goes on where it was left, also in the third of its files', a
     ids: [third?.Id],
     at: 9e9,
   });
+});
+
+test('what plays here goes on over there, and no longer here', () => {
+  const stop = vi.fn(async () => {});
+  const pause = vi.fn();
+  installPlayer('video', () => ({ stop }) as unknown as VideoPlayback);
+  installPlayer('audio', () => ({ pause, stop }) as unknown as AudioPlayback);
+  const plays = (kind: 'audio' | 'video', item: BaseItemDto) =>
+    setPlayerState({ owner: kind, now: { kind, item } as never, playing: true, position: 90 });
+
+  const film: BaseItemDto = { Id: 'film', Type: 'Movie', UserData: { PlaybackPositionTicks: 8e8, Key: '' } };
+  plays('video', film);
+  expect(startTicksFor(film)).toBe(9e8);
+  leaveHere(['other']);
+  expect(stop).not.toHaveBeenCalled();
+  leaveHere(['film']);
+  expect(stop).toHaveBeenCalledOnce();
+
+  plays('audio', { Id: 'book', Type: 'AudioBook' });
+  leaveHere(['book']);
+  expect(stop).toHaveBeenCalledTimes(2);
+  plays('audio', { Id: 'song', Type: 'Audio', AlbumId: 'album' });
+  leaveHere(['album']);
+  expect(pause).toHaveBeenCalledOnce();
+  setPlayerState(initialPlayerState);
 });
