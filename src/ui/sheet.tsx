@@ -34,6 +34,8 @@ export type SheetProps = {
   art?: ReactNode;
   /** Every way of dismissing the sheet calls this; the owner then clears `visible`. */
   onClose: () => void;
+  /** In place of that, when something comes which nobody here has asked for. */
+  onMakeWay?: () => void;
   doneLabel?: string;
   fixedHeight?: boolean;
   children?: ReactNode;
@@ -74,11 +76,11 @@ function useSheetPhase(visible: boolean) {
 
 /** The app's one sheet: comes up from the bottom edge, on a TV in the middle. */
 export function Sheet(props: SheetProps) {
-  const { visible, onClose } = props;
+  const { visible, onClose, onMakeWay = onClose } = props;
   const { phase, send } = useSheetPhase(visible);
   // Until the sheet is up, which then hears the key itself.
   useTvBack(visible, onClose);
-  useEffect(() => (visible ? noteOpenSheet(onClose) : undefined), [visible, onClose]);
+  useEffect(() => (visible ? noteOpenSheet(onMakeWay) : undefined), [visible, onMakeWay]);
   // The owner may clear its data as it closes the sheet, which then leaves as it last looked.
   const [held, setHeld] = useState(props);
   if (visible && held !== props) setHeld(props);

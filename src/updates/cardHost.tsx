@@ -46,9 +46,12 @@ function leaveOta({ phase }: UpdateState): void {
   else closeOtaCard();
 }
 
+/** It is hidden while the player is open. */
+const comeBackLater = () => {};
+
 function Panel({ card, onClose }: { card: CardText; onClose: () => void }) {
   return (
-    <Sheet visible onClose={onClose}>
+    <Sheet visible onClose={onClose} onMakeWay={comeBackLater}>
       <View style={styles.panel}>
         <Card card={card} />
       </View>

@@ -1,5 +1,6 @@
 import { expect, type Page } from '@playwright/test';
 import { FORMS, startAddress } from './forms';
+import { ServerAccess } from './serverAccess';
 import { signIn } from './signIn';
 import { test } from './test';
 
@@ -36,6 +37,32 @@ for (const form of ['tv', 'tv-classic'] as const)
       await expect(page.getByRole('dialog', { name: 'Installing Quorvane 1.1.0 (110)' })).toBeVisible();
     });
   });
+
+test.describe('tv', () => {
+  test.use(FORMS.tv.context);
+  test('a film from a phone hides the card of an update, which is there again after it', async ({
+    page,
+    slipway,
+    servers,
+  }) => {
+    await fetch(`${slipway}/sandbox/reset`, { method: 'POST' });
+    await signIn(page, 'tv');
+    await page.goto(`${startAddress('tv', '/settings')}&releases=${slipway}&build=100`);
+    await button(page, 'Check for Updates…').press('Enter');
+    await expect(button(page, 'Install')).toBeFocused();
+    const server = await ServerAccess.signIn(servers.Den);
+    const tell = async (order: string) => {
+      const sessions = await server.ask<{ Id: string; SupportsRemoteControl: boolean }[]>('/Sessions');
+      const tv = sessions.find(({ SupportsRemoteControl }) => SupportsRemoteControl);
+      await server.ask(`/Sessions/${tv?.Id}/Playing${order}`, { method: 'POST' });
+    };
+    await tell(`?playCommand=PlayNow&itemIds=${await server.findFilm('Thaw')}`);
+    await expect(page).toHaveURL(/player/);
+    await expect(button(page, 'Install')).toHaveCount(0);
+    await tell('/Stop');
+    await expect(button(page, 'Install')).toBeFocused();
+  });
+});
 
 test.describe('phone', () => {
   test.use(FORMS.phone.context);
