@@ -1,6 +1,7 @@
 import type { BaseItemDto, SessionInfoDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { useEffect, useState } from 'react';
 import { Text, View } from 'react-native';
+import { refreshAfterPlayback } from '@/playback/staleLists';
 import { isPlaying, progressAt, remoteCommands, seekTarget, seekToFraction } from '@/remote/controls';
 import { mediaTypeOf, sessionName } from '@/remote/sessions';
 import { titleLines, useLayout } from '@/theme/layout';
@@ -29,6 +30,11 @@ export function Playing({ item, told, artHeight }: PlayingProps) {
   const id = player.Id ?? '';
   const paused = player.PlayState?.IsPaused === true;
   const line = subtitle(item);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each title, of which the server tells every other second
+  useEffect(
+    () => () => refreshAfterPlayback(mediaTypeOf(item) === 'Audio' ? 'Audio' : 'Video', item),
+    [item.Id],
+  );
 
   const seekTo = (ticks: number) => tell(playstate(id, 'Seek', ticks), { PositionTicks: ticks });
   const step = (seconds: number) => {

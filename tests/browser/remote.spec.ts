@@ -93,6 +93,8 @@ test('a film goes on at its place on the TV, and the phone is its remote', async
   await button(page, /^Stop playback on TV/).click();
   await expect(page.getByText('Nothing playing', { exact: true })).toBeVisible();
   await expect(tv).not.toHaveURL(/player/);
+  await button(page, 'Done').click();
+  await expect(button(page, /^Resume 33:/)).toBeVisible();
 });
 
 test('a series goes on with the next episode, a playlist keeps its order and an audiobook its place', async ({
