@@ -3,7 +3,7 @@ import { useSessionStore } from '@/accounts/session';
 import { secureStore } from '@/accounts/stores';
 import { startServer } from '../../tests/unit/server';
 import { decodeInvite, encodeInvite, type Invite, payloadFromText } from './inviteLink';
-import { finishJoining, joinInvite, viewFor } from './joining';
+import { finishJoining, joinInvite, passwordErrorText, setOwnPassword, viewFor } from './joining';
 import { clearPendingInvite, loadPendingInvite } from './pending';
 import { sendInvite } from './sending';
 import { DEFAULT_OPTIONS, type InviteOptions } from './sentInvites';
@@ -48,6 +48,15 @@ test('an invite is forgotten only once its account is there', async () => {
   await finishJoining(invite, step.joined);
   expect(useSessionStore.getState().session?.userName).toBe(invite.userName);
   expect(loadPendingInvite()).toBeNull();
+});
+
+test('of two devices with one invite the second hears that it was used', async () => {
+  const invite = await invited();
+  const [late, first] = [await join(invite), await join(invite)];
+  if (late.name !== 'password' || first.name !== 'password') throw new Error(late.name);
+  await setOwnPassword(first.joined, invite, 'northern lights');
+  const failure = await setOwnPassword(late.joined, invite, 'southern lights').catch((it: unknown) => it);
+  expect(passwordErrorText(failure, invite)).toMatch(/^This invite does not work any more.*Ask Sam/);
 });
 
 test('who may only watch at home hears so elsewhere, and keeps the invite', async () => {

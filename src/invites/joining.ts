@@ -53,7 +53,11 @@ async function reachInvite(
   return isOthers ? { state: 'wrong-server' } : { state: 'unreachable' };
 }
 
-function refusal(failure: unknown, { inviter, serverName }: Invite): AcceptStep {
+const usedText = ({ inviter }: Invite) =>
+  `This invite does not work any more. It was used, revoked or it expired. Ask ${inviter || 'the person who invited you'} for a new invite.`;
+
+function refusal(failure: unknown, invite: Invite): AcceptStep {
+  const { serverName } = invite;
   const { kind, title, message } = describeError(failure);
   if (kind === 'forbidden')
     return {
@@ -61,14 +65,7 @@ function refusal(failure: unknown, { inviter, serverName }: Invite): AcceptStep 
       text: `This account works only in the home network of ${serverName}. Open the invite again there.`,
       keep: true,
     };
-  const from = inviter || 'the person who invited you';
-  return {
-    name: 'failed',
-    text:
-      kind === 'auth'
-        ? `This invite does not work any more. It was used, revoked or it expired. Ask ${from} for a new invite.`
-        : `${title}. ${message}`,
-  };
+  return { name: 'failed', text: kind === 'auth' ? usedText(invite) : `${title}. ${message}` };
 }
 
 /** A link alone adds no address to a server that somebody here already uses: its keys would go there. */
@@ -116,6 +113,12 @@ export const setOwnPassword = (
     invite.password,
     password,
   );
+
+/** Whoever else has the link may have set a password meanwhile, which ends this sign-in. */
+export function passwordErrorText(failure: unknown, invite: Invite): string {
+  const { kind, title } = describeError(failure);
+  return kind === 'auth' ? usedText(invite) : `${title}. Try again.`;
+}
 
 /** The account becomes the active one. Only then is the invite forgotten: it can be opened again if this fails. */
 export async function finishJoining(invite: Invite, { url, version, result }: JoinedAccount): Promise<void> {

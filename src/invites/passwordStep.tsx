@@ -1,13 +1,12 @@
 import { useRef, useState } from 'react';
 import type { TextInput } from 'react-native';
-import { describeError } from '@/accounts/errors';
 import { goHome } from '@/navigation/goTo';
 import { ErrorText, WIDE } from '@/signin/formPage';
 import { signInErrorText } from '@/signin/login';
 import { Button } from '@/ui/button';
 import { TextField } from '@/ui/textField';
 import type { Invite } from './inviteLink';
-import { finishJoining, type JoinedAccount, setOwnPassword } from './joining';
+import { finishJoining, type JoinedAccount, passwordErrorText, setOwnPassword } from './joining';
 import { StepCard, StepHead } from './stepParts';
 
 const PASSWORD_MIN = 8;
@@ -36,7 +35,7 @@ export function PasswordStep({ invite, joined }: { invite: Invite; joined: Joine
     if (fault) return;
     isBusy.current = true;
     setSaving(true);
-    let textOf = (failure: unknown) => `${describeError(failure).title}. Try again.`;
+    let textOf = (failure: unknown) => passwordErrorText(failure, invite);
     try {
       if (change && !isChanged.current) await setOwnPassword(joined, invite, password);
       isChanged.current = change;
