@@ -51,7 +51,7 @@ test('an item is offered to those that play its kind', () => {
 });
 
 test.each<[SessionInfoDto, string, string]>([
-  [{ DeviceName: 'Den TV', Client: 'Quorvane' }, 'tv Den TV', 'Quorvane · Nothing playing'],
+  [{ DeviceName: 'AFTMM', Client: 'Quorvane' }, 'tv AFTMM', 'Quorvane · Nothing playing'],
   [{ DeviceName: ' ', Client: 'Kodi', NowPlayingItem: film }, 'tv Kodi', 'Playing Arcadia Drowned'],
   [{ DeviceName: 'Laptop', Client: 'Firefox' }, 'device Laptop', 'Firefox · Nothing playing'],
   [{ DeviceName: 'My FireTV' }, 'tv My FireTV', 'Nothing playing'],

@@ -38,8 +38,9 @@ export const sessionsFor = (sessions: readonly SessionInfoDto[], item: BaseItemD
 export const sessionName = ({ DeviceName, Client }: SessionInfoDto): string =>
   DeviceName?.trim() || Client?.trim() || 'Unknown device';
 
+/** Of this app's own devices only TVs are controlled, and many go by a name such as "AFTMM". */
 export const deviceKind = ({ DeviceName, Client }: SessionInfoDto): 'tv' | 'device' =>
-  TV_LIKE.test(`${DeviceName ?? ''} ${Client ?? ''}`) ? 'tv' : 'device';
+  Client === 'Quorvane' || TV_LIKE.test(`${DeviceName ?? ''} ${Client ?? ''}`) ? 'tv' : 'device';
 
 function nowPlayingLine({ NowPlayingItem: item, PlayState }: SessionInfoDto): string {
   if (!item) return 'Nothing playing';
