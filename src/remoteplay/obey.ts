@@ -1,6 +1,6 @@
 import { ticksToSeconds } from '@/api/ticks';
 import { activePlayback } from '@/playback/player';
-import { playerState } from '@/playback/store';
+import { isPlayerTaken, playerState } from '@/playback/store';
 import { setAppMuted, setVolumeLevel, stepAppVolume, toggleAppMute } from '@/playback/volume';
 import type { PlayOrder, RemoteCommand } from '@/remote/messages';
 import { features } from '@/theme/flags';
@@ -23,9 +23,13 @@ export async function obey(command: Exclude<RemoteCommand, PlayOrder>): Promise<
       else if (playerState().now) activePlayback.setMuted(command.muted);
       return;
     default:
-      if (playerState().now) await steer(command);
+      if (canHear(command)) await steer(command);
   }
 }
+
+/** What is still loading can be stopped, and no more. */
+const canHear = ({ kind }: Step) =>
+  kind === 'stop' ? isPlayerTaken(playerState()) : playerState().now !== null;
 
 const muteApp = (muted: boolean | 'toggle') => (muted === 'toggle' ? toggleAppMute() : setAppMuted(muted));
 

@@ -108,6 +108,17 @@ test('steps count while something plays, and those of another account’s device
   expect(steps).toEqual(['seekTo 90', 'selectSubtitle ', 'setMuted true']);
 });
 
+test('what is still looked up or loading can be stopped', async () => {
+  await server.fail({ path: '/Items', times: 1, delayMs: 300 });
+  await playOn(phone, [films[0]?.Id]);
+  await order(phone, '/Playing/Stop');
+  await new Promise((done) => setTimeout(done, 600));
+  expect(steps).toEqual([]);
+  setPlayerState({ owner: 'video', status: 'loading' });
+  await order(phone, '/Playing/Stop');
+  await vi.waitFor(() => expect(steps).toEqual(['stop']));
+});
+
 test('shows itself again after a lost line, and under the next account', async () => {
   await server.forget();
   useOnlineStore.setState({ reachable: false });

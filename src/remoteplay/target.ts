@@ -94,6 +94,7 @@ class RemoteTarget {
       return;
     }
     diag('remote', 'command', { name, ...whatToPlay(command) });
+    if (command.kind === 'stop') dropOrders();
     if (command.kind === 'play') void playOrdered(command, this.#attachment);
     else obey(command).catch((failure) => warn('command failed', failure));
   }
