@@ -101,7 +101,7 @@ export abstract class AudioTransport extends AudioPlaying {
     this.offer({ action: 'seek', position }, () => this.direct.seek(position));
   }
   skip(seconds: number): void {
-    this.seekTo(this.position() + seconds);
+    this.seekTo(controlGate.placeFor(this.position()) + seconds);
   }
   toggleShuffle(): void {
     const on = !audioState().queue.shuffle;

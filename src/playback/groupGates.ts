@@ -42,6 +42,10 @@ const setGroupPlaying = (playing: boolean | null) => {
   if (useGroupPlaying.getState().playing !== playing) useGroupPlaying.setState({ playing });
 };
 
+/** By then a group has jumped. */
+const JUMPS_WITHIN_MS = 1500;
+let jump: { to: number; askedAt: number } | null = null;
+
 let handler: ((action: ControlAction) => boolean) | null = null;
 export const controlGate = {
   get active() {
@@ -49,10 +53,18 @@ export const controlGate = {
   },
   set(next: typeof handler) {
     handler = next;
+    jump = null;
     if (!next) setGroupPlaying(null);
   },
   /** True when the group took the step: it must not be done here. */
-  intercept: (action: ControlAction): boolean => handler?.(action) ?? false,
+  intercept(action: ControlAction): boolean {
+    const isTaken = handler?.(action) ?? false;
+    if (isTaken && action.action === 'seek') jump = { to: action.position, askedAt: Date.now() };
+    return isTaken;
+  },
+  /** Where a step forward or back counts from: of several quick ones each goes on from the last. */
+  placeFor: (position: number): number =>
+    jump && Date.now() - jump.askedAt < JUMPS_WITHIN_MS ? jump.to : position,
   /** Null while this device's own player says it. */
   setPlaying: (playing: boolean | null) => setGroupPlaying(handler ? playing : null),
 };

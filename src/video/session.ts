@@ -133,7 +133,7 @@ class VideoSession implements VideoPlayback {
   }
 
   skip(seconds: number): void {
-    this.seekTo(videoPosition() + seconds);
+    this.seekTo(controlGate.placeFor(videoPosition()) + seconds);
   }
 
   setRate(rate: number): void {

@@ -122,13 +122,15 @@ test('a film that plays here goes on together, and each press holds for both', a
   await friend.post('/SyncPlay/Seek', { PositionTicks: 600e7 });
   await vi.waitFor(async () => expect(await asked()).toContain('Ready'));
   expect(screen().currentTime).toBe(600);
-  await friendIsReady(600);
+  for (const seconds of [30, 30, -10]) videoSession().skip(seconds);
+  await vi.waitFor(() => expect(screen().currentTime).toBe(650));
+  await friendIsReady(650);
   videoSession().resume();
   await plays();
-  expect(screen().currentTime).toBeCloseTo(600, 0);
+  expect(screen().currentTime).toBeCloseTo(650, 0);
   videoSession().setRate(2);
   expect([screen().playbackRate, toastText()]).toEqual([1, 'SyncPlay groups play at normal speed.']);
-  expect(await asked()).toBe('Pause Ready Unpause');
+  expect(await asked()).toMatch(/^Pause Ready Seek Seek Seek .*Unpause/);
 });
 
 test('who loads makes the others wait, and goes on where he stopped', async () => {
