@@ -192,6 +192,17 @@ test('a film that is over stands still for all, and begins anew with the next pr
   expect(screen().currentTime).toBeLessThan(3);
 });
 
+test('when whoever picked the films has gone, somebody else brings the next one', async () => {
+  const { json } = await friend.post('/SyncPlay/New', { GroupName: 'Films' });
+  const PlayingQueue = [film(1).Id, film(2).Id];
+  await friend.post('/SyncPlay/SetNewQueue', { PlayingQueue, PlayingItemPosition: 0 });
+  await app.join(json.GroupId);
+  await friend.post('/SyncPlay/Leave');
+  await plays();
+  videoSession().seekTo((film(1).RunTimeTicks ?? 0) / 1e7);
+  await vi.waitFor(() => expect(playerState().now?.item.Id).toBe(film(2).Id), 10_000);
+});
+
 test('of two quick picks the last one plays, whoever made them', async () => {
   await watchTogether();
   const pick = (place: number) =>

@@ -1,17 +1,12 @@
-import { useSessionStore } from '@/accounts/session';
 import { ticksToSeconds } from '@/api/ticks';
 import { audioState } from '@/audio/store';
 import { playerState } from '@/playback/store';
-import { togetherState } from '@/together/store';
 import type { Anchor } from '@/together/timeline';
 import type { PlayerPort } from '../playerPort';
 import type { Standing } from './standing';
 
 /** A song that begins while the group is so near to the end of the last one has followed it by itself. */
 const NEAR_END_S = 2;
-/** The others leave the next song to whoever picked the music. When that one has gone, one of them takes over, in turn. */
-const STEP_IN_MS = 3000;
-const TURN_MS = 1000;
 /** So long a song that has begun by itself waits for the group to begin it, too. */
 const RUNS_ON_MS = 1000;
 /** Until one was seen, a group's start is taken to need so many ways to the server and back, and a moment for each player. */
@@ -80,7 +75,7 @@ export class NextSong {
 
   /** The music player has begun with an entry: did it go on by itself? */
   reached(key: string): void {
-    const { target, isPicker } = this.at;
+    const { target } = this.at;
     if (!target || !this.port()) return;
     const { entries, entryIndex, repeat, playlistItemId } = target;
     const isNext = entries[entryIndex + 1]?.playlistItemId === key;
@@ -89,14 +84,7 @@ export class NextSong {
     const isAgain = repeat === 'one' && playlistItemId === key;
     const isAhead = isNext || ((isFirst || isAgain) && this.isNearEnd(playlistItemId));
     if (isAhead || playlistItemId === key) this.begin(key);
-    if (!isAhead) return;
-    if (isPicker) this.ask(playlistItemId);
-    else
-      this.at.later(STEP_IN_MS + TURN_MS * ownPlace(), () => {
-        if (this.at.target !== target) return;
-        this.at.isPicker = true;
-        this.ask(playlistItemId);
-      });
+    if (isAhead) this.at.bringNext(() => this.ask(playlistItemId));
   }
 
   private begin(key: string): void {
@@ -113,12 +101,6 @@ export class NextSong {
     const length = lengthOf(key);
     return length > 0 && (this.at.place.reached() ?? 0) > length - NEAR_END_S;
   }
-}
-
-/** Among those who are there. */
-function ownPlace(): number {
-  const { participants } = togetherState().syncplay.group ?? {};
-  return Math.max(0, participants?.indexOf(useSessionStore.getState().session?.userName ?? '') ?? 0);
 }
 
 /** Of an entry, in seconds; 0 when nobody knows. */

@@ -1,7 +1,13 @@
 import type { ApiClient } from '@/accounts/client';
+import { useSessionStore } from '@/accounts/session';
 import type { SyncPlayQueueTarget } from '@/together/serverGroups';
+import { togetherState } from '@/together/store';
 import type { Time } from '../time';
 import { GroupPlace } from './place';
+
+/** The others leave the next title to whoever picked this one. When that one has gone, one of them takes over, in turn. */
+const STEP_IN_MS = 3000;
+const TURN_MS = 1000;
 
 /** An account at the server whose group it is in. */
 export type Line = { api: ApiClient; userId: string; serverId: string };
@@ -24,10 +30,30 @@ export class Standing {
     this.place = new GroupPlace(line.api, time);
   }
 
+  /** At the end of a title one device brings the next. `isDue`: for who steps in, whether it still has to come. */
+  bringNext(bring: () => void, isDue = () => true): void {
+    if (this.isPicker) {
+      bring();
+      return;
+    }
+    const { target } = this;
+    this.later(STEP_IN_MS + TURN_MS * ownPlace(), () => {
+      if (this.target !== target || !isDue()) return;
+      this.isPicker = true;
+      bring();
+    });
+  }
+
   /** Runs unless the group was left by then. */
   later(ms: number, work: () => void): void {
     this.time.timers.setTimeout(() => {
       if (!this.isOver) work();
     }, ms);
   }
+}
+
+/** Among those who are there. */
+function ownPlace(): number {
+  const { participants } = togetherState().syncplay.group ?? {};
+  return Math.max(0, participants?.indexOf(useSessionStore.getState().session?.userName ?? '') ?? 0);
 }

@@ -171,11 +171,16 @@ export class GroupSteps {
 
   /** Nobody tells a group that its title is over; whoever joined later would stand behind the end. */
   ended(): void {
-    const { target, isPicker } = this.at;
-    if (!target || !isPicker) return;
-    const hasMore = target.entryIndex + 1 < target.entries.length;
-    const goesOn =
-      hasMore && (playerState().now?.kind === 'audio' || usePlaybackSettings.getState().autoplayNext);
-    void (goesOn ? this.next() : askGroup(this.at.line.api, 'Pause')).catch(() => {});
+    const { target, isPicker, place, line } = this.at;
+    if (!target) return;
+    const { current } = place.follower;
+    const { now } = playerState();
+    // The player of whoever picked the title has gone on to what follows it by itself.
+    const hasMore = target.entryIndex + 1 < target.entries.length || (!isPicker && !!now?.next);
+    const goesOn = hasMore && (now?.kind === 'audio' || usePlaybackSettings.getState().autoplayNext);
+    this.at.bringNext(
+      () => void (goesOn ? this.next() : askGroup(line.api, 'Pause')).catch(() => {}),
+      () => place.follower.current === current,
+    );
   }
 }
