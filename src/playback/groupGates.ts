@@ -87,6 +87,9 @@ export const groupAutoplays = (): boolean =>
 
 export const togglePauses = (playing: boolean): boolean => useGroupPlaying.getState().playing ?? playing;
 
+/** Then the players say so at their top. */
+export const useInGroupPlay = (): boolean => useGroupPlaying(({ playing }) => playing !== null);
+
 /** Whether the play button shows "pause". */
 export function useShowsPause(): boolean {
   const group = useGroupPlaying((state) => state.playing);

@@ -11,7 +11,7 @@ import { scheduleOnRN } from 'react-native-worklets';
 import { StatusBar } from '@/platform/colorScheme';
 import { KeyInputView } from '@/platform/keyInput';
 import { OWNS_MEDIA_KEYS } from '@/platform/tv';
-import { useShowsPause } from '@/playback/groupGates';
+import { useInGroupPlay, useShowsPause } from '@/playback/groupGates';
 import { isLive, playerState, usePlayerStore } from '@/playback/store';
 import { easing } from '@/theme/easing';
 import { isTV } from '@/theme/flags';
@@ -53,7 +53,7 @@ export function PlayerScreen() {
   usePresence();
   useScreenTimers();
   const controlsVisible = usePlayerScreen((state) => state.controlsVisible);
-  const { narrow } = usePlayerInsets();
+  const toastOffset = useToastOffset();
   const dragY = useSharedValue(0);
   const turn = useTurnFade(useWindowFrame());
   return (
@@ -63,15 +63,23 @@ export function PlayerScreen() {
         <Picture />
         {!isTV && <TouchLayer dragY={dragY} />}
         <Overlays turn={turn} />
-        <ToastHost overlay offset={narrow ? TOAST_OFFSET + spacing.xxl : TOAST_OFFSET} />
+        <ToastHost overlay offset={toastOffset} />
       </Frame>
       <OptionSheets />
     </ThemeContext>
   );
 }
 
-/** Toasts stand below the top bar, which has a row more in a narrow window. */
 const TOAST_OFFSET = player.closeSize + 2 * spacing.sm + spacing.xxxl;
+const PILL_ROOM = 44;
+
+/** Toasts stand below the top bar, which has a row more in a narrow window, and there another for who watches together. */
+function useToastOffset(): number {
+  const { narrow } = usePlayerInsets();
+  const isInGroup = useInGroupPlay();
+  if (!narrow) return TOAST_OFFSET;
+  return TOAST_OFFSET + spacing.xxl + (isInGroup ? PILL_ROOM : 0);
+}
 const MOUSE_WAKES_EVERY_MS = 400;
 
 /** Follows a finger that pulls the player down, and hears keys, remote and mouse. */
