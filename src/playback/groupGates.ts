@@ -62,7 +62,7 @@ export const controlGate = {
     if (isTaken && action.action === 'seek') jump = { to: action.position, askedAt: Date.now() };
     return isTaken;
   },
-  /** Where a step forward or back counts from: of several quick ones each goes on from the last. */
+  /** Where this device wants the title to be: a jump that the group was asked for counts already. */
   placeFor: (position: number): number =>
     jump && Date.now() - jump.askedAt < JUMPS_WITHIN_MS ? jump.to : position,
   /** Null while this device's own player says it. */
