@@ -67,6 +67,9 @@ function TogetherSheet() {
   );
 }
 
+/** The server tells nobody of a new group. */
+const LOOK_EVERY_MS = 10_000;
+
 /** While nothing is joined yet, the sheet looks for what there is. In a pocket that would only cost the battery. */
 function useLobby(isOpen: boolean, isSignedIn: boolean, offline: boolean): void {
   const isActive = useAppActive();
@@ -77,7 +80,11 @@ function useLobby(isOpen: boolean, isSignedIn: boolean, offline: boolean): void 
       return;
     }
     if (nearbySupported) void nearby().browse();
-    if (syncPlaySupported && isSignedIn && !offline) void syncPlay().refreshGroups();
+    if (!syncPlaySupported || !isSignedIn || offline) return;
+    const look = () => void syncPlay().refreshGroups();
+    look();
+    const timer = setInterval(look, LOOK_EVERY_MS);
+    return () => clearInterval(timer);
   }, [isOpen, isActive, isSignedIn, offline]);
 }
 

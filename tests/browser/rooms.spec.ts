@@ -53,11 +53,13 @@ test('an evening on two sofas: a phone by touch, a tablet by keys', async ({ pag
   const episode = await (await ServerAccess.signIn(servers.Den)).find('Episode', 'Low Water');
   const both = [ana, ben];
 
+  await ben.press('Together');
+  await ben.sees('No sessions yet');
   await page.goto(startAddress('phone', `/item/${episode}`));
   await ana.press('Watch together');
   await ana.press('Start a session with “Low Water”');
   await ana.press('Start');
-  // It shows on Home without a touch.
+  // It shows without a touch.
   await ben.press("Join admin's group");
   await areTogether(both, true);
 

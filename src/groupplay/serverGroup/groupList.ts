@@ -12,10 +12,10 @@ const looks = createGate();
 
 export async function fetchGroups(api: ApiClient): Promise<void> {
   const look = looks.begin();
-  setSyncPlayView({ loading: true, error: null });
+  setSyncPlayView({ loading: true });
   try {
     const groups = (await getGroups(api)).flatMap((info) => groupView(info) ?? []);
-    if (looks.current(look)) setSyncPlayView({ groups, loading: false });
+    if (looks.current(look)) setSyncPlayView({ groups, loading: false, error: null });
   } catch (failure) {
     if (looks.current(look)) setSyncPlayView({ loading: false, error: describeError(failure).title });
   }
