@@ -147,6 +147,17 @@ test('who loads makes the others wait, and goes on where he stopped', async () =
   expect(screen().playbackRate).toBe(1);
 });
 
+test('after a jump nobody starts before the slowest has loaded', async () => {
+  await watchTogether();
+  await friend.post('/SyncPlay/Seek', { PositionTicks: 600e7 });
+  await vi.waitFor(() => expect(screen().currentTime).toBe(600));
+  await new Promise((done) => setTimeout(done, 100));
+  screen().load(800);
+  await friendIsReady(600);
+  await plays();
+  expect(await asked()).toBe('Buffering Ready');
+});
+
 test('a pause while somebody loads holds where everybody stands', async () => {
   await watchTogether();
   await friend.post('/SyncPlay/Buffering', { When: new Date(), PlaylistItemId: entry });

@@ -21,6 +21,7 @@ import { showTitle } from './shownGroup';
 
 const READY_WITHIN_MS = 30_000;
 const FOLLOWS_WITHIN_MS = 2500;
+const LOOK_AGAIN_MS = 50;
 const NO_FILM = 'The group item could not be played here.';
 const NO_MUSIC = 'The group queue could not be played here.';
 
@@ -130,8 +131,11 @@ export class GroupPlayer {
     const wait = this.waits.begin();
     // At its end a player loads no more, and can start again at once.
     if (playerState().status !== 'ended') await this.isReady();
-    // One that loads for longer tells by itself when it has.
-    if (this.waits.current(wait) && !this.loading && this.port && !this.port.isBuffering()) this.on.ready();
+    if (!this.waits.current(wait) || this.loading || !this.port) return;
+    // One that loads for longer tells by itself when it has. Until that shows nothing is said: the others would start.
+    if (this.port.isBuffering()) return;
+    if (playerState().status !== 'buffering') this.on.ready();
+    else this.time.timers.setTimeout(() => this.waits.current(wait) && void this.settle(), LOOK_AGAIN_MS);
   }
 
   private isReady(after?: NowPlaying | null): Promise<boolean> {
