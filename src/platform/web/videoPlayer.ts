@@ -57,6 +57,8 @@ export class WebVideoPlayer extends Emitter<VideoPlayerEvents> implements VideoP
       for (const event of events.split(' ')) element.addEventListener(event, act);
     };
     on('waiting', () => this.setStatus('loading'));
+    // While it is paused a browser doesn't say that it has to load first.
+    on('seeking', () => element.readyState < HTMLMediaElement.HAVE_FUTURE_DATA && this.setStatus('loading'));
     on('canplay', () => this.setStatus('readyToPlay'));
     on('playing pause waiting ended emptied', () => this.notePlaying());
     on('ended', () => this.tell('playToEnd'));
