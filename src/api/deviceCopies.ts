@@ -1,9 +1,12 @@
 import type { BaseItemDto, BaseItemKind } from '@jellyfin/sdk/lib/generated-client/models';
 import type { QueryFunctionContext, QueryKey } from '@tanstack/react-query';
-import { downloadedTitles } from '@/downloads/shelf';
+import type { AccountScope } from '@/accounts/book';
+import { downloadedChildren, downloadedTitles } from '@/downloads/shelf';
 import { serverOrLocal, useOnlineStore } from '@/net/reachability';
 import { withNewestPlaces } from '@/outbox/newestPlace';
 import { isMakeshift, noteMakeshift } from './askAgain';
+import { queryClient, queryKeys } from './cache';
+import { SHOW_TYPES } from './itemTypes';
 import type { ItemPage } from './lists';
 
 // What was taken along answers for the server while that can't be reached.
@@ -48,3 +51,18 @@ export const pageOrDevice = (
     const items = pageParam > 0 || isKnown ? [] : downloadedTitles(types);
     return items.length ? { items, total: items.length, startIndex: 0 } : null;
   });
+
+const isSpecial = ({ ParentIndexNumber }: BaseItemDto) => ParentIndexNumber === 0;
+
+/** What a show, season or collection goes on with: where the server last said, if that is here, too. */
+export function nextOnDevice(scope: AccountScope, { Id, Type }: BaseItemDto): BaseItemDto | null {
+  const saved = SHOW_TYPES.includes(Type) ? (downloadedChildren(Id) ?? []) : [];
+  const titles = withNewestPlaces(scope.userId, [
+    ...saved.filter((title) => !isSpecial(title)),
+    ...saved.filter(isSpecial),
+  ]);
+  const [told] = queryClient.getQueryData<BaseItemDto[]>(queryKeys.nextUp(scope, Id)) ?? [];
+  const from = titles.findIndex((title) => title.Id === told?.Id);
+  const isNew = ({ UserData }: BaseItemDto) => !UserData?.Played;
+  return titles.slice(Math.max(0, from)).find(isNew) ?? titles.find(isNew) ?? titles[0] ?? null;
+}

@@ -2,6 +2,7 @@ import type { MediaType } from '@jellyfin/sdk/lib/generated-client/models';
 import { useQueries, useQuery } from '@tanstack/react-query';
 import { type ApiAccess, useApi } from '@/accounts/session';
 import { queryKeys } from './cache';
+import { nextOnDevice, orDevice } from './deviceCopies';
 import {
   getGenreVideos,
   getLatest,
@@ -25,9 +26,14 @@ export function useResume(mediaType: MediaType) {
 
 export function useNextUp(seriesId?: string) {
   const { api, userId, scope } = useApi();
+  const queryKey = queryKeys.nextUp(scope, seriesId);
+  const find = () => {
+    const next = seriesId ? nextOnDevice(scope, { Id: seriesId, Type: 'Series' }) : null;
+    return next && [next];
+  };
   return useQuery({
-    queryKey: queryKeys.nextUp(scope, seriesId),
-    queryFn: () => getNextUp(api, userId, seriesId),
+    queryKey,
+    ...orDevice(queryKey, userId, () => getNextUp(api, userId, seriesId), find),
   });
 }
 

@@ -3,6 +3,8 @@ import { errorText } from '@/accounts/errors';
 import type { ApiAccess } from '@/accounts/session';
 import { isAudioItem } from '@/api/itemTypes';
 import { getPlaylistEntries } from '@/api/playlists';
+import { downloadedChildren } from '@/downloads/shelf';
+import { serverOrLocal } from '@/net/reachability';
 import { player } from '@/playback/player';
 import { toast } from '@/ui/toast';
 
@@ -28,7 +30,10 @@ export async function playItem(item: BaseItemDto, { api, userId }: ApiAccess): P
   // Both players find the titles of a container themselves, but not the videos of a playlist.
   if (item.Type !== 'Playlist' || isAudioItem(item)) return player.play({ item });
   try {
-    const entries = await getPlaylistEntries(api, userId, item.Id ?? '');
+    const entries = await serverOrLocal(
+      () => getPlaylistEntries(api, userId, item.Id ?? ''),
+      () => downloadedChildren(item.Id),
+    );
     if (entries.length) playEntries(item, entries);
     else warn('This playlist is empty');
   } catch (error) {

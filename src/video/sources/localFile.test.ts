@@ -266,3 +266,27 @@ test('without its server a film in two files goes on with the second, and is lef
   await settle();
   expect([playerState().now?.item.Id, player().currentTime]).toEqual(['second', 600]);
 });
+
+test('without its server a show plays from the device, one episode after the other', async () => {
+  const episodes = [0, 1, 2].map(
+    (number): BaseItemDto => ({
+      Id: `episode ${number}`,
+      Type: 'Episode',
+      SeriesId: 'show',
+      // The first one is a special.
+      ParentIndexNumber: Math.min(number, 1),
+      IndexNumber: number,
+      RunTimeTicks: 1000e7,
+    }),
+  );
+  replaceDownloads(Object.fromEntries(episodes.map((item) => [item.Id, savedRecord(item)])), {});
+  useOnlineStore.setState({ reachable: false });
+  for (const id of ['episode 1', 'episode 2', 'episode 0']) {
+    await videoSession().play({ item: { Id: 'show', Type: 'Series' } });
+    await settle();
+    expect(playerState().now?.item.Id).toBe(id);
+    player().start();
+    player().reach(995);
+    await videoSession().stop();
+  }
+});

@@ -3,10 +3,11 @@ import { isAstray } from '@/accounts/gatekeeper';
 import { useSessionStore } from '@/accounts/session';
 import { getItem } from '@/api/browse';
 import { queryClient, queryKeys } from '@/api/cache';
+import { nextOnDevice } from '@/api/deviceCopies';
 import { getText, resolvePlayable, stopEncoding } from '@/api/playback';
 import { secondsToTicks, ticksToSeconds } from '@/api/ticks';
 import { finishedDownload } from '@/downloads/lookups';
-import { isNetworkError, isOffline } from '@/net/reachability';
+import { isNetworkError, isOffline, serverOrLocal } from '@/net/reachability';
 import { chaptersOf } from '@/playback/chapters';
 import { type PlayContext, playContext } from '@/playback/context';
 import { playRouter } from '@/playback/groupGates';
@@ -82,7 +83,13 @@ export class ServerTitle implements VideoSource {
     if (saved) return saved;
     const context = playContext();
     const { api, scope } = context;
-    const playable = still(await resolvePlayable(api, scope.userId, this.request.item));
+    const { item: picked } = this.request;
+    const playable = still(
+      await serverOrLocal(
+        () => resolvePlayable(api, scope.userId, picked),
+        () => nextOnDevice(scope, picked),
+      ),
+    );
     if (!playable?.Id) throw new Error('Nothing to play here yet.');
     const savedPart = still(await this.choose(playable));
     if (savedPart) return savedPart;
