@@ -123,7 +123,7 @@ export function Title({ item, centered = false, big = false, modern = false }: T
     <View>
       <Text
         accessibilityRole="header"
-        maxFontSizeMultiplier={TITLE_GROWTH}
+        maxFontSizeMultiplier={big ? TITLE_GROWTH : undefined}
         numberOfLines={(modern ? 2 : 3) + (isLong ? 1 : 0)}
         style={[text, scriptStyle(name, StyleSheet.flatten(text), !centered), { color: c.text }]}
       >
