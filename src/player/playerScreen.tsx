@@ -32,7 +32,7 @@ import { hearKeyboard } from './keyboard';
 import { usePresence } from './leaving';
 import { selectLive } from './live';
 import { ZapBanner } from './liveParts';
-import { usePlayerInsets } from './metrics';
+import { transportSizes, usePlayerInsets } from './metrics';
 import { OptionSheets } from './optionSheets';
 import { PromptArea, usePrompt } from './prompts';
 import { hearRemote, pressKey } from './remoteKeys';
@@ -141,6 +141,9 @@ function Overlays({ turn }: { turn: SharedValue<number> }) {
   const [promptTop, setPromptTop] = useState(height);
   const clearOfControls = bottom + (raised ? controlsHeight : spacing.xl);
   const clearOfPrompt = prompt?.type === 'next' || narrow ? height - promptTop + spacing.sm : 0;
+  // A TV's card leaves them no room below the transport buttons.
+  const isFull = isTV && raised && prompt?.type === 'next';
+  const clearOfTransport = isFull ? (height + transportSizes.play) / 2 + spacing.sm : 0;
   return (
     <>
       {isTV && owner === 'layer' && <PressLayer />}
@@ -155,7 +158,9 @@ function Overlays({ turn }: { turn: SharedValue<number> }) {
       )}
       <Animated.View style={[StyleSheet.absoluteFill, styles.untouched, turning]}>
         {/* The preview of the seek bar takes their place. */}
-        {!scrubbing && <SubtitleOverlay bottom={Math.max(clearOfControls, clearOfPrompt)} />}
+        {!scrubbing && (
+          <SubtitleOverlay bottom={Math.max(clearOfControls, clearOfPrompt, clearOfTransport)} />
+        )}
       </Animated.View>
       <PromptArea
         prompt={prompt}
