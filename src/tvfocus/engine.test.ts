@@ -6,14 +6,16 @@ type Engine = typeof import('./engine');
 let engine: Engine;
 /** What was asked for the focus, in order. */
 let asked: string[];
+let textField: object | null;
 const view = (name: string) => ({ name }) as unknown as View;
 
 beforeEach(async () => {
   vi.resetModules();
   vi.useFakeTimers();
   asked = [];
+  textField = null;
   vi.doMock('@/platform/device', () => ({ isTV: true }));
-  vi.doMock('@/platform/textInput', () => ({ focusedTextInput: () => null }));
+  vi.doMock('@/platform/textInput', () => ({ focusedTextInput: () => textField }));
   vi.doMock('@/platform/tv', () => ({
     requestTVFocus: (to: unknown) => {
       asked.push((to as { name: string }).name);
@@ -87,6 +89,20 @@ test('a first-focus control that comes late takes the focus only before any key'
   engine.notePreferredControl(home.page, view('trailer'), true);
   vi.advanceTimersByTime(60);
   expect(asked).toEqual(['play']);
+});
+
+test('a text field that a key led into keeps the focus while its page still opens', () => {
+  const search = openScreen('search');
+  vi.advanceTimersByTime(60);
+  focusControl(search.page, 'all');
+  engine.noteControlFocus(search.page, false);
+  textField = {};
+  engine.noteRemoteKey('up');
+  asked = [];
+  search.tell('focus');
+  search.tell('transitionEnd');
+  vi.advanceTimersByTime(60);
+  expect(asked).toEqual([]);
 });
 
 test('a key that is still held down has moved the focus on for good', () => {

@@ -76,6 +76,8 @@ let menuFocusedAt = 0;
 /** Until then keys are meant for the page that OK opens, though the focus has fallen into the menu meanwhile. */
 let opensUntil = 0;
 let lastKey = NO_KEY;
+/** When the page in front came there. */
+let activeSince = 0;
 let controlFocused = false;
 let focusPage: TvPageHandle | null = null;
 const mountClaims = new Set<TvPageHandle>();
@@ -123,6 +125,11 @@ const mayKeyBeDown = (page: TvPageHandle) =>
   !hasLostFocus() &&
   now() - menuFocusedAt < KEY_TOLD_MS;
 
+const MOVES: (TvKeyName | null)[] = ['left', 'right', 'up', 'down'];
+
+/** A key led into a text field since the page came, and no guide remembers those. */
+const hasMovedIntoText = () => textFieldFocused() && MOVES.includes(lastKey.key) && lastKey.at > activeSince;
+
 export function isMenuFocused(): boolean {
   return menuFocused;
 }
@@ -162,6 +169,7 @@ export function claimFocus(
     // The viewer may have moved on since, with a key that is told only when it is let go.
     if (reason === 'firstFocusMounted' && page.isServed.current) return;
     const isOpening = reason === 'open' || reason === 'return';
+    if (isOpening && hasMovedIntoText()) return;
     if (!isOpening && mayKeyBeDown(page)) {
       claimFocus(page, reason, KEY_TOLD_MS);
       return;
@@ -198,6 +206,7 @@ export function followScreen(page: TvPageHandle, navigation: PageNavigation): ()
   const claim = () => claims.push(claimFocus(page, page.hadFocus.current ? 'return' : 'open', 0));
   const gain = () => {
     if (!page.hadFocus.current) page.openedAt.current = now();
+    if (tvPages.active() !== page) activeSince = now();
     tvPages.focus(page);
     claim();
   };
