@@ -28,7 +28,7 @@ export type ItemRowProps = {
   tileTitle?(item: BaseItemDto): string | null | undefined;
   /** Null hides the second line; undefined leaves the tile its own. */
   tileSubtitle?(item: BaseItemDto): string | null | undefined;
-  /** On a TV the row begins at this item. */
+  /** The row begins at this item. */
   startAt?: number;
   /** Only on phones and tablets. */
   titleOnArt?: boolean;

@@ -7,7 +7,7 @@ import { tvFocusBleed, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
 import type { FocusPlace } from '@/tvfocus/place';
 import { TvShelf, useRowFade } from '@/tvfocus/shelf';
-import { FlashList } from '@/ui/flashList';
+import { FlashList, type FlashListRef } from '@/ui/flashList';
 import { BillboardRows } from './billboard';
 import { MODERN_HEADER_GAP, RowHeader } from './rowHeader';
 
@@ -19,7 +19,7 @@ export type TileRowProps<Item> = {
   keyOf(item: Item, index: number): string;
   /** Of useFocusPlace for these items. */
   place: FocusPlace;
-  /** On a TV the row begins at this tile. */
+  /** The row begins at this tile. */
   startAt?: number;
   width: number;
   /** Of a tile with what stands under it. */
@@ -103,11 +103,17 @@ function TouchTileRow<Item>({
   onSeeAll,
   items,
   keyOf,
+  startAt,
   width,
   renderTile,
   placeholder,
 }: TileRowProps<Item>) {
   const { gap, gutter, sectionGap } = useLayout();
+  const list = useRef<FlashListRef<Item>>(null);
+  // The list's own way to begin there takes no margin before the tile.
+  const begin = () => {
+    if (startAt) list.current?.scrollToOffset({ offset: startAt * (width + gap), animated: false });
+  };
   return (
     <View style={{ marginTop: sectionGap }}>
       <RowHeader title={title} onSeeAll={onSeeAll} />
@@ -116,6 +122,8 @@ function TouchTileRow<Item>({
           horizontal
           data={items}
           rowSize={width + gap}
+          ref={list}
+          onLoad={begin}
           keyExtractor={keyOf}
           showsHorizontalScrollIndicator={false}
           decelerationRate="fast"

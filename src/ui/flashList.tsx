@@ -4,6 +4,8 @@ import { type FlashListProps, type FlashListRef, FlashList as PlainFlashList } f
 import { RecyclerViewManager } from '@shopify/flash-list/dist/recyclerview/RecyclerViewManager';
 import type { Ref } from 'react';
 
+export type { FlashListRef };
+
 const NOWHERE = { x: 0, y: 0, width: 0, height: 0 };
 
 /** The package asks for the places of rows that have just gone, and would throw. */

@@ -85,6 +85,11 @@ test.describe('phone', () => {
     });
   });
 
+  test('an episode’s page shows the one that follows', async ({ page, servers }) => {
+    await openItem(page, 'phone', servers.Den, 'Episode', 'Undertow');
+    await expect(button(page, 'The Gate, S2 · E8')).toBeInViewport({ ratio: 0.5 });
+  });
+
   test('a switch shows its new state at once, and the truth when the server refuses', async ({
     page,
     servers,
