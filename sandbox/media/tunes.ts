@@ -18,6 +18,12 @@ export type Sound = Float32Array;
 export const silence = (length: number): Sound => new Float32Array(length);
 const pitch = (note: number) => 440 * 2 ** ((note - 69) / 12);
 
+// A song takes tens of millions of sines, and tests wait for its sound: they stand in tables.
+const PLACES = 8192;
+const SINES = Float32Array.from({ length: PLACES }, (_, at) => Math.sin((2 * Math.PI * at) / PLACES));
+const SWELL = SINES.slice(0, PLACES / 2).map((height) => height ** 0.7);
+const sin = (angle: number): number => SINES[((angle * PLACES) / (2 * Math.PI)) & (PLACES - 1)] ?? 0;
+
 /** Adds one tone; what rings past the end comes in again at the beginning. */
 export const tone = (
   into: Sound,
@@ -33,15 +39,15 @@ export const tone = (
     const t = i / length;
     const shape =
       colour === 'soft'
-        ? Math.sin(Math.PI * t) ** 0.7
+        ? (SWELL[Math.floor(t * SWELL.length)] ?? 0)
         : Math.min(1, i / 200) * Math.exp(-t * (colour === 'pluck' ? 6 : 3));
     const p = i * step;
     const wave =
       colour === 'soft'
-        ? Math.sin(p) + 0.3 * Math.sin(2 * p + Math.sin(i / 9000)) + 0.2 * Math.sin(p * 1.003)
+        ? sin(p) + 0.3 * sin(2 * p + sin(i / 9000)) + 0.2 * sin(p * 1.003)
         : colour === 'pluck'
-          ? Math.sin(p + 1.6 * Math.exp(-t * 9) * Math.sin(2 * p))
-          : Math.sin(p) + 0.25 * Math.sin(2 * p);
+          ? sin(p + 1.6 * Math.exp(-t * 9) * sin(2 * p))
+          : sin(p) + 0.25 * sin(2 * p);
     const place = (at + i) % into.length;
     into[place] = (into[place] ?? 0) + wave * shape * level;
   }
@@ -54,7 +60,7 @@ const drum = (into: Sound, at: number, kind: 'kick' | 'hat' | 'snare', luck: Cha
     const noise = luck.next() * 2 - 1;
     const wave =
       kind === 'kick'
-        ? Math.sin(2 * Math.PI * (45 * (i / RATE) + 9 * (1 - Math.exp(-t * 12)))) * 0.5
+        ? sin(2 * Math.PI * (45 * (i / RATE) + 9 * (1 - Math.exp(-t * 12)))) * 0.5
         : noise * (kind === 'hat' ? 0.06 : 0.14);
     const place = (at + i) % into.length;
     into[place] = (into[place] ?? 0) + wave * Math.exp(-t * 7);
