@@ -1,4 +1,5 @@
 import type { BaseItemDto, SessionInfoDto, TranscodingInfo } from '@jellyfin/sdk/lib/generated-client/models';
+import { byAlphabet } from '@/basics/alphabet';
 import { episodeLabel, joined } from '@/ui/format';
 import { formatBitrate, timeOf } from './formats';
 
@@ -106,7 +107,7 @@ const placeOf = ({ UserName, DeviceName, Id }: SessionInfoDto) => `${UserName} $
  */
 export const sortSessions = (sessions: readonly SessionInfoDto[]): SessionInfoDto[] =>
   [...sessions].sort((a, b) => {
-    if (a.NowPlayingItem && b.NowPlayingItem) return placeOf(a).localeCompare(placeOf(b));
+    if (a.NowPlayingItem && b.NowPlayingItem) return byAlphabet(placeOf(a), placeOf(b));
     if (a.NowPlayingItem || b.NowPlayingItem) return a.NowPlayingItem ? -1 : 1;
     const [timeA, timeB] = [timeOf(a.LastActivityDate), timeOf(b.LastActivityDate)];
     return timeA === null || timeB === null ? 0 : timeB - timeA;

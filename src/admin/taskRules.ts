@@ -1,5 +1,6 @@
 import type { TaskInfo, TaskTriggerInfo } from '@jellyfin/sdk/lib/generated-client/models';
 import { timeNow } from '@/accounts/clock';
+import { byAlphabet } from '@/basics/alphabet';
 import { timeOf } from './formats';
 
 /** The task that scans all libraries, whatever the server's language calls it. */
@@ -78,7 +79,7 @@ export function groupTasks(tasks: readonly TaskInfo[]): TaskGroup[] {
   return [...groups]
     .map(([category, own]) => ({
       category,
-      tasks: own.sort((a, b) => (a.Name ?? '').localeCompare(b.Name ?? '')),
+      tasks: own.sort((a, b) => byAlphabet(a.Name, b.Name)),
     }))
-    .sort((a, b) => a.category.localeCompare(b.category));
+    .sort((a, b) => byAlphabet(a.category, b.category));
 }

@@ -1,5 +1,6 @@
 import type { BaseItemDto, BaseItemKind } from '@jellyfin/sdk/lib/generated-client/models';
 import { useSessionStore } from '@/accounts/session';
+import { byAlphabet } from '@/basics/alphabet';
 import { groupItem, isPart, onServer } from './lists';
 import { activeServer } from './lookups';
 import type { DownloadRecord } from './records';
@@ -79,8 +80,7 @@ export function downloadedAfter({ item, sort }: DownloadRecord): BaseItemDto[] {
   return finished((it) => it.item.SeriesId === item.SeriesId && it.sort > sort).map(asSeenNow);
 }
 
-const byName = (a: BaseItemDto, b: BaseItemDto) =>
-  (a.SortName ?? a.Name ?? '').localeCompare(b.SortName ?? b.Name ?? '');
+const byName = (a: BaseItemDto, b: BaseItemDto) => byAlphabet(a.SortName ?? a.Name, b.SortName ?? b.Name);
 
 /** What this user took along of these kinds, from the server in use, by name. */
 export function downloadedTitles(types: readonly BaseItemKind[]): BaseItemDto[] {

@@ -1,4 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { byAlphabet } from '@/basics/alphabet';
 import { counted, joined } from '@/ui/format';
 
 /** Most genres in Home's row. */
@@ -14,7 +15,7 @@ export const genreSize = ({ MovieCount, SeriesCount, ChildCount }: BaseItemDto):
 export const browseGenres = (genres: readonly BaseItemDto[] | undefined, limit?: number): BaseItemDto[] =>
   (genres ?? [])
     .filter((genre) => isNamed(genre) && genreSize(genre) > 0)
-    .sort((a, b) => genreSize(b) - genreSize(a) || (a.Name ?? '').localeCompare(b.Name ?? ''))
+    .sort((a, b) => genreSize(b) - genreSize(a) || byAlphabet(a.Name, b.Name))
     .slice(0, limit);
 
 const plain = (name: string) => name.trim().toLowerCase();

@@ -1,4 +1,5 @@
 import type { BaseItemDto, NameGuidPair } from '@jellyfin/sdk/lib/generated-client/models';
+import { byAlphabet } from '@/basics/alphabet';
 
 // What the home of a music library picks out of the songs that are played most.
 
@@ -32,7 +33,7 @@ function ranked(
       tally.set(id, known);
     }
   return [...tally.values()]
-    .sort((a, b) => b.plays - a.plays || a.seed.name.localeCompare(b.seed.name))
+    .sort((a, b) => b.plays - a.plays || byAlphabet(a.seed.name, b.seed.name))
     .map(({ seed }) => seed);
 }
 
@@ -75,7 +76,7 @@ const songsIn = ({ SongCount, ChildCount }: BaseItemDto) => SongCount ?? ChildCo
 export const topMusicGenres = (genres: Items): BaseItemDto[] =>
   (genres ?? [])
     .filter(({ Id, Name }) => !!Id && !!Name?.trim())
-    .sort((a, b) => songsIn(b) - songsIn(a) || (a.Name ?? '').localeCompare(b.Name ?? ''))
+    .sort((a, b) => songsIn(b) - songsIn(a) || byAlphabet(a.Name, b.Name))
     .slice(0, MUSIC_GENRE_ROW_MAX);
 
 /** The first section that shows something. */

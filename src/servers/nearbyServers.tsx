@@ -1,6 +1,7 @@
 import { type Ref, useEffect, useRef } from 'react';
 import { ActivityIndicator, Text, View } from 'react-native';
 import { sameServerId } from '@/accounts/addresses';
+import { byAlphabet } from '@/basics/alphabet';
 import { isTV } from '@/theme/flags';
 import { font, scaled } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
@@ -23,7 +24,7 @@ const isSaved = ({ id }: FoundServer, savedIds: readonly string[]): boolean =>
 /** What is new comes first. */
 const sortForList = (servers: readonly FoundServer[], savedIds: readonly string[]): FoundServer[] =>
   [...servers].sort(
-    (a, b) => Number(isSaved(a, savedIds)) - Number(isSaved(b, savedIds)) || a.name.localeCompare(b.name),
+    (a, b) => Number(isSaved(a, savedIds)) - Number(isSaved(b, savedIds)) || byAlphabet(a.name, b.name),
   );
 
 const LINES: Partial<Record<DiscoveryPhase, string>> = {

@@ -2,6 +2,7 @@ import type { UserDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { useFocusEffect } from 'expo-router';
 import { useRef, useState } from 'react';
 import { Text, View } from 'react-native';
+import { byAlphabet } from '@/basics/alphabet';
 import { openInvite } from '@/invites/open';
 import { isTV } from '@/theme/flags';
 import { useStyles, useTheme } from '@/theme/theme';
@@ -25,8 +26,7 @@ import { lastSeen, pictureOf, useUsers } from '../users/user';
 const inOrder = (users: readonly UserDto[]): UserDto[] =>
   [...users].sort(
     (a, b) =>
-      Number(!!b.Policy?.IsAdministrator) - Number(!!a.Policy?.IsAdministrator) ||
-      (a.Name ?? '').localeCompare(b.Name ?? ''),
+      Number(!!b.Policy?.IsAdministrator) - Number(!!a.Policy?.IsAdministrator) || byAlphabet(a.Name, b.Name),
   );
 
 /** Leads away to invite somebody, who is in the list when the page is back. */
