@@ -39,6 +39,19 @@ test('what is saved comes back, extension media from the current form only', () 
   expect(Object.keys(loadSnapshots(older, current).records)).toEqual(['f2', 'ext:e:m']);
 });
 
+test.each([
+  ['whole', (text: string) => text, false],
+  ['cut off', (text: string) => text.slice(0, -9), true],
+  ['of a newer version', (text: string) => text.replace('"schemaVersion":3', '"schemaVersion":4'), true],
+])(
+  'where no extension has media, a current text that is %s takes nothing from the older one',
+  (_, change, damaged) => {
+    const records = byId(film);
+    const current = change(currentText(records, {}));
+    expect(loadSnapshots(legacyText(records, {}), current)).toEqual({ records, collections: {}, damaged });
+  },
+);
+
 test('what changed since the list was written is taken in', () => {
   const before = { records: byId(film, talk), collections: {}, damaged: false };
   const collections = { p: savedCollection({ Id: 'p' }, ['f2']) };

@@ -47,6 +47,7 @@ function collectionText(collection: DownloadCollection): string {
   return text;
 }
 
+const headOf = (version: number) => `{"schemaVersion":${version},"records":{`;
 const member = (id: string, text: string) => `${JSON.stringify(id)}:${text}`;
 
 function snapshotText(
@@ -55,7 +56,7 @@ function snapshotText(
   head: 'current' | 'legacy',
   collections: readonly DownloadCollection[],
 ): string {
-  const pieces = [`{"schemaVersion":${version},"records":{`];
+  const pieces = [headOf(version)];
   for (const record of records) {
     const text = textOf(record);
     pieces.push(pieces.length > 1 ? ',' : '', member(record.itemId, text[head]), text.rest);
@@ -136,13 +137,22 @@ const isKnown = (value: unknown): boolean =>
   Array.isArray(value) ||
   (isObject(value) && isNum(value.schemaVersion) && [1, 2, 3].includes(value.schemaVersion));
 
+/** Without extension media the current text has nothing that the legacy one hasn't, if this version wrote it to its end. */
+const saysNoMore = (current: string): boolean =>
+  current.startsWith(headOf(DOWNLOAD_SCHEMA_VERSION)) &&
+  current.endsWith('}}') &&
+  !current.includes('"kind":"extension"');
+
 /** Takes what stands under both keys; undefined where nothing does. */
 export function loadSnapshots(legacy: string | undefined, current: string | undefined): DownloadSnapshot {
   // Before the first download there are no files either.
   if (legacy === undefined && current === undefined) return { ...EMPTY, damaged: true };
-  const found = [legacy, current].map((text) => (text === undefined ? EMPTY : readSnapshot(text)));
-  const damaged = found.some((it) => !it || it.damaged);
-  const [old, fresh = null] = found;
+  const read = (text: string | undefined) => (text === undefined ? EMPTY : readSnapshot(text));
+  const old = read(legacy);
+  // The first screen waits for this: a long list is read once.
+  const isEnough = legacy !== undefined && old !== null && current !== undefined && saysNoMore(current);
+  const fresh = isEnough ? EMPTY : read(current);
+  const damaged = !old || old.damaged || !fresh || fresh.damaged;
   if (!old || legacy === undefined) return { ...(fresh ?? EMPTY), damaged };
   // An older version may have run meanwhile: what it can hold, it knows better.
   const extensions = Object.entries(fresh?.records ?? {}).filter(
