@@ -1,6 +1,4 @@
-import { timeNow } from '@/accounts/clock';
-
-// By the server's clock, which wrote the times: that of a TV may be years off.
+// `now` is by the server's clock, which wrote the times: that of a TV may be years off.
 
 const MINUTE = 60;
 const MINUTES_IN_HOUR = 60;
@@ -17,7 +15,7 @@ export function timeOf(text: Time): number | null {
 
 const days = (count: number) => `${count} ${count === 1 ? 'day' : 'days'}`;
 
-export function formatSince(text: Time, now = timeNow()): string | null {
+export function formatSince(text: Time, now: number): string | null {
   const time = timeOf(text);
   if (time === null) return null;
   const seconds = Math.max(0, Math.round((now - time) / 1000));
@@ -30,7 +28,7 @@ export function formatSince(text: Time, now = timeNow()): string | null {
   return all < DAYS_IN_MONTH ? `${days(all)} ago` : new Date(time).toLocaleDateString();
 }
 
-export function formatUntil(date: Date | null, now = timeNow()): string | null {
+export function formatUntil(date: Date | null, now: number): string | null {
   if (!date) return null;
   const seconds = Math.round((date.getTime() - now) / 1000);
   if (seconds <= MINUTE) return 'In less than a minute';

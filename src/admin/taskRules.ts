@@ -1,5 +1,4 @@
 import type { TaskInfo, TaskTriggerInfo } from '@jellyfin/sdk/lib/generated-client/models';
-import { timeNow } from '@/accounts/clock';
 import { byAlphabet } from '@/basics/alphabet';
 import { timeOf } from './formats';
 
@@ -39,7 +38,7 @@ function triggered(trigger: TaskTriggerInfo, lastEnd: number | null, now: number
 }
 
 /** The earliest start that the triggers bring about. */
-export function nextRun({ Triggers, LastExecutionResult }: TaskInfo, now = timeNow()): Date | null {
+export function nextRun({ Triggers, LastExecutionResult }: TaskInfo, now: number): Date | null {
   const lastEnd = timeOf(LastExecutionResult?.EndTimeUtc);
   const times = (Triggers ?? []).flatMap((trigger) => triggered(trigger, lastEnd, now) ?? []);
   return times.length ? new Date(Math.min(...times)) : null;

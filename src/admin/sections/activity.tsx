@@ -13,11 +13,12 @@ import { Icon, type IconName } from '@/ui/icon';
 import { makeSettingsStyles } from '@/ui/settingsStyles';
 import { LoadingState } from '@/ui/skeletons';
 import { EmptyState, ErrorState } from '@/ui/states';
-import { formatSince, timeOf } from '../formats';
+import { timeOf } from '../formats';
 import { ReadingRow } from '../kit/layout';
 import { length, makeAdminStyles } from '../kit/styles';
 import { adminKeys } from '../live';
 import type { ActivityPage } from '../operations';
+import { useSince } from '../timeTexts';
 import type { AdminTarget } from '../useAdminAccess';
 
 const FRESH_MS = 30_000;
@@ -151,6 +152,7 @@ const Entry = memo(function Entry({ entry, last }: { entry: ActivityLogEntry; la
   const isWarning = Severity === 'Warning';
   const icon = ICONS.find(([type]) => type.test(Type ?? ''))?.[1] ?? 'info.circle';
   const time = timeOf(date);
+  const since = useSince(date);
   const at = time === null ? '' : new Date(time).toLocaleString();
   const mark = hasFailed ? 'Error. ' : isWarning ? 'Warning. ' : '';
   return (
@@ -166,7 +168,7 @@ const Entry = memo(function Entry({ entry, last }: { entry: ActivityLogEntry; la
         <View style={styles.fill}>
           <Text style={styles.text}>{Name}</Text>
           {!!ShortOverview && <Text style={[styles.note, hasFailed && styles.danger]}>{ShortOverview}</Text>}
-          <Text style={styles.note}>{joined(formatSince(date), at)}</Text>
+          <Text style={styles.note}>{joined(since, at)}</Text>
         </View>
       </View>
     </ReadingRow>

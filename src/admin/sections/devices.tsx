@@ -10,9 +10,10 @@ import { Group, LeadingIcon } from '@/ui/settingsRows';
 import { makeSettingsStyles } from '@/ui/settingsStyles';
 import { LoadingState } from '@/ui/skeletons';
 import { EmptyState, ErrorState } from '@/ui/states';
-import { formatSince, timeOf } from '../formats';
+import { timeOf } from '../formats';
 import { makeAdminStyles } from '../kit/styles';
 import { adminKeys } from '../live';
+import { useSince } from '../timeTexts';
 import type { AdminTarget } from '../useAdminAccess';
 import { useAdminAction } from '../useAdminAction';
 
@@ -78,7 +79,7 @@ function DeviceRow({ device, target, last }: { device: DeviceInfoDto; target: Ad
   const known = device.CustomName || device.Name;
   const name = known || 'Device';
   const app = [AppName, AppVersion].filter(Boolean).join(' ');
-  const active = formatSince(DateLastActivity);
+  const active = useSince(DateLastActivity);
 
   const remove = async () => {
     const who = known || 'this device';

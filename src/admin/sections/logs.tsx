@@ -11,12 +11,13 @@ import { makeSettingsStyles } from '@/ui/settingsStyles';
 import { LoadingState } from '@/ui/skeletons';
 import { EmptyState, ErrorState } from '@/ui/states';
 import { isLit, Touchable } from '@/ui/touchable';
-import { formatSince, timeOf } from '../formats';
+import { timeOf } from '../formats';
 import { Split } from '../kit/split';
 import { makeAdminStyles } from '../kit/styles';
 import { adminKeys } from '../live';
 import { LogViewer } from '../logs/viewer';
 import { openAdminLog } from '../navigation';
+import { useSince } from '../timeTexts';
 import type { AdminTarget } from '../useAdminAccess';
 
 const FRESH_MS = 30_000;
@@ -77,7 +78,7 @@ function FileRow({
   const rows = useStyles(makeSettingsStyles);
   const { text, note, mono, fill } = useStyles(makeAdminStyles);
   const size = formatBytes(file.Size);
-  const since = formatSince(file.DateModified);
+  const since = useSince(file.DateModified);
   return (
     <Touchable
       kind="row"

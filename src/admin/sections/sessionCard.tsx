@@ -11,6 +11,7 @@ import { Badge, Bar } from '../kit/marks';
 import { makeAdminStyles } from '../kit/styles';
 import { adminKeys } from '../live';
 import { playingTitles, sessionPlayInfo } from '../sessionRules';
+import { useSince } from '../timeTexts';
 import type { AdminTarget } from '../useAdminAccess';
 import { useAdminAction } from '../useAdminAction';
 
@@ -24,12 +25,11 @@ const takesMessages = ({ SupportsRemoteControl }: SessionInfoDto) => SupportsRem
 type CardProps = {
   session: SessionInfoDto;
   target: AdminTarget;
-  lastActive: string | null;
   onMessage: (session: SessionInfoDto) => void;
 };
 
 /** Drawn anew only when its own session changed: the list is read every few seconds. */
-export const SessionCard = memo(function SessionCard({ session, target, lastActive, onMessage }: CardProps) {
+export const SessionCard = memo(function SessionCard({ session, target, onMessage }: CardProps) {
   const styles = useStyles(makeAdminStyles);
   const { UserName, DeviceName, Client, ApplicationVersion, NowPlayingItem } = session;
   const hasButtons = takesCommands(session) || takesMessages(session) || sessionPlayInfo(session).isTranscode;
@@ -44,15 +44,16 @@ export const SessionCard = memo(function SessionCard({ session, target, lastActi
           {joined(DeviceName, [Client, ApplicationVersion].filter(Boolean).join(' '))}
         </Text>
       </View>
-      {NowPlayingItem ? (
-        <Playing session={session} />
-      ) : (
-        <Text style={[styles.text, styles.quiet]}>{`Idle · active ${lastActive ?? 'recently'}`}</Text>
-      )}
+      {NowPlayingItem ? <Playing session={session} /> : <Idle since={session.LastActivityDate} />}
       {hasButtons && <SessionButtons session={session} target={target} onMessage={onMessage} />}
     </Frame>
   );
 });
+
+function Idle({ since }: { since: string | undefined }) {
+  const { text, quiet } = useStyles(makeAdminStyles);
+  return <Text style={[text, quiet]}>{`Idle · active ${useSince(since) ?? 'recently'}`}</Text>;
+}
 
 function Playing({ session }: { session: SessionInfoDto }) {
   const styles = useStyles(makeAdminStyles);
@@ -92,7 +93,7 @@ function Playing({ session }: { session: SessionInfoDto }) {
   );
 }
 
-function SessionButtons({ session, target, onMessage }: Omit<CardProps, 'lastActive'>) {
+function SessionButtons({ session, target, onMessage }: CardProps) {
   const styles = useStyles(makeAdminStyles);
   const { busy, run } = useAdminAction();
   const { UserName, DeviceName, NowPlayingItem } = session;

@@ -7,7 +7,6 @@ import { useStyles } from '@/theme/theme';
 import { FocusCell, useFocusPlace } from '@/tvfocus/place';
 import { LoadingState } from '@/ui/skeletons';
 import { EmptyState, ErrorState } from '@/ui/states';
-import { formatSince } from '../formats';
 import { CardGrid } from '../kit/layout';
 import { LiveNote, SectionHeader } from '../kit/marks';
 import { TextSheet } from '../kit/sheets';
@@ -60,13 +59,12 @@ export function SessionsSection({ target }: { target: AdminTarget }) {
         <SectionHeader title={`${title} · ${own.length}`} />
         <CardGrid>
           {own.map((session, at) => {
-            const { Id = '', NowPlayingItem, LastActivityDate } = session;
-            const lastActive = NowPlayingItem ? null : formatSince(LastActivityDate);
-            const card = { session, target, lastActive, onMessage: setAddressee };
-            if (!NowPlayingItem) return <SessionCard key={Id} {...card} />;
+            const { Id = '', NowPlayingItem } = session;
+            const card = <SessionCard key={Id} session={session} target={target} onMessage={setAddressee} />;
+            if (!NowPlayingItem) return card;
             return (
               <FocusCell key={Id} place={place} id={Id ?? ''} index={at}>
-                <SessionCard {...card} />
+                {card}
               </FocusCell>
             );
           })}

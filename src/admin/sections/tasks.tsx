@@ -8,12 +8,13 @@ import { useStyles } from '@/theme/theme';
 import { Button } from '@/ui/button';
 import { LoadingState } from '@/ui/skeletons';
 import { EmptyState, ErrorState } from '@/ui/states';
-import { formatSince, formatUntil } from '../formats';
+import { formatUntil } from '../formats';
 import { Card, CardGrid } from '../kit/layout';
 import { Badge, Bar, LiveNote, SectionHeader, type Tone } from '../kit/marks';
 import { makeAdminStyles } from '../kit/styles';
 import { adminKeys, refreshDelay, TASK_REFRESH_MS } from '../live';
 import { groupTasks, isRunning, nextRun, type TaskBadge, taskStatus } from '../taskRules';
+import { useSince, useTimeText } from '../timeTexts';
 import type { AdminTarget } from '../useAdminAccess';
 import { useAdminAction } from '../useAdminAction';
 
@@ -65,8 +66,8 @@ const TONES: Record<TaskBadge['tone'], Tone> = {
   cancelled: 'warning',
 };
 
-function nextRunText(task: TaskInfo): string {
-  const next = formatUntil(nextRun(task));
+function nextRunText(task: TaskInfo, now: number): string {
+  const next = formatUntil(nextRun(task, now), now);
   const atStart = task.Triggers?.some(({ Type }) => Type === 'StartupTrigger');
   return next ?? (atStart ? 'When the server starts' : 'Not scheduled');
 }
@@ -79,6 +80,8 @@ function TaskCard({ task, target }: { task: TaskInfo; target: AdminTarget }) {
   const { Description, CurrentProgressPercentage, LastExecutionResult: last } = task;
   const name = task.Name ?? 'Task';
   const { tone, label } = taskStatus(task);
+  const lastRun = useSince(last?.EndTimeUtc) ?? 'never';
+  const nextRunAt = useTimeText((now) => nextRunText(task, now));
   return (
     <Card>
       <View style={styles.ends}>
@@ -94,8 +97,8 @@ function TaskCard({ task, target }: { task: TaskInfo; target: AdminTarget }) {
       )}
       {isRunning(task) && <Bar value={(CurrentProgressPercentage ?? 0) / 100} label={`${name} progress`} />}
       <View>
-        <Text style={styles.note}>{`Last run: ${formatSince(last?.EndTimeUtc) ?? 'never'}`}</Text>
-        <Text style={styles.note}>{`Next run: ${nextRunText(task)}`}</Text>
+        <Text style={styles.note}>{`Last run: ${lastRun}`}</Text>
+        <Text style={styles.note}>{`Next run: ${nextRunAt}`}</Text>
       </View>
       {last?.Status === 'Failed' && !!last.ErrorMessage && (
         <Text numberOfLines={3} style={[styles.note, styles.danger]}>

@@ -20,7 +20,7 @@ import { length, makeAdminStyles } from '../kit/styles';
 import { openAdminUser } from '../navigation';
 import type { AdminTarget } from '../useAdminAccess';
 import { UserEditor } from '../users/editor';
-import { lastSeen, pictureOf, useUsers } from '../users/user';
+import { pictureOf, useLastSeen, useUsers } from '../users/user';
 
 /** Administrators first. */
 const inOrder = (users: readonly UserDto[]): UserDto[] =>
@@ -123,7 +123,7 @@ function UserRow({
   const { c } = useTheme();
   const rows = useStyles(makeSettingsStyles);
   const { wrap, note } = useStyles(makeAdminStyles);
-  const { active, signedIn } = lastSeen(user);
+  const { active, signedIn } = useLastSeen(user);
   const { IsAdministrator: isAdministrator, IsDisabled: isDisabled } = user.Policy ?? {};
   const roles = [isAdministrator && ', administrator', isDisabled && ', disabled'].filter(Boolean).join('');
   const spoken = `${user.Name}${roles}. Last active ${active}${signedIn ? `. Last sign-in ${signedIn}` : ''}`;

@@ -35,7 +35,7 @@ import {
   rebaseEdits,
 } from './policyRules';
 import { AllowedGroup, LibraryAccessGroup, LimitsGroup } from './rights';
-import { lastSeen, pictureOf, useUsers } from './user';
+import { pictureOf, useLastSeen, useUsers } from './user';
 
 const RATINGS_FRESH_MS = 60 * 60_000;
 const FOLDERS_FRESH_MS = 30_000;
@@ -174,7 +174,7 @@ function Editor({
 
 function HeaderCard({ user, target, name }: { user: UserDto; target: AdminTarget; name: string }) {
   const admin = useStyles(makeAdminStyles);
-  const { active, signedIn } = lastSeen(user);
+  const { active, signedIn } = useLastSeen(user);
   const { IsAdministrator, IsDisabled } = user.Policy ?? {};
   return (
     <Card>

@@ -1,8 +1,8 @@
 import type { UserDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { useQuery } from '@tanstack/react-query';
 import type { AvatarUser } from '@/ui/avatar';
-import { formatSince } from '../formats';
 import { adminKeys } from '../live';
+import { useSince } from '../timeTexts';
 import type { AdminTarget } from '../useAdminAccess';
 
 const FRESH_MS = 30_000;
@@ -11,8 +11,8 @@ export const useUsers = (target: AdminTarget) =>
   useQuery({ queryKey: adminKeys.users(target), queryFn: target.api.users, staleTime: FRESH_MS });
 
 /** When somebody was last there. Of the sign-in the server often has no date. */
-export function lastSeen({ LastActivityDate, LastLoginDate }: UserDto) {
-  return { active: formatSince(LastActivityDate) ?? 'never', signedIn: formatSince(LastLoginDate) };
+export function useLastSeen({ LastActivityDate, LastLoginDate }: UserDto) {
+  return { active: useSince(LastActivityDate) ?? 'never', signedIn: useSince(LastLoginDate) };
 }
 
 /** Servers show everybody's picture without a key. */
