@@ -4,7 +4,6 @@ import { useSessionStore } from '@/accounts/session';
 import { readJson } from '@/accounts/stores';
 import { own } from '@/basics/guards';
 import { keepText } from '@/settings/keep';
-import type { SkipMode } from '@/settings/skip';
 import type { Option } from './format/calls';
 import type { ExtensionSetting } from './format/manifest';
 import { jsonText } from './jsonText';
@@ -166,9 +165,6 @@ export const setTabPage = (extId: string, pageId?: string): void =>
 
 export const setPhoneTab = (extId: string, phoneTab?: ReplaceableTab): void =>
   change(extId, ({ phoneTab: _, ...installed }) => ({ ...installed, ...(phoneTab && { phoneTab }) }));
-
-export const setSkipMode = (extId: string, label: string, mode?: SkipMode): void =>
-  useExtensions.setState(({ skip }) => ({ skip: withMember(skip, `${extId}:${label}`, mode) }));
 
 /** False when the device refuses to keep a secret; nothing has changed then. */
 export function setValue(

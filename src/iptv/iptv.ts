@@ -1,6 +1,5 @@
 import { refresh } from './channels';
 import { formValues } from './form';
-import { loadGuide } from './guides';
 import { setActiveProvider } from './providerSet';
 import { moveProvider, removeProvider, saveProvider, setStartWith } from './providers';
 import { requestNowNext } from './shortGuides';
@@ -22,7 +21,6 @@ export const iptv = {
   markWatched,
   move: moveProvider,
   setStartWith,
-  reloadGuide: (id: string): Promise<void> => loadGuide(id, true),
   requestNowNext,
   provider: providerById,
   rememberSearch: rememberSearchFor,

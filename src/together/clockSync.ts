@@ -40,10 +40,6 @@ export class ClockSync {
     return this.samples.length;
   }
 
-  reset(): void {
-    this.samples = [];
-  }
-
   /** Null when the sample can't be right. */
   add(times: ClockSample) {
     const sample = measure(times);

@@ -85,11 +85,6 @@ export class DriftCorrector {
     this.learning = false;
   }
 
-  reset(): void {
-    this.nudging = false;
-    this.seekAt = Number.NEGATIVE_INFINITY;
-  }
-
   /** `now`: by this device's own clock. */
   decide(look: { expected: number; actual: number; groupRate: number; now: number }): DriftDecision {
     const { expected, groupRate, now } = look;

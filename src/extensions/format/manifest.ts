@@ -51,14 +51,12 @@ const settingSchema = z.pipe(
 export type ExtensionSetting = z.output<typeof settingSchema>;
 
 const panelSchema = z.object({ id, title: label, icon: z.optional(icon), url: path });
-export type Panel = z.output<typeof panelSchema>;
 
 const skipLabelSchema = z.object({
   id,
   title: label,
   default: z._default(z.enum(SKIP_MODES), 'ask'),
 });
-export type SkipLabel = z.output<typeof skipLabelSchema>;
 
 const isWebUrl = (url: string) => /^https?:\/\//i.test(url) && URL.canParse(url);
 /** Android's own URLs leave "münchen" as it is where the web says "xn--mnchen-3ya": they would never be the same host. */
