@@ -6,6 +6,7 @@ import { isInFiles } from '@/api/filmPlaces';
 import { isBookByFile, isBookOfParts } from '@/api/itemTypes';
 import { accountRights } from '@/api/rights';
 import { collectionFolder, folderOf } from '@/downloads/paths';
+import { nextPlace } from '@/downloads/queue';
 import {
   type DownloadCollection,
   type DownloadGroup,
@@ -91,7 +92,7 @@ function enqueue(
 ): void {
   const { serverId, userId } = context;
   const { records } = downloadsState();
-  let order = Math.max(-1, ...Object.values(records).map((record) => record.order));
+  let order = nextPlace(records);
   const queued = new Map<string, DownloadRecord>();
   for (const { item, group, sort } of files) {
     const { Id: itemId = '' } = item;
@@ -105,7 +106,6 @@ function enqueue(
       if (next !== known || isLeft) queued.set(itemId, isLeft ? { ...next, serverId, userId } : next);
       continue;
     }
-    order += 1;
     queued.set(
       itemId,
       newRecord({
@@ -119,7 +119,7 @@ function enqueue(
         sort,
         dir,
         quality: kind === 'video' ? quality : 0,
-        order,
+        order: order++,
         createdAt: Date.now(),
       }),
     );

@@ -1,4 +1,5 @@
 import { isOwnedBy } from '@/downloads/lists';
+import { nextPlace } from '@/downloads/queue';
 import { downloadsState, putRecord } from '@/downloads/store';
 import { askedAgain, transition } from '@/downloads/transition';
 import { currentAccount, whileSignedIn } from '@/extensions/context';
@@ -38,7 +39,7 @@ export async function downloadExtensionMedia(
     const record = newExtensionRecord(request, {
       ...account,
       baseUrl: getExtension(extId)?.manifest.baseUrl ?? '',
-      order: Math.max(-1, ...Object.values(records).map(({ order }) => order)) + 1,
+      order: nextPlace(records),
       now,
     });
     putRecord(

@@ -1,6 +1,6 @@
 import type { DownloadRecord } from '@/downloads/records';
-import { jellyfin } from './jellyfin';
 import type { Prepared } from './prepare';
+import { serverOrigin } from './serverOrigin';
 
 /** The file is still being made there. `retryAfter` in seconds. */
 export type Later = { progress: number | null; retryAfter: number | null };
@@ -22,7 +22,7 @@ export interface Origin {
 }
 
 type Kind = DownloadRecord['source']['kind'];
-const origins: Partial<Record<Kind, Origin>> = { jellyfin };
+const origins: Partial<Record<Kind, Origin>> = { jellyfin: serverOrigin };
 
 export const installOrigin = (kind: Kind, origin: Origin): void => {
   origins[kind] = origin;

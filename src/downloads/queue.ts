@@ -13,6 +13,10 @@ export function pickToStart(records: readonly DownloadRecord[], maxParallel: num
     .slice(0, Math.max(0, maxParallel - running));
 }
 
+/** Behind all others. */
+export const nextPlace = (records: Record<string, DownloadRecord>): number =>
+  Object.values(records).reduce((next, { order }) => Math.max(next, order + 1), 0);
+
 /** The new places of the unfinished downloads that get another one. */
 export function reorder(
   records: readonly DownloadRecord[],

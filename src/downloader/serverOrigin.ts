@@ -6,7 +6,7 @@ import type { Origin } from './origins';
 import { prepare } from './prepare';
 
 /** The servers that accounts of this device are signed in to. */
-export const jellyfin: Origin = {
+export const serverOrigin: Origin = {
   isOwned: (record) => ownerOf(record) !== null,
   isCutOff,
   isAt: isServerAt,
