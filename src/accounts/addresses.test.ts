@@ -27,6 +27,11 @@ test.each([
   expect(normalizeServerUrl(typed)).toBe(url);
 });
 
+test('whoever sends a long run of slashes keeps nobody waiting', () => {
+  const endless = `http://attic${'/'.repeat(300_000)}x`;
+  expect(normalizeServerUrl(endless)).toBe(endless);
+});
+
 test('a typed host is tried over https first', () => {
   expect(serverUrlCandidates('Attic:8096')).toEqual(['https://attic:8096', 'http://attic:8096']);
   expect(serverUrlCandidates('http://attic')).toEqual(['http://attic']);

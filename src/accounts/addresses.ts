@@ -1,3 +1,5 @@
+import { withoutEndSlashes } from '@/basics/slashes';
+
 export type AddressKind = 'internal' | 'external';
 export type ConnectionMode = 'auto' | AddressKind;
 
@@ -28,10 +30,7 @@ export function normalizeServerUrl(text: string): string | null {
   const [, scheme = '', host = '', path = ''] = URL_PARTS.exec(text.trim()) ?? [];
   if (!/^([a-z\d.-]+|\[[a-f\d:.]+\])(:\d+)?$/i.test(host)) return null;
   if (Number(/:(\d+)$/.exec(host)?.[1] ?? 0) > 65535) return null;
-  const base = path
-    .replace(/\/+$/, '')
-    .replace(/\/web(\/index\.html)?$/i, '')
-    .replace(/\/+$/, '');
+  const base = withoutEndSlashes(withoutEndSlashes(path).replace(/\/web(\/index\.html)?$/i, ''));
   return `${scheme}://${host}`.toLowerCase() + base;
 }
 
@@ -44,10 +43,7 @@ export function serverUrlCandidates(text: string): string[] {
 }
 
 const comparable = (url: string) =>
-  url
-    .trim()
-    .replace(/\/+$/, '')
-    .replace(/^[a-z]+:\/\/[^/]*/i, (start) => start.toLowerCase());
+  withoutEndSlashes(url.trim()).replace(/^[a-z]+:\/\/[^/]*/i, (start) => start.toLowerCase());
 
 export const sameUrl = (a: string, b: string): boolean => comparable(a) === comparable(b);
 

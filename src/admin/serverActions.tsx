@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { View } from 'react-native';
 import { queryClient } from '@/api/cache';
+import { withoutEndSlashes } from '@/basics/slashes';
 import { wait } from '@/basics/wait';
 import { openUrl } from '@/platform/openUrl';
 import { Group, SettingsRow } from '@/ui/settingsRows';
@@ -11,7 +12,7 @@ import { useSystemInfo } from './sections/dashboard';
 import type { AdminTarget } from './useAdminAccess';
 import { useAdminAction } from './useAdminAction';
 
-const webDashboardUrl = (serverUrl: string): string => `${serverUrl.replace(/\/+$/, '')}/web/#/dashboard`;
+const webDashboardUrl = (serverUrl: string): string => `${withoutEndSlashes(serverUrl)}/web/#/dashboard`;
 
 async function openDashboard({ serverUrl }: AdminTarget): Promise<void> {
   try {

@@ -8,7 +8,7 @@ import { keep, kept } from '@/settings/keep';
 
 const KEY = 'catalog.links';
 const CATALOG_LINKS_MAX = 2000;
-const MARK = /\s*\s☁\s*$/;
+const MARK = /(?<!\s)\s+☁\s*$/;
 
 /** The catalog's id of a song, and that of the library. The newest comes last. */
 export type CatalogLinks = { version: 1; links: Readonly<Record<string, string>> };

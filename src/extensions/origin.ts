@@ -1,3 +1,5 @@
+import { withoutEndSlashes } from '@/basics/slashes';
+
 /** An address would lead away from the extension's own server. */
 export class OriginError extends Error {
   override name = 'OriginError';
@@ -21,7 +23,7 @@ let lastBase: Base | null = null;
 function baseOf(baseUrl: string): Base {
   if (lastBase?.baseUrl === baseUrl) return lastBase;
   const { origin, pathname } = new URL(baseUrl);
-  lastBase = { baseUrl, origin, folder: origin + pathname.replace(/\/+$/, '') };
+  lastBase = { baseUrl, origin, folder: origin + withoutEndSlashes(pathname) };
   return lastBase;
 }
 
@@ -55,7 +57,7 @@ export function manifestCandidates(address: string): string[] {
   const url = typed && parsed(/^https?:\/\//i.test(typed) ? typed : `http://${typed}`);
   if (!url) return [];
   if (/\.json$/i.test(url.pathname)) return [url.href];
-  const folder = url.href.replace(/[?#].*$/s, '').replace(/\/+$/, '');
+  const folder = withoutEndSlashes(url.href.replace(/[?#].*$/s, ''));
   return [`${folder}/quorvane-extension.json`, `${folder}/.well-known/quorvane-extension.json`];
 }
 

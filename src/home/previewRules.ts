@@ -2,6 +2,7 @@ import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { streamUrl } from '@/accounts/gatekeeper';
 import type { ImageServer } from '@/accounts/session';
 import { ticksToSeconds } from '@/api/ticks';
+import { withoutEndSlashes } from '@/basics/slashes';
 import type { DeviceCapabilities } from '@/playback/deviceProfile';
 
 const KINDS: readonly unknown[] = ['Movie', 'Episode', 'Video', 'MusicVideo'];
@@ -37,5 +38,5 @@ export function previewPlayable({ MediaStreams }: BaseItemDto, device: Decoders)
 
 export function previewUrl({ baseUrl, key }: Omit<ImageServer, 'serverId'>, itemId: string): string {
   const id = encodeURIComponent(itemId);
-  return streamUrl(`${baseUrl.replace(/\/+$/, '')}/Videos/${id}/stream?static=true&MediaSourceId=${id}`, key);
+  return streamUrl(`${withoutEndSlashes(baseUrl)}/Videos/${id}/stream?static=true&MediaSourceId=${id}`, key);
 }

@@ -1,4 +1,5 @@
 import { isObject } from '@/basics/guards';
+import { withoutEndSlashes } from '@/basics/slashes';
 import { textOf } from './decoding';
 import type { IptvChannel, Programme } from './records';
 
@@ -26,11 +27,10 @@ export function normalizeXtreamInput(
 ): { server: string; username?: string; password?: string } | null {
   const text = typed.trim();
   const whole = /^[a-z][a-z\d+.-]*:\/\//i.test(text) ? text : `http://${text}`;
-  const parts = /^(https?):\/\/([^/?#\s]+)([^?#\s]*)(?:\?([^#\s]*))?(?:#\S*)?$/i.exec(whole);
+  const parts = /^(https?):\/\/([^/?#\s]+)(\/[^?#\s]*)?(?:\?([^#\s]*))?(?:#\S*)?$/i.exec(whole);
   const [, scheme = '', host = '', path = '', query] = parts ?? [];
   if (!/^(?:[\w.-]+|\[[\da-f:]+\])(?::\d+)?$/i.test(host)) return null;
-  const folder = path
-    .replace(/\/+$/, '')
+  const folder = withoutEndSlashes(path)
     .replace(/\/(?:player_api|get|xmltv|panel_api)\.php$/i, '')
     .replace(/\/c$/i, '');
   const login = new URLSearchParams(query ?? '');

@@ -1,4 +1,5 @@
 import { type Href, router, useFocusEffect, useSegments } from 'expo-router';
+import { withoutEndSlashes } from '@/basics/slashes';
 import { REPLACEABLE_TABS, type ReplaceableTab } from '@/extensions/records';
 import { isTV } from '@/theme/flags';
 import { goTo } from './goTo';
@@ -54,7 +55,7 @@ export function rewriteTabPath(text: string, replaced: ReplaceableTab | null): s
   const route = name && routePathOf(text);
   if (!replaced || !name || !route) return text;
   const [, path = '', suffix = ''] = /^([^?#]*)(.*)$/s.exec(route) ?? [];
-  if (withoutGroups(path).replace(/\/+$/, '') === `/${TAB_INFO[replaced].root}`)
+  if (withoutEndSlashes(withoutGroups(path)) === `/${TAB_INFO[replaced].root}`)
     return withoutGroups(tabRootHref(name, replaced)) + suffix;
   const own = `/(tabs)/${replaced}/`;
   return path.startsWith(own) ? `/(tabs)/${hostOf(replaced)}/${path.slice(own.length)}${suffix}` : text;

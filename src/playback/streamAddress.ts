@@ -1,5 +1,6 @@
 import { streamUrl } from '@/accounts/gatekeeper';
 import type { Key } from '@/accounts/keys';
+import { withoutEndSlashes } from '@/basics/slashes';
 
 /** Where streams come from. `addresses`: all of the server's that may get the key. */
 export type StreamServer = {
@@ -10,7 +11,7 @@ export type StreamServer = {
 };
 
 const absolute = (baseUrl: string, path: string): string =>
-  /^https?:\/\//i.test(path) ? path : `${baseUrl.replace(/\/+$/, '')}/${path.replace(/^\/+/, '')}`;
+  /^https?:\/\//i.test(path) ? path : `${withoutEndSlashes(baseUrl)}/${path.replace(/^\/+/, '')}`;
 
 /** The address with this key as its one and last; old keys go. */
 export function withStreamKey(url: string, key: Key | null): string {

@@ -1,5 +1,6 @@
 import { sameServerId } from '@/accounts/addresses';
 import { isObject } from '@/basics/guards';
+import { withoutEndSlashes } from '@/basics/slashes';
 
 /** A server that a search of the local network found. */
 export type FoundServer = {
@@ -15,7 +16,7 @@ export type FoundServer = {
 const text = (value: unknown): string | null => (typeof value === 'string' && value.trim()) || null;
 
 function cleanAddress(value: unknown): string | null {
-  const address = text(value)?.replace(/\/+$/, '') ?? '';
+  const address = withoutEndSlashes(text(value) ?? '');
   return /^https?:\/\/[^\s/?#]+(:\d+)?(\/[^\s?#]*)?$/i.test(address) ? address : null;
 }
 
