@@ -1,5 +1,6 @@
 import type { BaseItemDtoQueryResult, UserDto, UserPolicy } from '@jellyfin/sdk/lib/generated-client/models';
 import { type ApiClient, pathId } from '@/accounts/client';
+import { timeNow } from '@/accounts/clock';
 import {
   addRecord,
   expiredUsers,
@@ -84,14 +85,13 @@ export const changeOwnPassword = (
 ): Promise<void> => api.change('post', '/Users/Password', { userId }, { CurrentPw, NewPw });
 
 /** Deletes the accounts of invites that nobody used in time. */
-export async function cleanExpiredInvites(
-  api: ApiClient,
-  serverId: string,
-  now = Date.now(),
-): Promise<number> {
-  if (!hasExpiredWork(readRecords(), serverId, now)) return 0;
+export async function cleanExpiredInvites(api: ApiClient, serverId: string, time?: number): Promise<number> {
+  const askedAt = time ?? Date.now();
+  if (!hasExpiredWork(readRecords(), serverId, askedAt)) return 0;
   const users = await getUsers(api).catch(() => null);
   if (!users) return 0;
+  // By now the server has told its time: a device whose clock is days ahead takes nobody's invite away.
+  const now = time ?? timeNow(serverId);
   let deleted = 0;
   for (const { userId } of expiredUsers(readRecords(), serverId, users, now)) {
     try {
@@ -102,6 +102,6 @@ export async function cleanExpiredInvites(
       // The next time.
     }
   }
-  pruneRecords(serverId, users, now, now);
+  pruneRecords(serverId, users, askedAt, now);
   return deleted;
 }

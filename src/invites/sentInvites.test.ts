@@ -134,6 +134,18 @@ test('who never came is deleted with the end of the invite; who came, and everyb
   expect(readRecords()).toMatchObject([{ userName: 'Late', expired: true }]);
 });
 
+test('a device whose clock is days ahead of the server takes nobody their invite', async () => {
+  const { api } = await den.account('admin');
+  await sendInvite(api, 'Mo', sender(), DEFAULT_OPTIONS);
+  const serverClock = (advanceMs: number) =>
+    fetch(`${den.url}/sandbox/clock`, { method: 'POST', body: JSON.stringify({ advanceMs }) });
+  vi.useFakeTimers({ now: Date.now() + 8 * DAY, toFake: ['Date'] });
+  await serverClock(-8 * DAY);
+  expect(await cleanExpiredInvites(api, den.id)).toBe(0);
+  await serverClock(8 * DAY);
+  vi.useRealTimers();
+});
+
 const record = (userId: string, age: number, more: Partial<SentInvite> = {}): SentInvite => ({
   ...newRecord({ serverId: 'den', userId, userName: userId }, NOW - age * DAY),
   ...more,
