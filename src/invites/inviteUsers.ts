@@ -1,6 +1,7 @@
 import type { BaseItemDtoQueryResult, UserDto, UserPolicy } from '@jellyfin/sdk/lib/generated-client/models';
 import { type ApiClient, pathId } from '@/accounts/client';
 import { timeNow } from '@/accounts/clock';
+import { INVITE_LIFETIME_MS } from './inviteLink';
 import {
   addRecord,
   expiredUsers,
@@ -10,6 +11,7 @@ import {
   newRecord,
   pruneRecords,
   readRecords,
+  removeRecord,
 } from './sentInvites';
 
 // The accounts behind invites: each is made for one person, and goes when nobody comes.
@@ -54,7 +56,13 @@ function buildInvitePolicy(
 export const deleteUser = (api: ApiClient, userId: string): Promise<void> =>
   api.change('delete', `/Users/${pathId(userId)}`);
 
-/** An account that didn't get its limits doesn't stay. If it can't be deleted now, that counts as an invite which is over. */
+/** Longer than a server takes to give an account its limits. */
+const MAKING_MS = 60_000;
+
+/**
+ * An account that didn't get its limits doesn't stay. If it can't be deleted now, or the app ends before, that counts as an
+ * invite which is over.
+ */
 export async function createInvitedUser(
   api: ApiClient,
   serverId: string,
@@ -64,11 +72,16 @@ export async function createInvitedUser(
 ): Promise<string> {
   const { Id, Policy } = await api.post<UserDto>('/Users/New', { Name, Password });
   if (!Id) throw new Error('The server did not return the new user.');
+  const noteEnd = (at: number) =>
+    addRecord(newRecord({ serverId, userId: Id, userName: Name }, at - INVITE_LIFETIME_MS));
+  noteEnd(Date.now() + MAKING_MS);
   try {
     await api.change('post', `/Users/${pathId(Id)}/Policy`, undefined, buildInvitePolicy(Policy, options));
   } catch (failure) {
-    const isOver = newRecord({ serverId, userId: Id, userName: Name }, 0);
-    await deleteUser(api, Id).catch(() => addRecord(isOver));
+    await deleteUser(api, Id).then(
+      () => removeRecord(serverId, Id),
+      () => noteEnd(Date.now()),
+    );
     throw failure;
   }
   return Id;

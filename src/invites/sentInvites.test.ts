@@ -146,6 +146,18 @@ test('a device whose clock is days ahead of the server takes nobody their invite
   vi.useRealTimers();
 });
 
+test('an account that was half made when the app ended is deleted later', async () => {
+  const { api } = await den.account('admin');
+  const names = async () => (await getUsers(api)).map(({ Name }) => Name);
+  vi.spyOn(api, 'change').mockReturnValueOnce(new Promise(() => {}));
+  void sendInvite(api, 'Kit', sender(), DEFAULT_OPTIONS);
+  await vi.waitFor(() => expect(readRecords()).toHaveLength(1));
+  expect(await names()).toContain('Kit');
+  expect(await cleanExpiredInvites(api, den.id)).toBe(0);
+  expect(await cleanExpiredInvites(api, den.id, Date.now() + DAY)).toBe(1);
+  expect(await names()).not.toContain('Kit');
+});
+
 const record = (userId: string, age: number, more: Partial<SentInvite> = {}): SentInvite => ({
   ...newRecord({ serverId: 'den', userId, userName: userId }, NOW - age * DAY),
   ...more,
