@@ -1,11 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { keyOf } from '@/accounts/keys';
 import { useSessionStore } from '@/accounts/session';
-import { writeJson } from '@/accounts/stores';
+import { readJson, writeJson } from '@/accounts/stores';
 import { loadProviders } from '@/iptv/store';
 import { showAlert } from '@/platform/alert';
 import { useToastStore } from '@/ui/toast';
-import { askIfReinstalled, finishReinstall } from './adoption';
+import { askIfReinstalled, finishReinstall, resumeReinstalls } from './adoption';
 
 const { records, offline } = vi.hoisted(() => ({
   records: {} as Record<string, object>,
@@ -110,6 +110,18 @@ test('the Live TV providers that the user added go along, those that the old ser
     order: ['mine'],
     startWith: 'mine',
   });
+});
+
+test('a move that the end of the app interrupted goes on at the next start, and only once', async () => {
+  const begun = { old: 'new', attic: 'another' };
+  writeJson('servers.moves', begun);
+  resumeReinstalls();
+  expect(readJson('servers.moves', null)).toEqual(begun);
+
+  useSessionStore.getState().signIn(session('new', 'https://10.0.0.9', 'Den'));
+  resumeReinstalls();
+  await vi.waitFor(() => expect(servers()).toMatchObject([{ id: 'new', mode: 'internal' }]));
+  expect(readJson('servers.moves', null)).toEqual({ attic: 'another' });
 });
 
 test('without any answer for minutes the downloads keep their old server', async () => {

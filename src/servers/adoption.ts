@@ -4,9 +4,11 @@ import { type AccountScope, findServer, findUser } from '@/accounts/book';
 import { type ApiClient, getApi } from '@/accounts/client';
 import { reinstallCandidate } from '@/accounts/probing';
 import { type Session, useSessionStore } from '@/accounts/session';
+import { isObject } from '@/basics/guards';
 import { wait } from '@/basics/wait';
 import { downloadsState, replaceDownloads } from '@/downloads/store';
 import { outboxStore } from '@/outbox/outbox';
+import { keep, kept } from '@/settings/keep';
 import { toast } from '@/ui/toast';
 import { buildIndex, isDownloadOf, relinkDownloads, remapOutbox } from './relink';
 import { askSameServer } from './sameServer';
@@ -30,6 +32,10 @@ async function persistently<T>(work: () => Promise<T>): Promise<T> {
 
 /** Which new server the user took for a saved one. An id that came with a link must not remove anything. */
 const confirmed = new Map<string, string>();
+
+const MOVES_KEY = 'servers.moves';
+/** The ids of old servers whose move has begun, with those of the new ones: the app may end before all is moved. */
+const movesBegun = () => kept(MOVES_KEY, (stored) => (isObject(stored) ? stored : {}));
 
 const ownDownloads = (serverId: string) =>
   Object.values(downloadsState().records).filter(isDownloadOf(serverId));
@@ -55,9 +61,27 @@ export async function askIfReinstalled(server: {
 
 /** After the sign-in: moves what belonged to the old server. Never rejects. */
 export async function finishReinstall(oldId: string, session: Session): Promise<void> {
-  const { serverUrl, key, serverId, userId } = session;
+  const { serverId } = session;
   if (!sameServerId(confirmed.get(oldId), serverId)) return;
   confirmed.delete(oldId);
+  keep(MOVES_KEY, { ...movesBegun(), [oldId]: serverId });
+  await moveAll(oldId, session);
+}
+
+/** Goes on where the app ended before. */
+export function resumeReinstalls(): void {
+  const { session } = useSessionStore.getState();
+  if (!session) return;
+  for (const [oldId, newId] of Object.entries(movesBegun()))
+    if (newId === session.serverId) void moveAll(oldId, session);
+}
+
+const moving = new Set<string>();
+
+async function moveAll(oldId: string, session: Session): Promise<void> {
+  if (moving.has(oldId)) return;
+  moving.add(oldId);
+  const { serverUrl, key, serverId, userId } = session;
   const api = getApi(serverUrl, key);
   const { moved, total } = await persistently(() =>
     moveDownloadsToServer(api, oldId, { serverId, userId }),
@@ -65,6 +89,8 @@ export async function finishReinstall(oldId: string, session: Session): Promise<
   const former = formerUser(oldId, { serverId, userId });
   if (former) await moveLiveTv({ serverId: oldId, userId: former }, { serverId, userId });
   useSessionStore.getState().adoptServer(oldId, serverId, total > moved);
+  moving.delete(oldId);
+  keep(MOVES_KEY, { ...movesBegun(), [oldId]: undefined });
   if (total) toast(`Moved ${moved} of ${total} downloads`, { icon: 'arrow.down.circle' });
 }
 

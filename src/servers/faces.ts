@@ -1,6 +1,7 @@
 import { useApi } from '@/accounts/session';
 import { profileRows, services } from '@/registry/faces';
 import { signOutUser } from './accountFlows';
+import { resumeReinstalls } from './adoption';
 import { offerFoundAddresses } from './offers';
 
 function useSignOutRow() {
@@ -16,3 +17,4 @@ function useSignOutRow() {
 profileRows.register({ id: 'signOut', order: 80, useShown: useSignOutRow });
 
 services.register({ id: 'foundAddresses', order: 30, signedIn: true, start: offerFoundAddresses });
+services.register({ id: 'reinstalls', order: 31, signedIn: true, start: () => resumeReinstalls() });
