@@ -136,12 +136,14 @@ test('a store that refuses the write leaves everything as it was', async () => {
   expect((await start()).store().session?.userId).toBe('mara');
 });
 
-test('whoever signs out on a full device is out', async () => {
+test('on a full device accounts can be changed, and whoever signs out is out', async () => {
   const { store } = await start();
   for (const user of ['mara', 'kim']) store().signIn(account(user));
   kept.refuses = 'accounts';
-  store().signOut();
+  store().switchTo({ serverId: 'den', userId: 'mara' });
   expect(store().session?.userId).toBe('mara');
+  store().signOut();
+  expect(store().session?.userId).toBe('kim');
 });
 
 test('a server is followed to its other address on a full device, too', async () => {

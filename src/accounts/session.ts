@@ -63,8 +63,8 @@ export const useSessionStore = create<SessionState & SessionActions>()((set, get
     publish(accounts, session);
   }
 
-  /** For what follows a farewell: without its key no account can go on, whether or not the device has room to note that. */
-  function commitGone(accounts: AccountBook, session: Session | null): void {
+  /** For a farewell, after which no account can go on without its key, and a change of account: also without room to note it. */
+  function commitAnyway(accounts: AccountBook, session: Session | null): void {
     try {
       save(accounts, session);
     } catch {}
@@ -104,7 +104,7 @@ export const useSessionStore = create<SessionState & SessionActions>()((set, get
     switchTo(scope) {
       const accounts = { ...get().accounts, active: scope };
       const session = sessionOf(accounts, scope);
-      if (session) commit(accounts, session);
+      if (session) commitAnyway(accounts, session);
       return session !== null;
     },
 
@@ -112,7 +112,7 @@ export const useSessionStore = create<SessionState & SessionActions>()((set, get
       const { accounts, session } = get();
       forget(scope);
       const book = books.removeUser(accounts, scope);
-      commitGone(book, isAccount(session, book.active) ? session : sessionOf(book, book.active));
+      commitAnyway(book, isAccount(session, book.active) ? session : sessionOf(book, book.active));
     },
 
     removeServer(serverId) {
@@ -120,7 +120,7 @@ export const useSessionStore = create<SessionState & SessionActions>()((set, get
       for (const { userId } of books.findServer(accounts, serverId)?.users ?? [])
         forget({ serverId, userId });
       const book = books.removeServer(accounts, serverId);
-      commitGone(book, session && session.serverId !== serverId ? session : sessionOf(book, book.active));
+      commitAnyway(book, session && session.serverId !== serverId ? session : sessionOf(book, book.active));
     },
 
     addServer(server) {
