@@ -109,7 +109,8 @@ test('contacts stamp an address once an hour, and new addresses are learned', ()
     { url: 'https://den.example.org', kind: 'external', found: true, lastOkAt: now },
   ]);
   expect(learnAddresses(learned, found, now + REACHED_EVERY_MS - 1)).toBe(learned);
-  expect(markReached(learned, 'old', 'http://old', now + REACHED_EVERY_MS)).not.toBe(learned);
+  for (const later of [REACHED_EVERY_MS, -REACHED_EVERY_MS])
+    expect(markReached(learned, 'old', 'http://old', now + later)).not.toBe(learned);
   const stamped = { url: 'x', kind: 'internal' as const, lastOkAt: now };
   expect(staleSince(stamped, now + STALE_AFTER_MS)).toBeNull();
   expect(staleSince(stamped, now + STALE_AFTER_MS + 1)).toBe(now);

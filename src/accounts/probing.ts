@@ -120,8 +120,9 @@ export const failureText = (reason: string): string | undefined => FAILURE_TEXT[
 
 // What the account book learns from probes
 
-const isFresh = (address: ServerAddress, now: number) =>
-  address.lastOkAt !== undefined && now - address.lastOkAt < REACHED_EVERY_MS;
+/** A clock that was ahead then may have stamped it with a time that is yet to come. */
+const isFresh = ({ lastOkAt }: ServerAddress, now: number) =>
+  lastOkAt !== undefined && Math.abs(now - lastOkAt) < REACHED_EVERY_MS;
 
 const stamp = (book: AccountBook, server: SavedServer, reached: ServerAddress, now: number) =>
   updateServer(book, server.id, {
