@@ -67,7 +67,8 @@ export function FocusCell({ place, id, index, children }: FocusCellProps) {
   const cell = useRef<View>(null);
   useLayoutEffect(() => (cell.current ? place.add(id, cell.current) : undefined), [place, id]);
   return (
-    <View ref={cell} onFocus={() => place.hold(id, index)}>
+    // Android asks for its focus by the view, which mustn't be collapsed.
+    <View ref={cell} collapsable={false} onFocus={() => place.hold(id, index)}>
       {children}
     </View>
   );

@@ -360,6 +360,9 @@ function expoModules({ decoders }, secrets, life, keepRunning) {
   });
 }
 
+/** With one of these a view is there for itself. */
+const KEPT = ['accessible', 'focusable', 'nativeID', 'backgroundColor', 'transform'];
+
 /** Takes the views that React makes. What it hands out counts as the device's own object, which worklets may hold. */
 function viewKeeper({ width }, life) {
   const keeper = { views: [], send: () => {}, scripts: [], onDraw: () => {} };
@@ -388,6 +391,17 @@ function viewKeeper({ width }, life) {
       laidOut.add(tag);
     }
   };
+  /** A view that only holds others Android leaves out: the remote sent there gets nowhere. */
+  const checkFocus = (tag) =>
+    setTimeout(() => {
+      const view = keeper.all().find((it) => it.tag === tag);
+      if (
+        view?.name === 'RCTView' &&
+        !KEPT.some((prop) => view.props[prop]) &&
+        view.props.collapsable !== false
+      )
+        life.crash(`The focus is sent to a view that Android leaves out: ${JSON.stringify(view.props)}`);
+    });
   keeper.manager = anything({
     unstable_getCurrentEventPriority: () => 3,
     createNode: (tag, name, _root, props, handle) =>
@@ -409,8 +423,10 @@ function viewKeeper({ width }, life) {
     registerEventHandler(send) {
       keeper.send = send;
     },
-    dispatchCommand(_view, command, [script]) {
-      if (command === 'injectJavaScript') keeper.scripts.push(script);
+    dispatchCommand(view, command, [first]) {
+      if (command === 'injectJavaScript') keeper.scripts.push(first);
+      if (command === 'requestTVFocus') checkFocus(view.tag);
+      if (command === 'setDestinations') first.forEach(checkFocus);
     },
   });
   return keeper;

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { startSandbox } from '../../sandbox/start';
+import { ServerAccess } from '../browser/serverAccess';
 import { startApp } from './madeUpDevice.mjs';
 
 // What lies in the stacks after ways that lead to a page which is there already.
@@ -88,4 +89,13 @@ test('signed out, "Go to Home" leads back to the sign-in page', async () => {
   await inFront(app, '+not-found');
   app.press('Go to Home');
   await until(() => expect(app.pages()).toEqual(['sign-in', 'index']));
+});
+
+test('a remote finds the way into the episodes of a show that is half watched', async () => {
+  const app = await startSignedIn('tv');
+  const access = await ServerAccess.signIn(den.url);
+  app.open(`/item/${await access.find('Series', 'The Tidewardens')}`);
+  await until(() => expect(app.text()).toContain('4. The Bell at Skerry Point'));
+  await new Promise((done) => setTimeout(done, 200));
+  expect(app.crashes).toEqual([]);
 });
