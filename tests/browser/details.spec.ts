@@ -121,8 +121,9 @@ for (const form of ['tv', 'tv-classic'] as const) {
       servers,
     }) => {
       const film = await (await ServerAccess.signIn(servers.Den)).findFilm(FILM);
-      await signIn(page, form);
+      // Home loads the film, too, once its tile has had the focus for a moment.
       const answer = await hold(page, /\/Items\/\w{32}\?/);
+      await signIn(page, form);
       await page.goto(startAddress(form, `/item/${film}`));
       const focused = page.locator(':focus');
       await expect(focused).toHaveAccessibleName('Loading');
