@@ -31,7 +31,18 @@ vi.waitFor = (check, options) =>
   waitFor(check, typeof options === 'number' ? options : { timeout: PATIENCE_MS, ...options });
 // The simulated browser has no fonts to wait for.
 vi.mock('expo-font', () => ({ loadAsync: async () => {}, FontDisplay: {} }));
-// Files share a worker: neither stores nor a stopped clock may leak into the next one.
+// Files share a worker: neither stores nor a stopped clock may leak into the next one, nor what an app does as long as it runs.
 vi.resetModules();
-afterAll(() => vi.useRealTimers());
+const begin = globalThis.setInterval;
+const running: ReturnType<typeof begin>[] = [];
+globalThis.setInterval = ((...work: Parameters<typeof begin>) => {
+  const timer = begin(...work);
+  running.push(timer);
+  return timer;
+}) as typeof begin;
+afterAll(() => {
+  vi.useRealTimers();
+  globalThis.setInterval = begin;
+  for (const timer of running) clearInterval(timer);
+});
 afterEach(cleanup);
