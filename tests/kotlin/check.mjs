@@ -1,6 +1,6 @@
 // Compiles the app's own Kotlin with the compiler that is named, and runs what needs no Android: Tries.kt. No Android SDK is
 // needed: the texts beside this script hold the names that the code uses of Android and of the libraries. A new call needs a
-// new line there.
+// new line there, with @Nullable where Android's documentation has it.
 import { spawnSync } from 'node:child_process';
 import {
   existsSync,
@@ -27,7 +27,10 @@ function write(path, text) {
 for (const block of ['android.txt', 'media3.txt'].flatMap(blocksOf)) {
   const [, name] = block.match(/^package (.*);/);
   const [, type] = block.match(/^public .*?(?:class|interface) (\w+)/m);
-  write(`${name.replaceAll('.', '/')}/${type}.java`, block);
+  write(
+    `${name.replaceAll('.', '/')}/${type}.java`,
+    block.replace('\n', '\nimport android.annotation.Nullable;\n'),
+  );
 }
 
 // A stand-in proves nothing once its library has changed: each of its functions must still be there as it is here.
