@@ -27,31 +27,39 @@ function failureText(failure: unknown): string {
     : `${title}. ${message}`;
 }
 
+/** It never fails: what came of it is told in a toast. */
+async function attempt<Result>(
+  operation: () => Promise<Result>,
+  { success, icon = 'checkmark', invalidate = [] }: AdminActionOptions<Result>,
+): Promise<boolean> {
+  try {
+    const result = await operation();
+    toast(typeof success === 'function' ? success(result) : success, { icon });
+    await Promise.all(invalidate.map((queryKey) => queryClient.invalidateQueries({ queryKey })));
+    return true;
+  } catch (failure) {
+    noteRefusal(failure);
+    toast(failureText(failure), { icon: 'exclamationmark.triangle' });
+    return false;
+  }
+}
+
 /** Changes on a server: each key runs once at a time, and its outcome is one toast. */
 export function useAdminAction() {
-  const running = useRef<ReadonlySet<string>>(new Set());
-  const [shown, setShown] = useState(running.current);
+  const [shown, setShown] = useState<ReadonlySet<string>>(new Set());
+  const running = useRef(shown);
   const change = (next: ReadonlySet<string>) => {
     running.current = next;
     setShown(next);
   };
 
-  /** True once it is done and what it changed has been read again; it never fails. */
-  const run: RunAction = async (key, operation, { success, icon = 'checkmark', invalidate = [] }) => {
+  /** True once it is done and what it changed has been read again. */
+  const run: RunAction = async (key, operation, options) => {
     if (running.current.has(key)) return false;
     change(new Set(running.current).add(key));
-    try {
-      const result = await operation();
-      toast(typeof success === 'function' ? success(result) : success, { icon });
-      await Promise.all(invalidate.map((queryKey) => queryClient.invalidateQueries({ queryKey })));
-      return true;
-    } catch (failure) {
-      noteRefusal(failure);
-      toast(failureText(failure), { icon: 'exclamationmark.triangle' });
-      return false;
-    } finally {
-      change(new Set([...running.current].filter((other) => other !== key)));
-    }
+    const isDone = await attempt(operation, options);
+    change(new Set([...running.current].filter((other) => other !== key)));
+    return isDone;
   };
   return { busy: (key: string) => shown.has(key), run };
 }

@@ -30,14 +30,15 @@ export function PasswordStep({ invite, joined }: { invite: Invite; joined: Joine
 
   const finish = async (change: boolean) => {
     if (isBusy.current) return;
-    const fault = change && !isChanged.current ? faultOf(password, again) : null;
+    const mustChange = change && !isChanged.current;
+    const fault = mustChange ? faultOf(password, again) : null;
     setError(fault);
     if (fault) return;
     isBusy.current = true;
     setSaving(true);
     let textOf = (failure: unknown) => passwordErrorText(failure, invite);
     try {
-      if (change && !isChanged.current) await setOwnPassword(joined, invite, password);
+      if (mustChange) await setOwnPassword(joined, invite, password);
       isChanged.current = change;
       textOf = signInErrorText;
       await finishJoining(invite, joined);

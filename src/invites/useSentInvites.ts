@@ -87,7 +87,7 @@ export function useSentInvites(server: SavedServer, invite: NewInvite) {
       await change(userId, async () => {
         try {
           await revokeInvite(api, record);
-          if (sent?.userName === userName) setSent(null);
+          setSent((now) => (now?.userName === userName ? null : now));
           if (isPending) toast(`The invite for ${userName} is revoked.`, { icon: 'checkmark' });
         } catch (failure) {
           toast(errorText(failure), { icon: 'exclamationmark.triangle' });

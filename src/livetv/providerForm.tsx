@@ -129,9 +129,10 @@ function useSave(id: string | null, isKnown: boolean) {
     isRunning.current = true;
     setSaving(true);
     setError(null);
+    const saved = isKnown ? 'Provider saved' : 'Provider added';
     try {
       await iptv.save(form, id);
-      toast(isKnown ? 'Provider saved' : 'Provider added', { icon: 'checkmark' });
+      toast(saved, { icon: 'checkmark' });
       if (navigation.isFocused()) {
         if (isKnown) router.back();
         else goTo(liveTvHref(group));

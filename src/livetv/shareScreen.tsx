@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { ActivityIndicator } from 'react-native';
+import { useProviders } from '@/iptv/hooks';
 import { iptv } from '@/iptv/iptv';
 import type { ProviderShareChoice } from '@/iptv/sync/shares';
 import type { ShareTargets } from '@/iptv/sync/sharing';
@@ -49,14 +50,16 @@ function Share({ id }: { id: string }) {
 type ChoiceProps = { id: string; users: ShareTargets['users']; stored: ProviderShareChoice };
 
 function Choice({ id, users, stored }: ChoiceProps) {
+  const name = useProviders().find((provider) => provider.id === id)?.name;
   const [choice, setChoice] = useState(stored);
   const [saving, setSaving] = useState(false);
   const choose = async (next: ProviderShareChoice) => {
     if (saving) return;
     setSaving(true);
     setChoice(next);
+    const shared = next.everyone || next.users.length ? next : null;
     try {
-      await iptv.share(id, next.everyone || next.users.length ? next : null);
+      await iptv.share(id, shared);
     } catch {
       setChoice(choice);
       toast(NOT_SAVED, { icon: 'exclamationmark.triangle' });
@@ -72,7 +75,7 @@ function Choice({ id, users, stored }: ChoiceProps) {
   };
   return (
     <>
-      <Group title={iptv.provider(id)?.name ?? 'Provider'} footer={NOTE}>
+      <Group title={name ?? 'Provider'} footer={NOTE}>
         <CheckRow
           multiple
           icon="person.2"

@@ -51,11 +51,12 @@ export function QueueList({ rows, above, selected, seen, focus, onPick, onMenu }
     QUEUE_ROW_HEIGHT,
     (from, to) => moveRow(rows, from, to),
   );
+  const { list } = drag;
   // The headings don't matter: more rows are drawn than are in sight.
   const isLocked = useQueueLocked() !== null;
   const { from, to } = drawnRows(above * QUEUE_ROW_HEIGHT - seen.from, seen.height, QUEUE_ROW_HEIGHT);
   return (
-    <Animated.View ref={drag.list} style={{ height: rows.length * QUEUE_ROW_HEIGHT }}>
+    <Animated.View ref={list} style={{ height: rows.length * QUEUE_ROW_HEIGHT }}>
       {rows.map((row, position) => {
         const { key } = row.entry;
         const isWanted = focus.wanted?.key === key;

@@ -45,7 +45,7 @@ export function VideoView({
     };
   }, [element]);
   useLayoutEffect(() => {
-    element.style.objectFit = contentFit;
+    element.style.setProperty('object-fit', contentFit);
   }, [element, contentFit]);
   useEffect(() => {
     // Only a real picture brings a frame: a codec that the browser lacks plays on without one.

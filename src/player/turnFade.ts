@@ -34,6 +34,8 @@ export function turnWait(
  * the content hides until both agree.
  */
 export function useTurnFade(layoutSize: Size): SharedValue<number> {
+  // `check` calls itself, which the compiler can't follow.
+  'use no memo';
   const opacity = useSharedValue(1);
   const reducedMotion = useReducedMotion();
   const hide = useRef<{ hiddenAt: number; changedAt: number } | null>(null);

@@ -9,6 +9,8 @@ type Answers<T> = ReadonlyMap<Told<T>, ReturnType<Told<T>['useShown']>>;
  * in `late`, which the component draws anywhere.
  */
 export function useShown<T extends object>(registry: Registry<Told<T>>): { shown: T[]; late: ReactNode } {
+  // The hooks stand in a loop.
+  'use no memo';
   const entries = useEntries(registry);
   const [first] = useState(entries);
   const [later, setLater] = useState<Answers<T>>(new Map());
@@ -36,6 +38,8 @@ type Tell = (change: (answers: Answers<object>) => Answers<object>) => void;
 
 /** Drawn again only for what its own hook hears: it may tell a new object each time. */
 const Latecomer = memo(({ entry, tell }: { entry: Told<object>; tell: Tell }) => {
+  // The hook comes with the entry.
+  'use no memo';
   const shown = entry.useShown();
   useLayoutEffect(() => tell((answers) => new Map(answers).set(entry, shown)), [entry, shown, tell]);
   return null;

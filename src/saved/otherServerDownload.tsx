@@ -128,12 +128,13 @@ function Artwork({ item }: { item: BaseItemDto }) {
   const { shadow } = useTheme();
   const { contentWidth, gutter } = useLayout();
   const { variant, aspect, width } = frameFor(item);
+  const wanted = scaled(width);
   return (
     <View style={[shadow('raised'), { alignSelf: 'center', borderRadius: radius.lg }]}>
       <ItemImage
         item={item}
         variant={variant}
-        width={Math.min(scaled(width), contentWidth - 2 * gutter)}
+        width={Math.min(wanted, contentWidth - 2 * gutter)}
         aspectRatio={aspect}
         rounded={radius.lg}
       />

@@ -1,4 +1,4 @@
-import { type RefObject, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import { type ScrollView, View } from 'react-native';
 import { useVideoGenres } from '@/api/homeHooks';
 import { type Control, ControlBar } from '@/browse/controlBar';
@@ -13,7 +13,11 @@ import { GENRE_SEARCH_FILTERS, SEARCH_FILTERS, type SearchFilter } from './rules
 
 const ALL_GENRES = { value: '', label: 'All genres' };
 
-const toStart = (row: RefObject<ScrollView | null>) => row.current?.scrollTo({ x: 0, animated: false });
+/** A row, and what brings it back to its start. */
+function useRow() {
+  const row = useRef<ScrollView>(null);
+  return [row, () => row.current?.scrollTo({ x: 0, animated: false })] as const;
+}
 
 type FilterChipsProps = {
   filter: SearchFilter;
@@ -28,7 +32,7 @@ type FilterChipsProps = {
 /** Which kinds of things show, and of which genre. */
 export function FilterChips({ filter, genre, active, localOnly, onFilter, onGenre }: FilterChipsProps) {
   const { gutter } = useLayout();
-  const row = useRef<ScrollView>(null);
+  const [row, toStart] = useRow();
   const [choosing, setChoosing] = useState(false);
   const genres = browseGenres(useVideoGenres(!localOnly).data);
   const filters = active ? (genre ? GENRE_SEARCH_FILTERS : SEARCH_FILTERS) : localOnly ? [] : BROWSE_FILTERS;
@@ -69,7 +73,7 @@ export function FilterChips({ filter, genre, active, localOnly, onFilter, onGenr
       value: 'Clear genre',
       onPress: () => {
         onGenre(null);
-        toStart(row);
+        toStart();
       },
     });
   const controls = isTvModern ? [...ofGenres, ...ofKinds] : [...ofKinds, ...ofGenres];
@@ -87,7 +91,7 @@ export function FilterChips({ filter, genre, active, localOnly, onFilter, onGenr
         selected={[genre ?? '']}
         onSelect={(name) => {
           onGenre(name || null);
-          toStart(row);
+          toStart();
         }}
         onClose={() => setChoosing(false)}
       />

@@ -45,10 +45,11 @@ export function usePullRefresh(refresh?: (() => unknown) | null) {
   useEffect(() => {
     latest.current = refresh;
   });
-  const controller = useRef<PullRefresh | null>(null);
-  const [onRefresh] = useState(() => () => {
-    controller.current ??= createPullRefresh(setRefreshing);
-    controller.current.start(() => latest.current?.());
+  const [onRefresh] = useState(() => {
+    const controller = createPullRefresh(setRefreshing);
+    return () => {
+      controller.start(() => latest.current?.());
+    };
   });
   return { refreshing, onRefresh: refresh ? onRefresh : undefined };
 }

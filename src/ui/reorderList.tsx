@@ -25,6 +25,7 @@ export type ReorderListProps<T> = {
 export function ReorderList<T>({ rows, rowKey, rowHeight, renderRow, onMove, label }: ReorderListProps<T>) {
   const keys = rows.map(rowKey);
   const drag = useDrag(keys, rowHeight, onMove);
+  const { list } = drag;
   const drawn = useDrawnRows(drag);
   const [menuAt, setMenuAt] = useState<number | null>(null);
   const [focus, setFocus] = useState({ key: keys[0] });
@@ -38,7 +39,7 @@ export function ReorderList<T>({ rows, rowKey, rowHeight, renderRow, onMove, lab
     void onMove(menuAt, to);
   };
   return (
-    <Animated.View ref={drag.list} style={{ height: rows.length * rowHeight }}>
+    <Animated.View ref={list} style={{ height: rows.length * rowHeight }}>
       {rows.map((row, position) => {
         const key = keys[position] ?? '';
         const isFocused = key === focus.key;

@@ -61,15 +61,16 @@ export function ChoiceRow<T extends string | number>({
   title,
   options,
   selected,
-  value = options.find((option) => option.value === selected)?.label,
+  value,
   onSelect,
   ...row
 }: ChoiceRowProps<T>) {
   // A page has dozens of these rows: the sheet is there from its first opening on.
   const [open, setOpen] = useState<boolean | null>(null);
+  const chosen = options.find((option) => option.value === selected);
   return (
     <>
-      <SettingsRow {...row} value={value} onPress={() => setOpen(true)} />
+      <SettingsRow {...row} value={value ?? chosen?.label} onPress={() => setOpen(true)} />
       {open !== null && (
         <OptionSheet
           visible={open}

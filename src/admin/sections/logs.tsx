@@ -35,13 +35,14 @@ const latestFirst = (files: readonly LogFile[]): LogFile[] =>
 export function LogsSection({
   target,
   selected,
-  onOpen = (name) => openAdminLog(target.serverId, name),
+  onOpen,
 }: {
   target: AdminTarget;
   selected?: string;
   onOpen?: (name: string) => void;
 }) {
   const { data, error, isError, refetch } = useLogFiles(target);
+  const open = onOpen ?? ((name: string) => openAdminLog(target.serverId, name));
   if (!data) return isError ? <ErrorState error={error} onRetry={refetch} /> : <LoadingState rows={5} />;
   if (!data.length) return <EmptyState icon="doc.text" title="No log files" />;
   const files = latestFirst(data);
@@ -56,7 +57,7 @@ export function LogsSection({
           file={file}
           selected={file.Name === selected}
           last={file === files.at(-1)}
-          onPress={() => onOpen(file.Name ?? '')}
+          onPress={() => open(file.Name ?? '')}
         />
       ))}
     </Group>

@@ -1,6 +1,6 @@
 import type { SessionInfoDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { useQuery } from '@tanstack/react-query';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { View } from 'react-native';
 import { useLookedAt } from '@/navigation/lookedAt';
 import { useStyles } from '@/theme/theme';
@@ -22,21 +22,21 @@ const LONGEST_MESSAGE = 500;
 /** Every session that was active lately. */
 export function useSessions(target: AdminTarget, live: boolean) {
   // Each attempt counts, also those that the cache makes by itself.
-  const [failures] = useState(() => ({ count: 0 }));
+  const failures = useRef(0);
   return useQuery({
     queryKey: adminKeys.sessions(target),
     queryFn: async () => {
       try {
         const sessions = await target.api.sessions();
-        failures.count = 0;
+        failures.current = 0;
         return sessions;
       } catch (failure) {
-        failures.count += 1;
+        failures.current += 1;
         throw failure;
       }
     },
     staleTime: 0,
-    refetchInterval: () => refreshDelay(live, SESSION_REFRESH_MS, failures.count),
+    refetchInterval: () => refreshDelay(live, SESSION_REFRESH_MS, failures.current),
   });
 }
 

@@ -46,7 +46,7 @@ function useInviting({ serverId }: AdminTarget, refetch: () => unknown) {
 export function UsersSection({
   target,
   selected,
-  onOpen = (userId) => openAdminUser(target.serverId, userId),
+  onOpen,
 }: {
   target: AdminTarget;
   selected?: string;
@@ -58,6 +58,7 @@ export function UsersSection({
   const invite = useInviting(target, refetch);
   const users = inOrder(data ?? []);
   const place = useFocusPlace(users, ({ Id }) => Id ?? '');
+  const open = onOpen ?? ((userId: string) => openAdminUser(target.serverId, userId));
   if (!data) return isError ? <ErrorState error={error} onRetry={refetch} /> : <LoadingState rows={5} />;
   return (
     <>
@@ -78,7 +79,7 @@ export function UsersSection({
               target={target}
               selected={user.Id === selected}
               last={user === users.at(-1)}
-              onPress={() => onOpen(user.Id ?? '')}
+              onPress={() => open(user.Id ?? '')}
             />
           </FocusCell>
         ))}

@@ -37,11 +37,8 @@ export function useDetailActions({ ext: shown, queryKey, updatedAt, refreshEntry
   const runPlain = async (ext: InstalledExtension, action: DetailAction) => {
     if (running.current.has(action.id)) return;
     running.current.add(action.id);
-    try {
-      await runDetailAction(ext, action, { refreshEntry, refreshPage });
-    } finally {
-      running.current.delete(action.id);
-    }
+    const run = runDetailAction(ext, action, { refreshEntry, refreshPage });
+    await run.finally(() => running.current.delete(action.id));
   };
 
   const runToggle = async (ext: InstalledExtension, action: DetailAction, next: boolean) => {

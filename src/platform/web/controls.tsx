@@ -17,13 +17,17 @@ const elementOf = (destination: unknown): HTMLElement | null => {
   return view instanceof HTMLElement ? view : null;
 };
 
+function hand(view: View | null, ref: Ref<View> | undefined) {
+  if (typeof ref === 'function') return ref(view);
+  if (ref) ref.current = view;
+}
+
 /** Keeps the view and hands it to the caller's ref too. */
 function useView(ref: Ref<View> | undefined) {
   const own = useRef<HTMLElement>(null);
   const attach = (view: View | null) => {
     own.current = view as unknown as HTMLElement | null;
-    if (typeof ref === 'function') return ref(view);
-    if (ref) ref.current = view;
+    return hand(view, ref);
   };
   return [own, attach] as const;
 }
@@ -63,8 +67,7 @@ export function TVFocusGuideView({
       });
     };
     setDestinations(to.current);
-    Object.assign(view, { setDestinations });
-    view.inert = focusable === false;
+    Object.assign(view, { setDestinations, inert: focusable === false });
   });
   return (
     <View
