@@ -34,7 +34,12 @@ const compareLetters = ({ template }) => ({
 module.exports = (api) => {
   const web = api.caller((caller) => caller?.platform === 'web');
   return {
-    presets: [['babel-preset-expo', { web: { worklets: false, reanimated: false } }]],
+    presets: [
+      [
+        'babel-preset-expo',
+        { web: { worklets: false, reanimated: false }, 'react-compiler': { panicThreshold: 'all_errors' } },
+      ],
+    ],
     plugins: [
       compareLetters,
       ...(web ? [['react-native-worklets/plugin', { omitNativeOnlyData: true }], loadWhatIsUsed] : []),
