@@ -30,6 +30,9 @@ function facts(failure: unknown) {
   return { status, code, text };
 }
 
+/** A gateway's words for a server behind it that is gone, or takes too long. */
+export const isFromGateway = (status = 0): boolean => [502, 503, 504].includes(status);
+
 /** The server answers 401 to a good token, too, for a library that its user may not see. */
 const isRefusal = (failure: unknown): boolean => {
   const data = (failure as { response?: { data?: unknown } } | null)?.response?.data;

@@ -2,15 +2,13 @@ import axios, { type AxiosInstance, type AxiosResponse, isAxiosError } from 'axi
 import { isUnder } from './addresses';
 import { isFromElsewhere, isProxysNotFound, isReadable, isRedirected } from './answers';
 import { hearTime } from './clock';
-import { offlineError, shutOutError, unreadableError } from './errors';
+import { isFromGateway, offlineError, shutOutError, unreadableError } from './errors';
 import { isSilent, requestHeader } from './gatekeeper';
 import { authHeader, type Key } from './keys';
 
 // What goes to a server and comes back, in one place for all requests of an account.
 
 const TIMEOUT_MS = 20_000;
-/** A gateway's words for a server behind it that is gone. */
-const GONE = [502, 503, 504];
 const NO_ANSWER = ['ERR_NETWORK', 'ECONNABORTED', 'ETIMEDOUT'];
 
 export type TrafficEvents = {
@@ -111,7 +109,7 @@ export function createTraffic(firstUrl: string, key: Key | null, events: Traffic
         const self = await askWhoIAm(sent.baseUrl, key).catch(() => null);
         if (self?.status === 403) throw shutOutError(failure);
       }
-      if (response ? GONE.includes(response.status) : NO_ANSWER.includes(code)) events.lost();
+      if (response ? isFromGateway(response.status) : NO_ANSWER.includes(code)) events.lost();
       throw failure;
     },
   );

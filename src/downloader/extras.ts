@@ -1,6 +1,6 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import type { ApiClient } from '@/accounts/client';
-import { describeError, unreadableError } from '@/accounts/errors';
+import { describeError, isFromGateway, unreadableError } from '@/accounts/errors';
 import { getText } from '@/api/playback';
 import { getLyrics, mayHaveLyrics } from '@/api/songs';
 import { wait } from '@/basics/wait';
@@ -28,7 +28,7 @@ const leaveOut: Attempt = (work) => work().catch(() => null);
 /** The server is busy, out of reach or was told to sign in, or the device is full. What it refuses it refuses tomorrow, too. */
 function isForLater(error: unknown): boolean {
   const { status } = describeError(error);
-  return status === undefined || [401, 408, 429, 502, 503, 504].includes(status);
+  return status === undefined || isFromGateway(status) || [401, 408, 429].includes(status);
 }
 
 /** Brings what the record doesn't have yet. */
@@ -108,8 +108,8 @@ async function patiently(ask: () => Promise<string>, until: number): Promise<str
     try {
       return await ask();
     } catch (error) {
-      const { kind, status = 0 } = describeError(error);
-      const isBusy = [502, 503, 504].includes(status) || kind === 'timeout';
+      const { kind, status } = describeError(error);
+      const isBusy = isFromGateway(status) || kind === 'timeout';
       if (!isBusy || isOffline() || Date.now() + ASK_AGAIN_MS > until) throw error;
       await wait(ASK_AGAIN_MS);
     }

@@ -1,4 +1,4 @@
-import { describeError, unreadableError } from '@/accounts/errors';
+import { describeError, isFromGateway, unreadableError } from '@/accounts/errors';
 import type { DownloadFailure } from '@/downloads/transition';
 import { isNetworkError } from '@/net/reachability';
 
@@ -6,8 +6,6 @@ const NO_SPACE = 'Not enough free space';
 /** Somebody else answered, such as a hotel that wants a room number first. */
 export const NOT_THEIRS = describeError(unreadableError()).title;
 const LOST = 'The connection was lost';
-/** A gateway's words for a server behind it that is gone. */
-const GONE = [502, 503, 504];
 
 /** What shows of a failure. Never an address or a token. */
 export const safeText = (message: string): string =>
@@ -16,7 +14,7 @@ export const safeText = (message: string): string =>
 /** `status`: the server's answer, or 0. */
 export function transferFailure(message: string, status: number): DownloadFailure {
   const error = textOf(message, status);
-  return { error, isLost: error === LOST || error === NOT_THEIRS || GONE.includes(status) };
+  return { error, isLost: error === LOST || error === NOT_THEIRS || isFromGateway(status) };
 }
 
 function textOf(message: string, status: number): string {
@@ -45,6 +43,6 @@ export class Refusal extends Error {
 export function beginFailure(failure: unknown): DownloadFailure {
   if (failure instanceof Refusal) return { error: safeText(failure.message), isLost: failure.isLost };
   if (failure instanceof Error && textOf(failure.message, 0) === NO_SPACE) return { error: NO_SPACE };
-  const { title, status = 0 } = describeError(failure);
-  return { error: title, isLost: isNetworkError(failure) || GONE.includes(status) };
+  const { title, status } = describeError(failure);
+  return { error: title, isLost: isNetworkError(failure) || isFromGateway(status) };
 }

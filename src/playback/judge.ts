@@ -1,4 +1,4 @@
-import { describeError } from '@/accounts/errors';
+import { describeError, isFromGateway } from '@/accounts/errors';
 
 // What becomes of a title that doesn't play: the same rules for films, channels and songs.
 
@@ -53,9 +53,9 @@ export function judge({ cause, answers, wasWell, tries, passedOver }: Trouble): 
 
 /** Of a request for a title's stream that failed. */
 export function causeOf(failure: unknown): Trouble['cause'] {
-  const { kind, status = 0 } = describeError(failure);
+  const { kind, status } = describeError(failure);
   if (kind === 'timeout') return 'slow';
   // A proxy answers for a server that starts anew.
-  if (kind === 'offline' || kind === 'unreadable' || [502, 503, 504].includes(status)) return 'line';
+  if (kind === 'offline' || kind === 'unreadable' || isFromGateway(status)) return 'line';
   return kind === 'server' ? 'title' : 'refused';
 }

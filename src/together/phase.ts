@@ -20,6 +20,9 @@ export type PhaseEvent =
   | { type: 'LINK_LOST'; at: number }
   | { type: 'WAITING_FOR_HOST'; waiting: boolean };
 
+export const hostLostText = (hostName: string | null): string =>
+  `The connection to ${hostName ?? 'the host'} was lost.`;
+
 export const IDLE: NearbyPhase = { name: 'idle' };
 
 /** The next phase; the very same one when the event doesn't apply. */
@@ -67,7 +70,7 @@ function fromGuest(phase: NearbyPhase & Host, event: PhaseEvent): NearbyPhase {
   switch (event.type) {
     case 'DISCONNECTED':
       return event.peerId === phase.hostPeerId
-        ? { name: 'ended', reason: 'lost', message: `The connection to ${hostName} was lost.` }
+        ? { name: 'ended', reason: 'lost', message: hostLostText(hostName) }
         : phase;
     case 'HOST_ENDED':
       return { name: 'ended', reason: 'host-ended', message: `${hostName} ended the session.` };

@@ -1,4 +1,4 @@
-import { describeError } from '@/accounts/errors';
+import { describeError, isFromGateway } from '@/accounts/errors';
 import { wait } from '@/basics/wait';
 import { playerState, setPlayerState } from '@/playback/store';
 import { toast } from '@/ui/toast';
@@ -55,9 +55,9 @@ export class SideSubtitles {
         if (wanted()) setPlayerState({ cues: parseVtt(text) });
         return;
       } catch (failure) {
-        const { kind, status = 0, title } = describeError(failure);
+        const { kind, status, title } = describeError(failure);
         // A proxy in between gives up sooner than the server, which goes on reading; and a server may have moved.
-        const later = kind === 'timeout' || kind === 'offline' || [502, 503, 504].includes(status);
+        const later = kind === 'timeout' || kind === 'offline' || isFromGateway(status);
         if (later && Date.now() + AGAIN_MS < until) {
           await wait(AGAIN_MS);
           continue;

@@ -12,6 +12,7 @@ import { parseJoinLink, parseShortCode } from '@/together/joinCode';
 import { REFUSAL_TEXT } from '@/together/joinGate';
 import { type TogetherNative, togetherNative } from '@/together/native';
 import { LAST_WORD_MS, NearbyLink } from '@/together/peerLinks';
+import { hostLostText } from '@/together/phase';
 import type { HotspotInfo, RejoinRecord } from '@/together/records';
 import { forgetSession } from '@/together/savedSession';
 import { initialTogether, setTogether, type TogetherState, togetherState } from '@/together/store';
@@ -147,7 +148,7 @@ export class NearbyController implements Nearby {
     if (await this.host({ adopt: true, findable: 'anyone', takeover }))
       toast('You are the host now.', { icon: 'person.2.fill' });
     else {
-      const message = `The connection to ${togetherState().hostName ?? 'the host'} was lost.`;
+      const message = hostLostText(togetherState().hostName);
       dispatch({ type: 'GIVE_UP', message });
       this.ended(message);
     }

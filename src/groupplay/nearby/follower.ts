@@ -3,7 +3,7 @@ import { type Anchor, positionAt } from '@/together/timeline';
 import type { TimerHandle } from '@/together/timers';
 import type { Member, NearbyMessage, Pick, SharedItem, SharedQueue } from '@/together/wire';
 import { AnchorFollower, type SyncSample } from '../anchorFollower';
-import { ONLY_HOST_PICKS_TEXT } from '../picks';
+import { ONLY_HOST_CONTROLS_TEXT, ONLY_HOST_PICKS_TEXT } from '../picks';
 import type { PlayerPort } from '../playerPort';
 import { PlayIntent } from '../playIntent';
 import type { Time } from '../time';
@@ -174,7 +174,7 @@ export class Follower {
       return true;
     }
     if (this.onlyHostControls) {
-      this.on.denied('Only the host controls playback.');
+      this.on.denied(ONLY_HOST_CONTROLS_TEXT);
       return false;
     }
     const { action: name } = action;

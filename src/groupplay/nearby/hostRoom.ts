@@ -2,7 +2,7 @@ import type { ControlAction } from '@/playback/groupGates';
 import { keepChoice, soundDevice, validChoice } from '@/together/speaker';
 import type { Anchor } from '@/together/timeline';
 import type { Member, NearbyMessage, Pick, SharedItem } from '@/together/wire';
-import { ONLY_HOST_PICKS_TEXT } from '../picks';
+import { ONLY_HOST_CONTROLS_TEXT, ONLY_HOST_PICKS_TEXT } from '../picks';
 import type { PlayerPort, QueueBinding } from '../playerPort';
 import type { Time } from '../time';
 import { IDLE_PORT } from './idlePort';
@@ -13,7 +13,6 @@ const UPDATE_TEXT = {
   empty: 'This session has nothing playing yet. Update Quorvane to join it.',
   changed: 'The host picked something new. Update Quorvane to follow the session.',
 };
-const ONLY_HOST_CONTROLS_TEXT = 'Only the host controls playback.';
 
 export type RoomMedia = {
   kind: 'video' | 'audio';

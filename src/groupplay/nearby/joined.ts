@@ -5,6 +5,7 @@ import type { RoomAdvert } from '@/together/advert';
 import { inOneLine } from '@/together/clip';
 import { isFinalRefusal } from '@/together/joinGate';
 import type { JoinTarget, PeerDown } from '@/together/peerLinks';
+import { hostLostText } from '@/together/phase';
 import type { RendezvousInfo } from '@/together/rendezvousWire';
 import { togetherState } from '@/together/store';
 import type { NearbyMessage, SharedItem, SharedQueue } from '@/together/wire';
@@ -227,7 +228,7 @@ export class Joined implements Role {
     if (togetherState().phase === phase) {
       // Not yet welcomed: there is nothing to come back to.
       dispatch({ type: 'DISCONNECTED', peerId });
-      this.on.ended(`The connection to ${hostName ?? 'the host'} was lost.`, true);
+      this.on.ended(hostLostText(hostName), true);
       return;
     }
     toast(`Lost the link to ${hostName ?? 'the host'}. Playing on and reconnecting…`, {
@@ -251,7 +252,7 @@ export class Joined implements Role {
         waits: (waiting) => dispatch({ type: 'WAITING_FOR_HOST', waiting }),
         elected: () => this.takeOver(selfId),
         gaveUp: () => {
-          const message = `The connection to ${hostName ?? 'the host'} was lost.`;
+          const message = hostLostText(hostName);
           dispatch({ type: 'GIVE_UP', message });
           this.on.ended(message);
         },
