@@ -161,3 +161,15 @@ test('behind the end of a song the next one begins, and a stop is one for everyo
   await new Promise((done) => setTimeout(done, 1200));
   expect([deck().wantsPlay, togetherState().syncplay.group?.state]).toEqual([false, 'Idle']);
 });
+
+test('who starts a group far down a long list goes on with the song that plays', async () => {
+  const songs = audioState().queue.entries.map(({ item }) => item);
+  const list = Array.from({ length: 700 }, (_, n) => songs[n % songs.length] as BaseItemDto);
+  await app.leave();
+  player.play({ item: list[650] as BaseItemDto, list, index: 650 });
+  await plays();
+  const before = song();
+  await app.createForAudio();
+  await vi.waitFor(() => expect(order().length).toBeLessThan(700));
+  expect(song()).toBe(before);
+});

@@ -75,12 +75,11 @@ export async function queueOfMusic(account: Account, item: BaseItemDto | null): 
     (item.Type === 'Audio'
       ? queue.entries.some((entry) => entry.item.Id === item.Id)
       : queue.source?.id === item.Id);
-  if (now?.kind === 'audio' && queue.entries.length && isWanted)
-    return {
-      items: queue.entries.slice(0, MOST).map((entry) => entry.item),
-      index: Math.min(Math.max(0, queue.index), MOST - 1),
-      startTicks: secondsToTicks(position),
-    };
+  if (now?.kind === 'audio' && queue.entries.length && isWanted) {
+    const items = queue.entries.map((entry) => entry.item);
+    const playing = { items, index: Math.max(0, queue.index), startTicks: secondsToTicks(position) };
+    return playing.index < MOST ? { ...playing, items: items.slice(0, MOST) } : aroundPick(playing);
+  }
   const items = item ? withId(await getAudioTracks(account.api, account.userId, item)) : [];
   return { items: items.slice(0, MOST), index: 0, startTicks: 0 };
 }
