@@ -1,23 +1,23 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import type { ReactNode, Ref } from 'react';
-import type { View } from 'react-native';
-import type { SharedValue } from 'react-native-reanimated';
+import type { ComponentProps, ReactNode } from 'react';
+import { type SharedValue, useAnimatedStyle } from 'react-native-reanimated';
+import type { Pressable } from '@/platform/tv';
 import type { IconName } from '@/ui/icon';
 
 /** From 0, the rail, to 1, the open menu. */
 type Progress = { progress: SharedValue<number> };
 
+/** What a part of the menu does, and what a screen reader says of it. */
+type Press = ComponentProps<typeof Pressable>;
+
 export type MenuEntryProps = Progress & {
-  pressRef: Ref<View>;
+  press: Press;
   label: string;
   icon: IconName;
   /** The menu is wide: labels are drawn. */
   open: boolean;
   selected: boolean;
   focused: boolean;
-  onPress: () => void;
-  onFocus: () => void;
-  onBlur: () => void;
 };
 
 export type NowPlayingEntryProps = Progress & {
@@ -27,13 +27,12 @@ export type NowPlayingEntryProps = Progress & {
   /** Which of its two parts has the focus. */
   cover: boolean;
   toggle: boolean;
-  toggleRef: (view: View | null) => void;
-  onOpenPlayer: () => void;
-  onTogglePlay: () => void;
-  onCoverFocus: () => void;
-  onToggleFocus: () => void;
-  onBlur: () => void;
+  coverPress: Press;
+  togglePress: Press;
 };
+
+export const useFade = (progress: SharedValue<number>) =>
+  useAnimatedStyle(() => ({ opacity: progress.get() }));
 
 /** How one of the two TV looks draws the menu. */
 export type MenuLook = {

@@ -82,29 +82,32 @@ function MenuItem({
     if (selected) onSelected(view.current);
   }, [selected, onSelected]);
 
-  const pick = () => {
-    goTo(href);
-    menu.doneSoon();
-  };
-
   return (
     <MenuEntry
-      pressRef={view}
+      press={{
+        ref: view,
+        role: 'menuitem',
+        'aria-label': label,
+        'aria-selected': selected,
+        onPress() {
+          goTo(href);
+          menu.doneSoon();
+        },
+        onFocus() {
+          setFocused(true);
+          menu.onFocus();
+        },
+        onBlur() {
+          setFocused(false);
+          menu.onBlur();
+        },
+      }}
       label={label}
       icon={icon}
       open={menu.wide}
       selected={selected}
       focused={focused}
       progress={menu.progress}
-      onPress={pick}
-      onFocus={() => {
-        setFocused(true);
-        menu.onFocus();
-      }}
-      onBlur={() => {
-        setFocused(false);
-        menu.onBlur();
-      }}
     />
   );
 }
@@ -135,17 +138,26 @@ function NowPlayingItem({ menu }: { menu: Menu }) {
       cover={part === 'cover'}
       toggle={part === 'toggle'}
       progress={menu.progress}
-      toggleRef={(view) => {
-        nowPlayingFocus.toggle = view;
+      coverPress={{
+        role: 'menuitem',
+        'aria-label': `Now playing: ${item.Name ?? ''}. Opens the player`,
+        onPress: openFullPlayer,
+        onFocus: () => focus('cover'),
+        onBlur: () => focus(null),
       }}
-      onOpenPlayer={openFullPlayer}
-      onTogglePlay={activePlayback.togglePlay}
-      onCoverFocus={() => focus('cover')}
-      onToggleFocus={() => {
-        nowPlayingFocus.toggleAt = performance.now();
-        focus('toggle');
+      togglePress={{
+        ref(view) {
+          nowPlayingFocus.toggle = view;
+        },
+        role: 'button',
+        'aria-label': playing ? 'Pause' : 'Play',
+        onPress: activePlayback.togglePlay,
+        onFocus() {
+          nowPlayingFocus.toggleAt = performance.now();
+          focus('toggle');
+        },
+        onBlur: () => focus(null),
       }}
-      onBlur={() => focus(null)}
     />
   );
 }

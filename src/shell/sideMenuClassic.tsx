@@ -7,7 +7,7 @@ import { dark, radius, type } from '@/theme/tokens';
 import { tv, u } from '@/theme/tv';
 import { Icon } from '@/ui/icon';
 import { ItemImage } from '@/ui/itemImage';
-import type { MenuEntryProps, MenuLook, NowPlayingEntryProps } from './menuLook';
+import { type MenuEntryProps, type MenuLook, type NowPlayingEntryProps, useFade } from './menuLook';
 
 const RAIL = u(tv.railWidth);
 const MENU = u(tv.menuWidth);
@@ -17,8 +17,6 @@ const ROW_HEIGHT = u(tv.railItemHeight);
 const ICON = u(tv.railIcon);
 /** From the row's edge to its icon, which stands in the middle of what the rail shows of the row. */
 const ICON_X = Math.round((RAIL - ROW_X - ROW_RIGHT - ICON) / 2);
-
-const useFade = (progress: SharedValue<number>) => useAnimatedStyle(() => ({ opacity: progress.get() }));
 
 function Backdrop({ progress, open }: { progress: SharedValue<number>; open: boolean }) {
   const { width } = useWindowDimensions();
@@ -57,31 +55,11 @@ const Entries: MenuLook['Entries'] = ({ children, bottom }) => (
   </View>
 );
 
-function MenuEntry({
-  pressRef,
-  label,
-  icon,
-  open,
-  selected,
-  focused,
-  progress,
-  onPress,
-  onFocus,
-  onBlur,
-}: MenuEntryProps) {
+function MenuEntry({ press, label, icon, open, selected, focused, progress }: MenuEntryProps) {
   const fade = useFade(progress);
   const color = focused ? dark.bg : selected ? dark.text : dark.text2;
   return (
-    <Pressable
-      ref={pressRef}
-      role="menuitem"
-      aria-label={label}
-      aria-selected={selected}
-      onPress={onPress}
-      onFocus={onFocus}
-      onBlur={onBlur}
-      style={[styles.row, styles.entry, focused && styles.focused]}
-    >
+    <Pressable {...press} style={[styles.row, styles.entry, focused && styles.focused]}>
       {selected && !focused && <View style={styles.mark} />}
       <Icon name={icon} size={ICON} color={color} weight={selected ? 'semibold' : undefined} />
       {open && (
@@ -100,25 +78,14 @@ function NowPlayingEntry({
   cover,
   toggle,
   progress,
-  toggleRef,
-  onOpenPlayer,
-  onTogglePlay,
-  onCoverFocus,
-  onToggleFocus,
-  onBlur,
+  coverPress,
+  togglePress,
 }: NowPlayingEntryProps) {
   const fade = useFade(progress);
   const onFocused = { color: dark.bg };
   return (
     <View style={styles.row}>
-      <Pressable
-        role="menuitem"
-        aria-label={`Now playing: ${item.Name ?? ''}. Opens the player`}
-        onPress={onOpenPlayer}
-        onFocus={onCoverFocus}
-        onBlur={onBlur}
-        style={[styles.entry, styles.cover, cover && styles.focused]}
-      >
+      <Pressable {...coverPress} style={[styles.entry, styles.cover, cover && styles.focused]}>
         <ItemImage
           item={item}
           variant="square"
@@ -140,15 +107,7 @@ function NowPlayingEntry({
       </Pressable>
       {open && (
         <Animated.View style={fade}>
-          <Pressable
-            ref={toggleRef}
-            role="button"
-            aria-label={playing ? 'Pause' : 'Play'}
-            onPress={onTogglePlay}
-            onFocus={onToggleFocus}
-            onBlur={onBlur}
-            style={[styles.toggle, toggle && styles.focused]}
-          >
+          <Pressable {...togglePress} style={[styles.toggle, toggle && styles.focused]}>
             <Icon
               name={playing ? 'pause.fill' : 'play.fill'}
               size={ICON}

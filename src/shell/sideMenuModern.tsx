@@ -1,6 +1,6 @@
 import { LinearGradient } from 'expo-linear-gradient';
 import { StyleSheet, Text, View } from 'react-native';
-import Animated, { type SharedValue, useAnimatedStyle } from 'react-native-reanimated';
+import Animated, { type SharedValue } from 'react-native-reanimated';
 import { Pressable } from '@/platform/tv';
 import { withAlpha } from '@/theme/text';
 import { dark } from '@/theme/tokens';
@@ -8,7 +8,7 @@ import { startScale, tv, tvFont, tvm, u } from '@/theme/tv';
 import { Icon } from '@/ui/icon';
 import { ItemImage } from '@/ui/itemImage';
 import { LogoMark } from '@/ui/logoMark';
-import type { MenuEntryProps, MenuLook, NowPlayingEntryProps } from './menuLook';
+import { type MenuEntryProps, type MenuLook, type NowPlayingEntryProps, useFade } from './menuLook';
 
 const { size, color, type } = tvm;
 const LEFT_TO_RIGHT = { start: { x: 0, y: 0 }, end: { x: 1, y: 0 } };
@@ -16,8 +16,6 @@ const BOX = u(size.railItem);
 const ENTRY_X = u(32);
 const ENTRY_INSET = u(size.railX) - ENTRY_X;
 const ENTRY_WIDE = u(396);
-
-const useFade = (progress: SharedValue<number>) => useAnimatedStyle(() => ({ opacity: progress.get() }));
 
 function Backdrop({ progress }: { progress: SharedValue<number> }) {
   const fade = useFade(progress);
@@ -58,33 +56,13 @@ const Entries: MenuLook['Entries'] = ({ children, bottom }) => (
 
 const Plate = () => <View style={styles.plate} />;
 
-function MenuEntry({
-  pressRef,
-  label,
-  icon,
-  open,
-  selected,
-  focused,
-  progress,
-  onPress,
-  onFocus,
-  onBlur,
-}: MenuEntryProps) {
+function MenuEntry({ press, label, icon, open, selected, focused, progress }: MenuEntryProps) {
   const fade = useFade(progress);
   const iconColor = focused ? color.plateText : selected ? dark.text : dark.text2;
   const labelColor = focused ? color.plateText : selected ? dark.text : color.captionRest;
   const labelWeight = focused ? '600' : selected ? '700' : type.menu.fontWeight;
   return (
-    <Pressable
-      ref={pressRef}
-      role="menuitem"
-      aria-label={label}
-      aria-selected={selected}
-      onPress={onPress}
-      onFocus={onFocus}
-      onBlur={onBlur}
-      style={[styles.entry, open && styles.entryWide]}
-    >
+    <Pressable {...press} style={[styles.entry, open && styles.entryWide]}>
       {focused && <Plate />}
       {selected && !focused && <View style={styles.mark} />}
       <View style={[styles.box, !selected && !focused && styles.resting]}>
@@ -114,24 +92,13 @@ function NowPlayingEntry({
   cover,
   toggle,
   progress,
-  toggleRef,
-  onOpenPlayer,
-  onTogglePlay,
-  onCoverFocus,
-  onToggleFocus,
-  onBlur,
+  coverPress,
+  togglePress,
 }: NowPlayingEntryProps) {
   const fade = useFade(progress);
   return (
     <View style={[styles.nowPlaying, open && styles.entryWide]}>
-      <Pressable
-        role="menuitem"
-        aria-label={`Now playing: ${item.Name ?? ''}. Opens the player`}
-        onPress={onOpenPlayer}
-        onFocus={onCoverFocus}
-        onBlur={onBlur}
-        style={styles.cover}
-      >
+      <Pressable {...coverPress} style={styles.cover}>
         {cover && <Plate />}
         <View style={styles.box}>
           <ItemImage
@@ -156,15 +123,7 @@ function NowPlayingEntry({
       </Pressable>
       {open && (
         <Animated.View style={fade}>
-          <Pressable
-            ref={toggleRef}
-            role="button"
-            aria-label={playing ? 'Pause' : 'Play'}
-            onPress={onTogglePlay}
-            onFocus={onToggleFocus}
-            onBlur={onBlur}
-            style={styles.box}
-          >
+          <Pressable {...togglePress} style={styles.box}>
             {toggle && <Plate />}
             <Icon
               name={playing ? 'pause.fill' : 'play.fill'}

@@ -13,7 +13,7 @@ import { useFeedSection } from '../feeds';
 import { openMedia } from '../media';
 import { FeedEnd, type InfiniteEntriesProps, NoEntries } from '../pages/infiniteEntries';
 import { SectionTitle } from '../pages/pageBody';
-import { EMPTY_TEXT, sectionMode } from '../pages/rules';
+import { EMPTY_TEXT, splitSections } from '../pages/rules';
 import { SectionBlock } from '../pages/sectionBlock';
 import type { Toggles } from './toggles';
 import { type DetailButton, detailButtons, detailFacts, detailPlayable, primaryLabel } from './view';
@@ -28,7 +28,7 @@ type EntryBodyProps = {
 /** An entry's page, like that of any film. Below it stand lists, of which the last may have no end. */
 export function EntryBody({ ext, page, toggles, onPress }: EntryBodyProps) {
   const { id: extId, name: extensionName } = ext.manifest;
-  const { sections } = page;
+  const { blocks, endless } = splitSections(page.sections);
   const may = { canDownload: canDownload(ext, features.downloads), canShare: !isTV };
   const play = primaryLabel(page);
   const about = {
@@ -42,32 +42,25 @@ export function EntryBody({ ext, page, toggles, onPress }: EntryBodyProps) {
       onPress: () => onPress(page, button),
     })),
   };
-  const blocks = sections.flatMap((section, at) => {
-    const mode = sectionMode(sections, at);
-    if (mode === 'infinite') return [];
-    return (
-      <SectionBlock
-        key={section.id}
-        extId={extId}
-        extensionName={extensionName}
-        section={section}
-        mode={mode}
-        where="entry"
-      />
-    );
-  });
-  const last = sections.at(-1);
-  const isEndless = !!last && blocks.length < sections.length;
-  const below = useEndlessRows(extId, extensionName, isEndless ? last : null);
-  if (!isEndless) return <PlainDetail {...about} footer={blocks} />;
+  const above = blocks.map((block) => (
+    <SectionBlock
+      key={block.section.id}
+      {...block}
+      extId={extId}
+      extensionName={extensionName}
+      where="entry"
+    />
+  ));
+  const below = useEndlessRows(extId, extensionName, endless);
+  if (!endless) return <PlainDetail {...about} footer={above} />;
   return (
     <PlainDetail
       {...about}
       {...below}
       beforeRows={
         <>
-          {blocks}
-          <SectionTitle title={last.title} />
+          {above}
+          <SectionTitle title={endless.title} />
         </>
       }
     />

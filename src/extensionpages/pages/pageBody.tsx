@@ -23,7 +23,7 @@ import { TvTitle } from '@/ui/tvPageFrame';
 import { useFeedSearch, useFeedSection } from '../feeds';
 import { useExtGroup } from '../useOpenEntry';
 import { InfiniteEntries } from './infiniteEntries';
-import { EMPTY_TEXT, sectionMode } from './rules';
+import { EMPTY_TEXT, splitSections } from './rules';
 import { SectionBlock } from './sectionBlock';
 
 type PageBodyProps = {
@@ -93,39 +93,38 @@ function Sections(props: PageBodyProps) {
   const bottom = useTabBottomPadding();
   const refresh = useRefreshFeeds(extId);
   const pull = usePullRefresh(refresh);
-  const blocks = sections.flatMap((section, at) => {
-    const mode = sectionMode(sections, at);
-    if (mode === 'infinite') return [];
-    return (
-      <SectionBlock
-        key={section.id}
-        extId={extId}
-        extensionName={extensionName}
-        section={section}
-        mode={mode}
-        where="page"
-        firstFocus={at === 0}
-        onSeeAll={
-          mode === 'preview' ? () => router.push(pageHref(group, extId, pageId, section.id)) : undefined
-        }
-      />
-    );
-  });
-  const rows = <Blocks>{blocks}</Blocks>;
-  const last = sections.at(-1);
-  if (last && blocks.length < sections.length)
+  const { blocks, endless } = splitSections(sections);
+  const rows = (
+    <Blocks>
+      {blocks.map(({ section, mode }, at) => (
+        <SectionBlock
+          key={section.id}
+          extId={extId}
+          extensionName={extensionName}
+          section={section}
+          mode={mode}
+          where="page"
+          firstFocus={at === 0}
+          onSeeAll={
+            mode === 'preview' ? () => router.push(pageHref(group, extId, pageId, section.id)) : undefined
+          }
+        />
+      ))}
+    </Blocks>
+  );
+  if (endless)
     return (
       <LastSection
         extId={extId}
         extensionName={extensionName}
-        section={last}
+        section={endless}
         focusFirst={!blocks.length}
         onRefresh={refresh}
         header={
           standalone ? undefined : (
             <>
               {rows}
-              <SectionTitle title={last.title} gapBelow={last.layout === 'list' ? undefined : 0} />
+              <SectionTitle title={endless.title} gapBelow={endless.layout === 'list' ? undefined : 0} />
             </>
           )
         }

@@ -19,6 +19,20 @@ export function sectionMode(sections: readonly PageSection[], index: number): Se
   return index === sections.length - 1 ? 'infinite' : 'preview';
 }
 
+type Block = { section: PageSection; mode: Exclude<SectionMode, 'infinite'> };
+
+/** The sections that show a part of their list, and the one without an end below them. */
+export function splitSections(sections: readonly PageSection[]): {
+  blocks: Block[];
+  endless: PageSection | null;
+} {
+  const blocks = sections.flatMap((section, at) => {
+    const mode = sectionMode(sections, at);
+    return mode === 'infinite' ? [] : { section, mode };
+  });
+  return { blocks, endless: sections[blocks.length] ?? null };
+}
+
 export function sectionBody(
   { status, count }: { status: 'loading' | 'ready' | 'error'; count: number },
   mode: SectionMode,
