@@ -173,7 +173,7 @@ const styles = StyleSheet.create({
   },
   label: { ...font(type.title3), flex: 1 },
   bold: { fontWeight: '700' },
-  cover: { flex: 1 },
+  cover: { flex: 1, paddingRight: ICON_X },
   texts: { flex: 1 },
   caption: { ...font(type.caption1), color: dark.text2 },
   title: { ...font(type.title3), color: dark.text },
