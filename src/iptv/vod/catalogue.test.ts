@@ -26,10 +26,12 @@ beforeAll(async () => {
 });
 afterAll(() => aerial.close());
 
+/** The playlist's guide may still be on its way. */
+const requests = async () => (await aerial.requests()).filter((request) => request !== '/guide.xml.gz');
 const asked = async (work: () => Promise<unknown>) => {
-  const before = (await aerial.requests()).length;
+  const before = (await requests()).length;
   await work();
-  return (await aerial.requests()).slice(before);
+  return (await requests()).slice(before);
 };
 
 test('a catalogue is asked for once a day, and shows while it is renewed', async () => {
