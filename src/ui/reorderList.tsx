@@ -38,10 +38,10 @@ export function ReorderList<T>({ rows, rowKey, rowHeight, renderRow, onMove, lab
     setFocus({ key: keys[menuAt] });
     void onMove(menuAt, to);
   };
+  const draw = (position: number, handle: ReactNode) => renderRow(rows[position] as T, position, handle);
   return (
     <Animated.View ref={list} style={{ height: rows.length * rowHeight }}>
-      {rows.map((row, position) => {
-        const key = keys[position] ?? '';
+      {keys.map((key, position) => {
         const isFocused = key === focus.key;
         // The moved one is there too, however far it went: the focus follows it.
         if (!isFocused && (position < drawn.from || position >= drawn.to)) return null;
@@ -54,9 +54,8 @@ export function ReorderList<T>({ rows, rowKey, rowHeight, renderRow, onMove, lab
             name={nameAt(position)}
             focus={isFocused ? focus : null}
             onMenu={setMenuAt}
-          >
-            {(handle) => renderRow(row, position, handle)}
-          </ReorderRow>
+            draw={draw}
+          />
         );
       })}
       <OptionSheet

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useRef } from 'react';
+import { memo, type ReactNode, useEffect, useRef } from 'react';
 import { StyleSheet, type View } from 'react-native';
 import { isTV } from '@/theme/flags';
 import { useTheme } from '@/theme/theme';
@@ -20,16 +20,17 @@ type HandleProps = {
   onMenu(position: number): void;
 };
 
-type ReorderRowProps = HandleProps & { children(handle: ReactNode): ReactNode };
+type ReorderRowProps = HandleProps & { draw(position: number, handle: ReactNode): ReactNode };
 
 /** A row with a handle: to be dragged by, and for the menu of its moves. */
-export function ReorderRow({ children, ...handle }: ReorderRowProps) {
+export const ReorderRow = memo(function ReorderRow({ draw, ...handle }: ReorderRowProps) {
+  const { position, drag } = handle;
   return (
-    <DragRow position={handle.position} drag={handle.drag}>
-      {(grip) => children(isTV ? <MoveButton {...handle} /> : grip(<Handle {...handle} />))}
+    <DragRow position={position} drag={drag}>
+      {(grip) => draw(position, isTV ? <MoveButton {...handle} /> : grip(<Handle {...handle} />))}
     </DragRow>
   );
-}
+});
 
 function Handle({ position, total, drag, name, onMenu }: HandleProps) {
   const { c } = useTheme();
