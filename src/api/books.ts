@@ -16,6 +16,10 @@ const titleOf = ({ Album }: BaseItemDto) => Album?.replace(new RegExp(`\\W+${DIS
 const sum = (files: Files, ticksOf: (file: BaseItemDto) => number | null | undefined) =>
   files.reduce((ticks, file) => ticks + (ticksOf(file) ?? 0), 0);
 
+/** The cache saves no value that is undefined: with one, an answer would never be the same as before. */
+const withoutGaps = (item: BaseItemDto): BaseItemDto =>
+  Object.fromEntries(Object.entries(item).filter(([, value]) => value !== undefined));
+
 function bookOf(folder: BaseItemDto, files: Files): BaseItemDto {
   const first = files[0] ?? {};
   const { Id, ImageTags, AlbumArtist, AlbumArtists, Genres, Overview, ProductionYear } = first;
@@ -23,7 +27,7 @@ function bookOf(folder: BaseItemDto, files: Files): BaseItemDto {
   const heard = sum(files, ({ RunTimeTicks, UserData }) =>
     UserData?.Played ? RunTimeTicks : UserData?.PlaybackPositionTicks,
   );
-  return {
+  return withoutGaps({
     ...folder,
     Type: 'AudioBook',
     MediaType: 'Audio',
@@ -40,7 +44,7 @@ function bookOf(folder: BaseItemDto, files: Files): BaseItemDto {
       ...folder.UserData,
       PlayedPercentage: length ? (heard / length) * 100 : 0,
     },
-  };
+  });
 }
 
 /** The book of these files, where their folder holds others, too. */

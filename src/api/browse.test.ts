@@ -8,7 +8,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { describeError } from '@/accounts/errors';
 import { type Account, startServer } from '../../tests/unit/server';
 import { getFilters, getItem, getLibraryPage, getViews, type LibraryQuery } from './browse';
-import { getMovieRecommendations, getNextUp, getVideoGenres } from './home';
+import { getLatest, getMovieRecommendations, getNextUp, getVideoGenres } from './home';
 import { getItemsByIds, orderByIds } from './lists';
 import {
   addToPlaylist,
@@ -151,6 +151,13 @@ test.each([null, {}, [], 'x', { Items: 5 }, { Items: [null] }])('%j is nobody’
   const outcomes = await Promise.all(asked.map((it) => it.then(() => 'believed', describeError)));
   await server.heal();
   expect(outcomes).toEqual(asked.map(() => expect.objectContaining({ kind: 'unreadable' })));
+});
+
+test('the newest titles are no others than those that were saved, unless something is new', async () => {
+  for (const { Id = '' } of await getViews(family.api, family.userId)) {
+    const latest = await getLatest(family.api, family.userId, Id);
+    expect(JSON.parse(JSON.stringify(latest))).toStrictEqual(latest);
+  }
 });
 
 test('a genre doesn’t claim the whole library', async () => {

@@ -51,7 +51,7 @@ export async function getLatest(api: ApiClient, userId: string, parentId: string
     const query = { userId, parentId, limit, ...LIST_OPTIONS, fields: [...ITEM_FIELDS, 'ParentId'] };
     const items = itemsIn(await api.get<BaseItemDto[]>('/Items/Latest', query), query);
     // Here it counts the new episodes or songs, not what the title holds.
-    return items.map((item) => ({ ...item, ChildCount: undefined }));
+    return items.map(({ ChildCount: _, ...item }) => item);
   });
 }
 
