@@ -1,7 +1,9 @@
+import type { UserDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { expect, test, vi } from 'vitest';
 import { getApi } from '@/accounts/client';
 import { keyOf } from '@/accounts/keys';
 import { useSessionStore } from '@/accounts/session';
+import { queryClient, queryKeys } from '@/api/cache';
 import { authorizeQuickConnect, getCurrentUser } from '@/api/server';
 import type { AlertButton } from '@/platform/alert';
 import { type Account, startServer } from '../../tests/unit/server';
@@ -34,11 +36,13 @@ test('the link of a code holds its digits, however the code is written', () => {
   expect(quickConnectLink('482-913', 'a&b')).toBe('quorvane://quick-connect?code=482913&server=a%26b');
 });
 
-test("the server's answer becomes the session; an answer without token or user does not", async () => {
+test("the server's answer becomes the session, with the user's rights; one without token or user does not", async () => {
   const target = { url: 'http://den', serverId: 'den', serverName: 'Den', version: null };
   await expect(completeSignIn(target, { AccessToken: 't' })).rejects.toThrow('did not return a session');
   expect(useSessionStore.getState().session).toBeNull();
-  await completeSignIn(target, { AccessToken: 't', ServerId: 'DEN', User: { Id: 'sam' } });
+  const User = { Id: 'sam', Policy: { IsAdministrator: true } } as UserDto;
+  await completeSignIn(target, { AccessToken: 't', ServerId: 'DEN', User });
+  expect(queryClient.getQueryData(queryKeys.me({ serverId: 'den', userId: 'sam' }))).toBe(User);
   expect(useSessionStore.getState().session).toEqual({
     serverUrl: 'http://den',
     serverId: 'den',

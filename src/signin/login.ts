@@ -6,6 +6,7 @@ import { apiWithNew, dropApi } from '@/accounts/client';
 import { describeError } from '@/accounts/errors';
 import { noteProbe } from '@/accounts/gatekeeper';
 import { useSessionStore } from '@/accounts/session';
+import { queryClient, queryKeys } from '@/api/cache';
 import { logout } from '@/api/server';
 import { askSameServer } from '@/servers/sameServer';
 import type { SignInTarget } from '@/servers/signInTarget';
@@ -71,6 +72,8 @@ export async function completeSignIn(
     userImageTag: User.PrimaryImageTag || null,
     token,
   });
+  // Menus would else get their rows for administrators a moment after they have opened.
+  queryClient.setQueryData(queryKeys.me({ serverId, userId: User.Id }), User);
   return true;
 }
 
