@@ -39,10 +39,21 @@ function joinShimmer() {
   };
 }
 
+type Band = ReturnType<typeof useBand>;
+const useBand = () =>
+  useAnimatedStyle(() => ({ transform: [{ translateX: `${(clock.get() * 3 - 1.5) * 100}%` }] }));
+
+/** Where the light is in all blocks beneath. One style does for them all. */
+const BandContext = createContext<Band | null>(null);
+
+function Shimmering({ children }: { children: ReactNode }) {
+  useEffect(joinShimmer, []);
+  return <BandContext value={useBand()}>{children}</BandContext>;
+}
+
 function Shimmer() {
   const { c } = useTheme();
-  useEffect(joinShimmer, []);
-  const band = useAnimatedStyle(() => ({ transform: [{ translateX: `${(clock.get() * 3 - 1.5) * 100}%` }] }));
+  const band = use(BandContext);
   const edge = withAlpha(c.surface3, 0);
   const light = gradient(`linear-gradient(90deg, ${edge}, ${c.surface3}, ${edge})`);
   return <Animated.View style={[StyleSheet.absoluteFill, light, band]} />;
@@ -95,7 +106,7 @@ export function Delayed({ children }: { children: ReactNode }) {
     }, sizes.skeletonDelay);
     return () => clearTimeout(timer);
   }, [onShown]);
-  return shown ? children : null;
+  return shown ? <Shimmering>{children}</Shimmering> : null;
 }
 
 const FADE = { duration: 200, easing: curve(0.23, 1, 0.32, 1) };
