@@ -1,6 +1,7 @@
 import { useSessionStore } from '@/accounts/session';
 import { secondsToTicks, ticksToSeconds } from '@/api/ticks';
 import { findDownload } from '@/downloads/lookups';
+import { onAppState } from '@/platform/appState';
 import { playContext } from '@/playback/context';
 import { isForeign, type PlaySnapshot, type ProgressEvent, REPORT_QUEUE_MAX } from '@/playback/reports';
 import { type NowPlaying, playerState } from '@/playback/store';
@@ -21,7 +22,13 @@ export class Listening {
   private heard: { entry: QueueEntry; longForm: boolean; owner: string | undefined } | null = null;
   private keptAt = 0;
 
-  constructor(private readonly position: () => number) {}
+  constructor(private readonly position: () => number) {
+    onAppState((state) => {
+      if (state === 'active') return;
+      this.tell('Background');
+      this.keep();
+    });
+  }
 
   /** Null after the entry was left. */
   get entry(): QueueEntry | null {

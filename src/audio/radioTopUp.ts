@@ -9,15 +9,12 @@ import { isOffline } from '@/net/reachability';
 import { playContext } from '@/playback/context';
 import { controlGate, queueGate } from '@/playback/groupGates';
 import { usePlaybackSettings } from '@/settings/playback';
+import type { Following } from './following';
+import { appendAutoplay } from './queue';
 import { pickRadio, RADIO_BATCH, radioPluginSeeds, radioSeeds, radioWanted, rememberPlayed } from './radio';
 import { type SlimItem, slimItem } from './slimItem';
 import { audioState } from './store';
-
-type Host = {
-  /** A group's queue plays. */
-  isShared(): boolean;
-  add(songs: SlimItem[]): void;
-};
+import type { SongStreams } from './streams';
 
 const lastKey = () => audioState().queue.entries.at(-1)?.key ?? null;
 
@@ -29,7 +26,10 @@ export class RadioTopUp {
   private tried: string | null = null;
   private recent: string[] = [];
 
-  constructor(private readonly host: Host) {}
+  constructor(
+    private readonly streams: SongStreams,
+    private readonly following: Following,
+  ) {}
 
   heard({ Id }: SlimItem): void {
     this.recent = rememberPlayed(this.recent, Id);
@@ -43,7 +43,7 @@ export class RadioTopUp {
     return radioWanted(queue, {
       enabled: usePlaybackSettings.getState().autoplaySimilar,
       longForm,
-      together: this.host.isShared() || controlGate.active || queueGate.locked !== null,
+      together: this.streams.shared !== null || controlGate.active || queueGate.locked !== null,
     });
   }
 
@@ -71,7 +71,7 @@ export class RadioTopUp {
       if (isStale()) return false;
       const songs = pickRadio(items, audioState().queue, this.recent);
       diag('music', 'radio-answer', { mix: items.length, songs: songs.length });
-      if (songs.length) this.host.add(songs.map(slimItem));
+      this.following.changeQueue(appendAutoplay(audioState().queue, songs.map(slimItem)));
       return songs.length > 0;
     };
 

@@ -1,27 +1,26 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { useSeenServers } from '@/accounts/gatekeeper';
 import { useSessionStore } from '@/accounts/session';
-import { shortId } from '@/basics/diag';
 import { useOnlineStore } from '@/net/reachability';
-import { onAppState } from '@/platform/appState';
+import { lockScreen } from '@/platform/music';
 import { onHeadphonesOut } from '@/platform/notInFront';
+import { chapterAt } from '@/playback/chapters';
+import { type ControlAction, controlGate, togglePauses } from '@/playback/groupGates';
 import { keepGoing } from '@/playback/keepGoing';
-import { installPlayer } from '@/playback/players';
+import { installPlayer, type PlayRequest } from '@/playback/players';
 import type { ProgressEvent } from '@/playback/reports';
 import { refreshAfterPlayback } from '@/playback/staleLists';
 import { stopHeard } from '@/playback/stopHeard';
-import {
-  initialPlayerState,
-  leavePlayer,
-  playerState,
-  setPlayerState,
-  usePlayerStore,
-} from '@/playback/store';
-import { elementGain, followAppVolume } from '@/playback/volume';
+import { leavePlayer, playerState, usePlayerStore } from '@/playback/store';
+import { keepText } from '@/settings/keep';
 import { usePlaybackSettings } from '@/settings/playback';
 import type { AudioControls, SharedQueue } from './controls';
-import { log } from './following';
+import { Following } from './following';
+import { LONG_FORM_RATE, Loader } from './loader';
 import { automix } from './mix/analyses';
-import { AudioPicking } from './picking';
+import { MusicVolume } from './musicVolume';
+import { isLocked, Picking } from './picking';
+import { Playing } from './playing';
 import {
   type AudioQueue,
   clearUpcoming,
@@ -29,23 +28,41 @@ import {
   dropAutoplay,
   jumpTo,
   moveEntry,
+  nextRepeat,
   removeEntry,
 } from './queue';
-import { forgetQueue, readLastQueue } from './savedQueue';
+import { RadioTopUp } from './radioTopUp';
+import { forgetQueue } from './savedQueue';
 import { type SleepTimer, sleepOff } from './sleepTimer';
-import { firstRate } from './starting';
+import { SleepWatch } from './sleepWatch';
+import { log, Standing } from './standing';
+import { Starter } from './starter';
 import { audioState, initialAudioState, setAudioState } from './store';
+import { RESTART_AFTER_S, Transport } from './transport';
 
+/** A seek never lands on the very end, where the song would be over. */
+const END_GAP_S = 0.5;
 const REFRESH_LATER_MS = 1500;
 
 /** Plays music and audiobooks, and keeps both stores and the server up to date. */
-class AudioSession extends AudioPicking implements AudioControls {
+class AudioSession implements AudioControls {
+  // A part knows only what it is handed here.
+  private readonly at = new Standing();
+  private readonly volume = new MusicVolume(this.at);
+  private readonly following = new Following(this.at, this.volume);
+  private readonly radio = new RadioTopUp(this.at.streams, this.following);
+  private readonly sleep = new SleepWatch(this.at, this.volume, () => this.pause());
+  private readonly loader = new Loader(this.at, this.following, this.radio);
+  private readonly starter = new Starter(this.at, this.loader, this.radio, this.sleep);
+  private readonly playing = new Playing(this.at, this.following, this.loader, this.starter, this.sleep);
+  private readonly picking = new Picking(this.at, this.following, this.starter, this.volume);
+  readonly direct = new Transport(this.at, this.following, this.starter, this.radio);
+
   constructor() {
-    super();
-    onAppState((state) => {
-      if (state === 'active') return;
-      this.listening.tell('Background');
-      this.listening.keep();
+    lockScreen.onButton((press) => {
+      if (press.name === 'seek') this.seekTo(press.seconds);
+      else if (press.name === 'play') this.resume();
+      else this[press.name]();
     });
     onHeadphonesOut(() => {
       if (playerState().owner === 'audio') this.pause();
@@ -56,64 +73,151 @@ class AudioSession extends AudioPicking implements AudioControls {
       // The queue and its reports are those of the account that began it.
       if (!isSame) automix().reset();
       if (before && !isSame) void this.end();
-      else if (session?.serverUrl !== before?.serverUrl) this.followServer();
+      else if (session?.serverUrl !== before?.serverUrl) this.playing.followServer();
     });
     useOnlineStore.subscribe(({ reachable }, before) => {
-      if (reachable && before.reachable === false) this.followServer();
+      if (reachable && before.reachable === false) this.playing.followServer();
     });
-    useSeenServers.subscribe(() => this.followServer());
+    useSeenServers.subscribe(() => this.playing.followServer());
     // The music that made way for a video is back, paused, when that is closed.
     usePlayerStore.subscribe(({ owner }, before) => {
       if (before.owner === 'video' && owner === null) this.restore();
     });
-    followAppVolume((level) => {
-      this.userVolume = elementGain(level);
-      this.applyVolume();
+  }
+
+  // What to play
+
+  play(request: PlayRequest): Promise<void> {
+    return this.picking.play(request);
+  }
+  playNext(item: BaseItemDto): Promise<void> {
+    return this.picking.playNext(item);
+  }
+  addToQueue(item: BaseItemDto): Promise<void> {
+    return this.picking.addToQueue(item);
+  }
+  instantMix(seed: BaseItemDto): Promise<void> {
+    return this.picking.instantMix(seed);
+  }
+
+  // The controls. Where people listen together, each is offered to the group first
+
+  private offer(action: ControlAction, step: () => void): void {
+    if (controlGate.intercept(action)) log('gate', { action: action.action });
+    else step();
+  }
+
+  togglePlay(): void {
+    const { playing, status } = playerState();
+    const pause = togglePauses(playing);
+    log('toggle', { playing, status, pause });
+    if (pause) this.pause();
+    else this.resume();
+  }
+  resume(): void {
+    this.offer({ action: 'play' }, this.direct.play);
+  }
+  pause(): void {
+    this.offer({ action: 'pause' }, this.direct.pause);
+  }
+  next(): void {
+    this.offer({ action: 'next' }, this.direct.next);
+  }
+  previous(): void {
+    this.offer({ action: 'previous' }, this.direct.previous);
+  }
+  jump(key: string): void {
+    this.offer({ action: 'jump', key }, () => this.direct.jump(key));
+  }
+  seekTo(seconds: number): void {
+    const { duration } = playerState();
+    const last = duration > 0 ? Math.max(0, duration - END_GAP_S) : Number.POSITIVE_INFINITY;
+    const position = Math.min(Math.max(0, seconds), last);
+    this.offer({ action: 'seek', position }, () => this.direct.seek(position));
+  }
+  skip(seconds: number): void {
+    this.seekTo(controlGate.placeFor(this.at.position) + seconds);
+  }
+  toggleShuffle(): void {
+    const on = !audioState().queue.shuffle;
+    this.offer({ action: 'shuffle', on }, () => this.direct.shuffle(on));
+  }
+  cycleRepeat(): void {
+    const mode = nextRepeat(audioState().queue.repeat);
+    this.offer({ action: 'repeat', mode }, () => this.direct.repeat(mode));
+  }
+  setRate(rate: number): void {
+    this.offer({ action: 'rate', rate }, () => {
+      this.direct.rate(rate);
+      if (audioState().longForm) keepText(LONG_FORM_RATE, String(rate));
+      this.at.listening.tell('TimeUpdate');
     });
   }
 
-  // The queue
-
-  move(from: number, to: number): void {
-    if (!this.isLocked()) this.changeQueue(moveEntry(audioState().queue, from, to));
-  }
-  remove(key: string): void {
-    if (this.isLocked()) return;
-    const { queue } = audioState();
-    const left = removeEntry(queue, key);
-    if (left !== queue) this.streams.forget(key);
-    this.changeQueue(left);
-  }
-  clearQueue(): void {
-    if (!this.isLocked()) this.changeQueue(clearUpcoming(audioState().queue));
+  chapterStep(direction: -1 | 1): void {
+    const chapters = playerState().now?.chapters ?? [];
+    const { position } = this.at;
+    const current = chapterAt(chapters, position) ?? chapters[0];
+    const place = current ? chapters.indexOf(current) : -1;
+    const restarts = direction < 0 && !!current && position - current.start > RESTART_AFTER_S;
+    const target = restarts ? current : chapters[place + direction];
+    if (current && target) this.seekTo(target.start);
+    // One press must not lose the place in a long book.
+    else if (audioState().longForm && audioState().queue.entries.length === 1) return;
+    else if (direction < 0) this.previous();
+    else this.next();
   }
 
-  setAutoplay(on: boolean): void {
-    usePlaybackSettings.getState().update({ autoplaySimilar: on });
-    if (!on) this.changeQueue(dropAutoplay(audioState().queue));
-    this.radio.tryAgain();
-    void this.radio.extend();
+  setMuted(muted: boolean): void {
+    this.volume.setMuted(muted);
+  }
+  setGroupMuted(muted: boolean): void {
+    this.volume.isGroupMuted = muted;
+    this.volume.apply();
   }
   setSleep(timer: SleepTimer): void {
     this.sleep.set(timer);
   }
 
+  // The queue
+
+  move(from: number, to: number): void {
+    if (!isLocked()) this.following.changeQueue(moveEntry(audioState().queue, from, to));
+  }
+  remove(key: string): void {
+    if (isLocked()) return;
+    const { queue } = audioState();
+    const left = removeEntry(queue, key);
+    if (left !== queue) this.at.streams.forget(key);
+    this.following.changeQueue(left);
+  }
+  clearQueue(): void {
+    if (!isLocked()) this.following.changeQueue(clearUpcoming(audioState().queue));
+  }
+
+  setAutoplay(on: boolean): void {
+    usePlaybackSettings.getState().update({ autoplaySimilar: on });
+    if (!on) this.following.changeQueue(dropAutoplay(audioState().queue));
+    this.radio.tryAgain();
+    void this.radio.extend();
+  }
+
   // For others
 
   reportNow(event: ProgressEvent = 'TimeUpdate'): void {
-    this.listening.tell(event);
+    this.at.listening.tell(event);
   }
   onTrackChange(listener: (key: string) => void): () => void {
-    this.trackListeners.add(listener);
-    return () => this.trackListeners.delete(listener);
+    this.loader.listeners.add(listener);
+    return () => this.loader.listeners.delete(listener);
   }
   remaining(): number | null {
-    const { loaded, duration, livePosition } = this.engine;
+    const { loaded, duration, livePosition } = this.at.engine;
     return loaded && duration > 0 ? Math.max(0, duration - livePosition) : null;
   }
   refreshLists(): void {
-    this.listening.tell('TimeUpdate');
-    this.listening.keep();
+    this.at.listening.tell('TimeUpdate');
+    this.at.listening.keep();
     setTimeout(() => refreshAfterPlayback('Audio', playerState().now?.item), REFRESH_LATER_MS);
   }
 
@@ -123,30 +227,29 @@ class AudioSession extends AudioPicking implements AudioControls {
     { queue, longForm, addressOf, reports }: SharedQueue,
     { seconds, autoplay }: { seconds: number; autoplay: boolean },
   ): Promise<void> {
-    void this.listening.leave();
-    this.streams.forgetAll();
-    this.streams.shared = addressOf;
-    this.listening.shared = { reports };
+    const { listening, streams } = this.at;
+    void listening.leave();
+    streams.forgetAll();
+    streams.shared = addressOf;
+    listening.shared = { reports };
     setAudioState({ queue, longForm, resumedAt: null });
-    return this.startCurrent({ autoplay, startSeconds: seconds });
+    return this.starter.start({ autoplay, startSeconds: seconds });
   }
   updateShared(queue: AudioQueue, longForm: boolean, autoplay = false): void {
-    if (!this.listening.shared) return;
+    if (!this.at.listening.shared) return;
     const before = currentEntry(audioState().queue)?.key;
     setAudioState({ queue, longForm });
-    if (currentEntry(queue)?.key === before) this.syncNext();
-    else void this.startCurrent({ autoplay, startSeconds: 0 });
+    if (currentEntry(queue)?.key === before) this.following.loadNext();
+    else void this.starter.start({ autoplay, startSeconds: 0 });
   }
   async moveShared(key: string, seconds: number, autoplay = false): Promise<void> {
     const { queue } = audioState();
     const moved = jumpTo(queue, key);
-    if (moved === queue) return;
-    setAudioState({ queue: moved });
-    await this.startCurrent({ autoplay, startSeconds: seconds });
+    if (moved !== queue) await this.starter.startAt(moved, autoplay, seconds);
   }
   leaveShared(): void {
-    this.streams.shared = null;
-    this.listening.shared = null;
+    this.at.streams.shared = null;
+    this.at.listening.shared = null;
   }
 
   // The end, and the next beginning
@@ -154,22 +257,23 @@ class AudioSession extends AudioPicking implements AudioControls {
   /** The player is free at once; the promise settles when the server knows. */
   private async end(): Promise<void> {
     log('stop');
-    this.picks.cancel();
-    const stop = this.starts.begin();
-    this.starting = false;
-    this.trials.end();
+    const { at } = this;
+    at.picks.cancel();
+    const stop = at.starts.begin();
+    at.isStarting = false;
+    this.starter.trials.end();
     const { item } = playerState().now ?? {};
-    const told = this.listening.leave();
-    this.transition.begin();
-    this.engine.unload();
+    const told = at.listening.leave();
+    this.following.transition.begin();
+    at.engine.unload();
     this.sleep.set(sleepOff);
     const { repeat } = audioState().queue;
     setAudioState({ ...initialAudioState, queue: { ...initialAudioState.queue, repeat } });
     leavePlayer('audio');
-    this.applyVolume();
+    this.volume.apply();
     await told;
     refreshAfterPlayback('Audio', item);
-    if (this.starts.current(stop)) this.listening.end();
+    if (at.starts.current(stop)) at.listening.end();
   }
 
   async stop(): Promise<void> {
@@ -183,21 +287,7 @@ class AudioSession extends AudioPicking implements AudioControls {
   }
 
   restore(): void {
-    void this.bringBack();
-  }
-  private async bringBack(): Promise<void> {
-    const { session } = useSessionStore.getState();
-    if (!session || playerState().owner) return;
-    log('restore');
-    const start = this.starts.begin();
-    const last = await readLastQueue(session);
-    const entry = last && currentEntry(last.queue);
-    if (!entry || playerState().owner || !this.starts.current(start)) return;
-    const { queue, longForm, position } = last;
-    setAudioState({ ...initialAudioState, queue, longForm });
-    setPlayerState({ ...initialPlayerState, rate: firstRate(longForm) });
-    this.publish(entry, position, 'ready');
-    log('restored', { item: shortId(entry.item.Id), position, length: queue.entries.length });
+    void this.loader.bringBack();
   }
 }
 

@@ -48,6 +48,10 @@ export class SongStreams {
     const stream = key === null ? undefined : this.made.get(key);
     return stream?.source === 'stream' ? stream.url : null;
   }
+  isConverted(key: string): boolean {
+    const stream = this.made.get(key);
+    return stream?.source === 'stream' && stream.playMethod === 'Transcode';
+  }
   /** Another server may answer by now where it comes from. */
   isAstray(key: string | null): boolean {
     const url = this.streamed(key);

@@ -1,31 +1,22 @@
 import { isCatalogSong } from '@/downloads/links';
+import { controlGate } from '@/playback/groupGates';
 import { playerState } from '@/playback/store';
 import { liteNow } from '@/settings/lite';
 import { usePlaybackSettings } from '@/settings/playback';
 import { type FadePoint, fadeBetween, fadeGain, fadeLength, inFadeWindow, overlapDue } from './fade';
-import type { AudioMixer } from './mixer';
+import type { MusicVolume } from './musicVolume';
 import { NextMix } from './nextMix';
 import { currentEntry, upcomingEntry } from './queue';
+import type { Standing } from './standing';
 import { audioState } from './store';
-import type { SongStreams } from './streams';
 
 const STEP_MS = 100;
-
-type Hooks = {
-  /** Listens to what others choose. */
-  together(): boolean;
-  volumeChanged(): void;
-  /** The next song is to be loaded in the other way. */
-  overlapChanged(): void;
-};
 
 /**
  * How one song passes into the next: without a gap, faded out and in, or over each other. An album's songs always follow
  * without a gap.
  */
 export class Transition {
-  /** One factor of the volume. */
-  volume = 1;
   /** The song that plays came after one that had faded out. */
   private fadesIn = false;
   private fadingOut: string | null = null;
@@ -37,11 +28,12 @@ export class Transition {
   private readonly mix: NextMix;
 
   constructor(
-    private readonly engine: AudioMixer,
-    streams: SongStreams,
-    private readonly hooks: Hooks,
+    private readonly at: Standing,
+    private readonly volume: MusicVolume,
+    /** The next song is to be loaded in the other way. */
+    private readonly overlapChanged: () => void,
   ) {
-    this.mix = new NextMix(engine, streams);
+    this.mix = new NextMix(at.engine, at.streams);
     usePlaybackSettings.subscribe(({ fadeSeconds }, before) => {
       if (fadeSeconds === before.fadeSeconds) return;
       this.mix.drop();
@@ -57,7 +49,8 @@ export class Transition {
     if (!seconds || !entry) return null;
     const upcoming = upcomingEntry(queue);
     const next = upcoming && upcoming !== entry && !isCatalogSong(upcoming.item) ? upcoming : null;
-    const together = this.hooks.together();
+    // What others choose is never faded.
+    const together = this.at.streams.shared !== null || this.volume.isGroupMuted || controlGate.active;
     const rules = { seconds, longForm, repeatOne: queue.repeat === 'one', together };
     const fadeOut = fadeBetween(entry.item, next?.item, rules);
     return { seconds, fadeOut, isPlain: !longForm && !together, next: next?.key ?? null };
@@ -85,7 +78,7 @@ export class Transition {
     this.overlaps = false;
     this.fadesIn = false;
     this.fadingOut = null;
-    this.fadeTo(1);
+    this.volume.set('fade', 1);
   }
   /** `ended`: key of the song that gave way by itself. */
   change(ended: string | null): void {
@@ -96,14 +89,14 @@ export class Transition {
 
   /** For every position that the player tells, and in between where the volume moves. */
   follow(): void {
-    const { engine } = this;
+    const { engine } = this.at;
     const { playing, status, duration: known } = playerState();
     if (!engine.loaded) {
       this.fadeAt(null);
       return;
     }
     // Not before this song is heard: the next one would take the connection from it.
-    if (status === 'ready' && this.wantsOverlap !== this.overlaps) this.hooks.overlapChanged();
+    if (status === 'ready' && this.wantsOverlap !== this.overlaps) this.overlapChanged();
     const fade = this.fade();
     const position = engine.livePosition;
     // Of a conversion that broke off the player knows less than there is.
@@ -137,19 +130,13 @@ export class Transition {
 
   private fadeAt(point: FadePoint | null): void {
     const fadesOut = !!point?.fadeOut && fadeGain({ ...point, fadeIn: false }) < 1;
-    this.fadingOut = fadesOut ? this.engine.currentKey : null;
-    this.fadeTo(point ? fadeGain(point) : 1);
+    this.fadingOut = fadesOut ? this.at.engine.currentKey : null;
+    this.volume.set('fade', point ? fadeGain(point) : 1);
     if (point && playerState().playing && inFadeWindow(point))
       this.steps ??= setInterval(() => this.follow(), STEP_MS);
     else {
       clearInterval(this.steps);
       this.steps = undefined;
     }
-  }
-
-  private fadeTo(volume: number): void {
-    if (volume === this.volume) return;
-    this.volume = volume;
-    this.hooks.volumeChanged();
   }
 }
