@@ -18,6 +18,7 @@ export default defineConfig({
     environment: 'happy-dom',
     isolate: false,
     testTimeout: 3 * PATIENCE_MS,
+    hookTimeout: 3 * PATIENCE_MS,
     expect: { poll: { timeout: PATIENCE_MS } },
     include: ['src/**/*.test.{ts,tsx}', 'sandbox/**/*.test.ts'],
     setupFiles: ['tests/unit/setup.ts'],

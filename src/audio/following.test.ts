@@ -1,5 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { useSessionStore } from '@/accounts/session';
 import { fetchItems } from '@/api/lists';
 import { useOnlineStore } from '@/net/reachability';
@@ -62,15 +62,16 @@ async function start(songs: (BaseItemDto | undefined)[]): Promise<MadeUpPlayer> 
   player.load();
   return player;
 }
-const anything = expect.anything();
 const pieces = async () => (await server.requests(/stream.wav/)).length;
 
-/** Until it is known where one song ends and the other begins. */
-const analysed = (a: BaseItemDto | undefined, b: BaseItemDto | undefined) =>
-  vi.waitFor(() => {
-    const known = ({ Id = '' }: BaseItemDto = {}) => automix().beats(`${user.serverId}:${user.userId}`, Id);
-    expect([known(a)?.outro, known(b)?.intro]).toEqual([anything, anything]);
-  });
+/** Until it is known where one song ends and the other begins: hard work, which no clock can measure. */
+async function analysed(a: BaseItemDto | undefined, b: BaseItemDto | undefined) {
+  const known = ({ Id = '' }: BaseItemDto = {}) => automix().beats(`${user.serverId}:${user.userId}`, Id);
+  while (!known(a)?.outro || !known(b)?.intro)
+    await new Promise<void>((resolve) => {
+      const forget = automix().onChange(() => resolve(forget()));
+    });
+}
 
 test('songs of 128 and 120 beats a minute come together on one grid', async () => {
   const going = await start([left[0], right[0]]);
@@ -131,15 +132,20 @@ test('a song whose length the player does not know yet gives way at its own end'
 });
 
 test('an album keeps its silence and its order', async () => {
+  const listened = vi.spyOn(automix(), 'want');
   const player = await start(left.slice(0, 3));
   expect(player.uris).toHaveLength(2);
   player.reach(player.duration - 1);
   expect([player.volume, platform.players.filter(({ uris }) => uris.length)]).toEqual([1, [player]]);
-  expect(await pieces()).toBe(0);
+  expect(listened).not.toHaveBeenCalled();
+  listened.mockRestore();
 });
 
 test('where two songs cannot sound together, one fades out and the next one in', async () => {
   const player = await start([left[0], right[0], left[5]]);
+  // No time passes but what the player tells of.
+  vi.useFakeTimers({ toFake: ['performance'] });
+  onTestFinished(() => void vi.useRealTimers());
   session.setSleep(sleepAtEnd(audioState().queue.entries[1]?.key ?? '', null));
   player.reach(player.duration - 6);
   expect(player.uris).toHaveLength(2);
@@ -172,11 +178,13 @@ test('the next song heard by hand begins with its first second', async () => {
 
 // Radio
 
+/** Nothing is mixed: no song has to be listened to beforehand. */
+const RADIO = { autoplaySimilar: true, fadeSeconds: 0 };
 const names = () => audioState().queue.entries.map(({ item }) => item.Name);
 const mixes = () => server.requests(/InstantMix/);
 
 test('before the queue runs out, songs of the same kind follow', async () => {
-  usePlaybackSettings.setState({ autoplaySimilar: true });
+  usePlaybackSettings.setState(RADIO);
   await start(left.slice(0, 4));
   expect(names()).toHaveLength(4);
   session.next();
@@ -192,7 +200,7 @@ test('before the queue runs out, songs of the same kind follow', async () => {
 });
 
 test('what was chosen is repeated without the songs that followed it', async () => {
-  usePlaybackSettings.setState({ autoplaySimilar: true });
+  usePlaybackSettings.setState(RADIO);
   await start(left.slice(0, 2));
   await vi.waitFor(() => expect(names()).toHaveLength(12));
   session.cycleRepeat();
@@ -206,7 +214,7 @@ test('what was chosen is repeated without the songs that followed it', async () 
 });
 
 test('of a song without a genre the artist plays on, not the whole library', async () => {
-  usePlaybackSettings.setState({ autoplaySimilar: true });
+  usePlaybackSettings.setState(RADIO);
   await server.fail({ path: '/Items/\\w+$', json: { Id: 'x', Type: 'Audio' } });
   await start([{ ...left[0], Genres: undefined }]);
   await vi.waitFor(() => expect(names()).toHaveLength(11));
@@ -218,7 +226,7 @@ test('of a song without a genre the artist plays on, not the whole library', asy
 });
 
 test('at the end the player waits for the songs that are on their way', async () => {
-  usePlaybackSettings.setState({ autoplaySimilar: true });
+  usePlaybackSettings.setState(RADIO);
   await server.fail({ path: 'InstantMix', delayMs: 300, times: 1 });
   const player = await start([left[0]]);
   player.finish();
