@@ -68,7 +68,7 @@ test('each device has what the other changed after its next look', async () => {
   tv.add(id, { username: 'busy', password: 'busy' }, { ...tv.local.providers.providers[id], name: 'Ours' });
   await syncTv();
   heart(id, '6');
-  await den.fail({ path: 'quorvane-iptv$', method: 'GET', delayMs: 300, times: 1 });
+  await den.fail({ path: 'quorvane-iptv$', method: 'GET', delayMs: 2000, times: 1 });
   await den.forget();
   syncSoon();
   await soon(async () => expect(await asked()).toBe('GET'));
