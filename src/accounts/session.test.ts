@@ -2,23 +2,32 @@ import { renderHook } from '@testing-library/react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Key } from './keys';
 
-const kept = vi.hoisted(() => ({ values: new Map<string, string>(), refuses: '' }));
+const kept = vi.hoisted(() => ({
+  values: new Map<string, string>(),
+  refuses: '',
+  /** So many more, and the app is gone. */
+  writes: Infinity,
+}));
+const write = vi.hoisted(() => (change: () => void) => {
+  kept.writes -= 1;
+  if (kept.writes >= 0) change();
+});
 vi.mock('@/platform/kv', () => ({
   openStore: (name: string) => ({
     getString: (key: string) => kept.values.get(`${name}/${key}`),
     set(key: string, value: string) {
       if (key === kept.refuses) throw new Error('The device is full');
-      kept.values.set(`${name}/${key}`, value);
+      write(() => kept.values.set(`${name}/${key}`, value));
     },
-    remove: (key: string) => kept.values.delete(`${name}/${key}`),
+    remove: (key: string) => write(() => kept.values.delete(`${name}/${key}`)),
     getAllKeys: () =>
       [...kept.values.keys()].filter((key) => key.startsWith(name)).map((key) => key.slice(name.length + 1)),
   }),
 }));
 vi.mock('@/platform/secure', () => ({
   getItem: (key: string) => kept.values.get(`secure/${key}`) ?? null,
-  setItem: (key: string, value: string) => kept.values.set(`secure/${key}`, value),
-  deleteItem: (key: string) => kept.values.delete(`secure/${key}`),
+  setItem: (key: string, value: string) => write(() => kept.values.set(`secure/${key}`, value)),
+  deleteItem: (key: string) => write(() => kept.values.delete(`secure/${key}`)),
 }));
 
 /** The app starts again: what its stores hold is all that is left. */
@@ -80,6 +89,28 @@ test('a sign-out forgets the account and falls back to the next one', async () =
   expect(store().session).toBeNull();
   expect(store().accounts).toMatchObject({ active: null, servers: [{ users: [] }] });
   expect(kept.values.has('quorvane/session.active')).toBe(false);
+});
+
+const mara = { serverId: 'den', userId: 'mara' };
+test.each<[string, (store: Awaited<ReturnType<typeof start>>['store']) => unknown, string[]]>([
+  ['a sign-in', (store) => store().signIn(account('mara')), ['mara', 'kim']],
+  ['a change of account', (store) => store().switchTo(mara), ['mara', 'kim']],
+  ['a sign-out', (store) => store().signOut(), ['mara']],
+  ["another user's sign-out", (store) => store().removeUser(mara), ['kim']],
+])('between any two writes of %s the app may end', async (_case, act, stay) => {
+  for (let writes = 0; writes < 6; writes++) {
+    kept.values.clear();
+    const first = await start();
+    for (const user of ['mara', 'kim']) first.store().signIn(account(user));
+    kept.writes = writes;
+    act(first.store);
+    kept.writes = Infinity;
+    const { store } = await start();
+    expect(store().session).not.toBeNull();
+    expect(store().accounts.servers[0]?.users.map(({ userId }) => userId)).toEqual(
+      expect.arrayContaining(stay),
+    );
+  }
 });
 
 test('only an account with a token can be switched to', async () => {

@@ -110,17 +110,18 @@ export const useSessionStore = create<SessionState & SessionActions>()((set, get
 
     removeUser(scope) {
       const { accounts, session } = get();
-      forget(scope);
       const book = books.removeUser(accounts, scope);
+      // The key goes last: if the app is closed in between, it starts with the next account.
       commitAnyway(book, isAccount(session, book.active) ? session : sessionOf(book, book.active));
+      forget(scope);
     },
 
     removeServer(serverId) {
       const { accounts, session } = get();
-      for (const { userId } of books.findServer(accounts, serverId)?.users ?? [])
-        forget({ serverId, userId });
       const book = books.removeServer(accounts, serverId);
       commitAnyway(book, session && session.serverId !== serverId ? session : sessionOf(book, book.active));
+      for (const { userId } of books.findServer(accounts, serverId)?.users ?? [])
+        forget({ serverId, userId });
     },
 
     addServer(server) {
