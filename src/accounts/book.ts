@@ -14,7 +14,13 @@ import {
 
 // Every change gives a new book, or the very same one when nothing changed.
 
-export type SavedUser = { userId: string; userName: string; userImageTag: string | null };
+export type SavedUser = {
+  userId: string;
+  userName: string;
+  userImageTag: string | null;
+  /** "open": one has begun on this server, and nobody knows yet how it ended. "needed": it ended the account's token. */
+  signIn?: 'open' | 'needed';
+};
 
 export type SavedServer = {
   /** As it was written when first saved: other records hang on this very text. */
@@ -165,6 +171,13 @@ export function updateUser(book: AccountBook, scope: AccountScope, patch: Partia
   const users = server.users.map((user) => (user.userId === scope.userId ? { ...user, ...patch } : user));
   return putServer(book, { ...server, users });
 }
+
+export const markSignIn = (
+  book: AccountBook,
+  { serverId, userIds }: { serverId: string; userIds: readonly string[] },
+  signIn: SavedUser['signIn'],
+): AccountBook =>
+  userIds.reduce((marked, userId) => updateUser(marked, { serverId, userId }, { signIn }), book);
 
 // Loading
 

@@ -91,12 +91,38 @@ test('a sign-out forgets the account and falls back to the next one', async () =
   expect(kept.values.has('quorvane/session.active')).toBe(false);
 });
 
+test('an app that is closed while somebody signs in anew loses no account', async () => {
+  const first = await start();
+  for (const user of ['mara', 'kim']) first.store().signIn(account(user));
+  first.store().openSignIn('den');
+  first.store().openSignIn('den')();
+  const { store } = await start();
+  store().endSession();
+  expect(store().session?.userId).toBe('mara');
+  store().endSession();
+  const last = await start();
+  expect(last.store().session).toBeNull();
+  const names = () => last.store().accounts.servers[0]?.users.map((user) => [user.userId, user.signIn]);
+  expect(names()).toEqual([
+    ['mara', 'needed'],
+    ['kim', 'needed'],
+  ]);
+  last.store().signIn(account('kim'));
+  expect(names()).toEqual([
+    ['mara', 'needed'],
+    ['kim', undefined],
+  ]);
+  last.store().signOut();
+  expect(last.store().session).toBeNull();
+});
+
 const mara = { serverId: 'den', userId: 'mara' };
 test.each<[string, (store: Awaited<ReturnType<typeof start>>['store']) => unknown, string[]]>([
   ['a sign-in', (store) => store().signIn(account('mara')), ['mara', 'kim']],
   ['a change of account', (store) => store().switchTo(mara), ['mara', 'kim']],
   ['a sign-out', (store) => store().signOut(), ['mara']],
   ["another user's sign-out", (store) => store().removeUser(mara), ['kim']],
+  ['a session that its server ended', (store) => store().endSession(), ['mara']],
 ])('between any two writes of %s the app may end', async (_case, act, stay) => {
   for (let writes = 0; writes < 6; writes++) {
     kept.values.clear();

@@ -4,7 +4,7 @@ import type { AccountBook, AccountScope, NewServer, SavedServer, SavedUser } fro
 import * as books from './book';
 import { type ApiClient, getApi, moveServer } from './client';
 import { noteServers, useSeenServers } from './gatekeeper';
-import { type Key, keepKey } from './keys';
+import { dropKey, type Key, keepKey } from './keys';
 import * as probing from './probing';
 import { forget, load, save, sessionOf } from './savedSession';
 
@@ -35,6 +35,13 @@ type SessionActions = {
   renewToken(scope: AccountScope, token: string): void;
   /** Forgets the account; another saved one becomes active. */
   signOut(): void;
+  /** For a session whose token the server has ended. Where a sign-in here may have been the reason, the account stays. */
+  endSession(): void;
+  /**
+   * A sign-in on that server begins: none of its accounts may be lost if the app doesn't see how it ends. The returned
+   * function notes that it did.
+   */
+  openSignIn(serverId: string): () => void;
   /** False when the account needs a new sign-in. */
   switchTo(scope: AccountScope | null): boolean;
   removeUser(scope: AccountScope): void;
@@ -92,13 +99,35 @@ export const useSessionStore = create<SessionState & SessionActions>()((set, get
     renewToken(scope, token) {
       const { accounts, session } = get();
       const key = keepKey(scope, token);
-      if (session && isAccount(session, scope)) commit(accounts, { ...session, key });
+      const book = books.updateUser(accounts, scope, { signIn: undefined });
+      commitAnyway(book, session && isAccount(session, scope) ? { ...session, key } : session);
     },
 
     signOut() {
       const { accounts, session, removeUser } = get();
       if (session) removeUser({ serverId: session.serverId, userId: session.userId });
       else commit({ ...accounts, active: null }, null);
+    },
+
+    endSession() {
+      const { accounts, session, signOut } = get();
+      if (!session || !books.findUser(accounts, session)?.signIn) return signOut();
+      const { active } = books.removeUser(accounts, session);
+      const book = { ...books.updateUser(accounts, session, { signIn: 'needed' }), active };
+      commitAnyway(book, sessionOf(book, active));
+      dropKey(session);
+    },
+
+    openSignIn(serverId) {
+      const users = books.findServer(get().accounts, serverId)?.users ?? [];
+      const userIds = users.filter(({ signIn }) => !signIn).map(({ userId }) => userId);
+      const mark = (signIn?: 'open') => {
+        const { accounts, session } = get();
+        const book = books.markSignIn(accounts, { serverId, userIds }, signIn);
+        if (book !== accounts) commitAnyway(book, session);
+      };
+      mark('open');
+      return () => mark();
     },
 
     switchTo(scope) {

@@ -2,7 +2,7 @@ import axios from 'axios';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { keyOf } from './keys';
 import { useSessionStore } from './session';
-import { beginTokenChange, endDeadSession } from './unauthorized';
+import { beginSignIn, beginTokenChange, endDeadSession } from './unauthorized';
 
 const baseUrl = 'http://den';
 const rejected = { key: keyOf('kim-token'), baseUrl };
@@ -60,4 +60,19 @@ test.each([
   end();
   await outcome;
   expect(users()).toEqual(left);
+});
+
+test.each([
+  ['is lost on its way', new Error('Network Error'), ['ben', 'mara', 'kim'], 'needed'],
+  ['reaches a gateway whose server is silent', { status: 504 }, ['ben', 'mara', 'kim'], 'needed'],
+  ['is refused', { status: 401 }, ['ben', 'mara'], undefined],
+])('where a sign-in %s, the saved account is left with %o %o', async (_case, failure, left, signIn) => {
+  usersMe(401);
+  const end = beginSignIn('D-EN');
+  end(failure);
+  expect(await endDeadSession(rejected, ownServer)).toMatchObject({ userId: 'kim' });
+  const { accounts, session, switchTo } = useSessionStore.getState();
+  expect(users()).toEqual(left);
+  expect(accounts.servers[0]?.users[2]?.signIn).toBe(signIn);
+  expect([session?.userId, switchTo({ serverId: 'den', userId: 'kim' })]).toEqual(['ben', false]);
 });

@@ -1,6 +1,7 @@
 import { sameServerId } from './addresses';
 import { isFromElsewhere } from './answers';
 import { type RejectedKey, reportLost } from './client';
+import { describeError } from './errors';
 import { noteProbe } from './gatekeeper';
 import type { Key } from './keys';
 import { type ProbeFetch, probeOne } from './probing';
@@ -27,6 +28,20 @@ export function beginTokenChange(serverId: string): () => void {
   return () => {
     tokenChanges.delete(change);
     end();
+  };
+}
+
+/**
+ * For sign-ins, which end the token of an account that is saved already. If the app is closed or the line lost before it gets
+ * the new one, that account stays, and needs a new sign-in. The returned function takes what the sign-in failed with.
+ */
+export function beginSignIn(serverId: string): (failure?: unknown) => void {
+  const endTokenChange = beginTokenChange(serverId);
+  const noteEnd = useSessionStore.getState().openSignIn(serverId);
+  return (failure) => {
+    const { status = 502 } = failure ? describeError(failure) : { status: 200 };
+    if (status < 500) noteEnd();
+    endTokenChange();
   };
 }
 
@@ -64,7 +79,7 @@ export async function endDeadSession(
   }
   await tokenChangesOver(session.serverId);
   const ended = current();
-  if (ended) useSessionStore.getState().signOut();
+  if (ended) useSessionStore.getState().endSession();
   return ended;
 }
 

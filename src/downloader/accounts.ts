@@ -22,7 +22,10 @@ export function ownerOf({ serverId, userId }: Owned): AccountScope | null {
   const { accounts, session } = useSessionStore.getState();
   const server = findServer(accounts, serverId);
   if (!server) return null;
-  if (userId) return findUser(accounts, { serverId, userId }) && { serverId: server.id, userId };
+  if (userId) {
+    const user = findUser(accounts, { serverId, userId });
+    return user && user.signIn !== 'needed' ? { serverId: server.id, userId } : null;
+  }
   const active = session && sameServerId(session.serverId, serverId) ? session.userId : undefined;
   const owner =
     active ?? server.users.find((it) => accessFor({ serverId: server.id, userId: it.userId }))?.userId;

@@ -16,6 +16,10 @@ class Refusal extends Error {}
 
 const savedServer = ({ serverId }: SignInTarget) => findServer(useSessionStore.getState().accounts, serverId);
 
+/** The name of somebody whose last sign-in there was lost on its way. */
+export const expectedUser = (target: SignInTarget): string =>
+  savedServer(target)?.users.find(({ signIn }) => signIn === 'needed')?.userName ?? '';
+
 const isOfTarget = ({ ServerId }: AuthenticationResult, { serverId }: SignInTarget) =>
   !ServerId || sameServerId(ServerId, serverId);
 

@@ -6,7 +6,7 @@ import { Text, type TextInput, View } from 'react-native';
 import { useStore } from 'zustand';
 import { getApi } from '@/accounts/client';
 import { useSessionStore } from '@/accounts/session';
-import { beginTokenChange } from '@/accounts/unauthorized';
+import { beginSignIn } from '@/accounts/unauthorized';
 import { authenticateByName, isQuickConnectEnabled } from '@/api/server';
 import { goTo } from '@/navigation/goTo';
 import { createGate } from '@/net/gates';
@@ -22,7 +22,7 @@ import { Button } from '@/ui/button';
 import { TextField } from '@/ui/textField';
 import { CodePanel } from './codePanel';
 import { ErrorText, FormPage, makeFormStyles, WIDE } from './formPage';
-import { completeSignIn, signInErrorText } from './login';
+import { completeSignIn, expectedUser, signInErrorText } from './login';
 import { createQuickConnect, type FinishSignIn } from './quickConnect';
 import { NO_TROUBLE } from './serverEntry';
 
@@ -50,20 +50,21 @@ function usePasswordSignIn(target: SignInTarget, finish: FinishSignIn) {
     busy.current = true;
     setLoading(true);
     setTrouble(NO_TROUBLE);
-    const endTokenChange = beginTokenChange(serverId);
+    const endSignIn = beginSignIn(serverId);
     const token = gate.begin();
     try {
       const ask = () => authenticateByName(getApi(url, null), userName, password);
       const answer = await withLanRetry(url, ask);
       await finish(answer, () => gate.current(token));
+      endSignIn();
       // Still loading: the screen is about to be left.
     } catch (failure) {
+      endSignIn(failure);
       const help = await lanHelpAfterFailure(url, failure);
       setTrouble({ help, text: help ? null : signInErrorText(failure) });
       setLoading(false);
       busy.current = false;
     }
-    endTokenChange();
   }
   return { loading, trouble, signIn, clearTrouble: () => setTrouble(NO_TROUBLE) };
 }
@@ -86,7 +87,7 @@ function useQuickConnect(target: SignInTarget, finish: FinishSignIn) {
 
 function Login({ target }: { target: SignInTarget }) {
   const styles = useStyles(makeFormStyles);
-  const [userName, setUserName] = useState('');
+  const [userName, setUserName] = useState(() => expectedUser(target));
   const [password, setPassword] = useState('');
   const passwordField = useRef<TextInput>(null);
   const finish = useFinish(target);

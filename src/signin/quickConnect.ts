@@ -2,7 +2,7 @@ import type { AuthenticationResult } from '@jellyfin/sdk/lib/generated-client/mo
 import { createStore } from 'zustand';
 import type { ApiClient } from '@/accounts/client';
 import { describeError } from '@/accounts/errors';
-import { beginTokenChange } from '@/accounts/unauthorized';
+import { beginSignIn } from '@/accounts/unauthorized';
 import { authenticateWithQuickConnect, initiateQuickConnect, quickConnectState } from '@/api/server';
 import { createGate } from '@/net/gates';
 import type { SignInTarget } from '@/servers/signInTarget';
@@ -39,25 +39,20 @@ export function createQuickConnect(api: ApiClient, target: SignInTarget, finish:
   /** Of the code that was given out. */
   let openSecret: string | null = null;
   let lostPolls = 0;
-  let endTokenChange = () => {};
+  let endSignIn: ReturnType<typeof beginSignIn> = () => {};
 
   function cancel(): void {
     gate.cancel();
     clearInterval(polling);
     store.setState({ phase: IDLE });
-    if (openSecret) void withdraw(openSecret).finally(endTokenChange);
-    else endTokenChange();
+    if (openSecret) void withdraw(openSecret).then(endSignIn, endSignIn);
+    else endSignIn();
     openSecret = null;
   }
 
-  /** The server signs in at the approval, of which nobody here may have heard yet. */
-  async function withdraw(secret: string): Promise<void> {
-    try {
-      await dropSignIn(target, await authenticateWithQuickConnect(api, secret));
-    } catch {
-      // Nobody has approved the code.
-    }
-  }
+  /** The server signs in at the approval, of which nobody here may have heard yet. Fails where nobody has approved the code. */
+  const withdraw = async (secret: string): Promise<void> =>
+    dropSignIn(target, await authenticateWithQuickConnect(api, secret));
 
   /** Runs a step; its failure ends the attempt unless something newer has begun. */
   async function step(token: number, work: () => Promise<void>, describe: (failure: unknown) => string) {
@@ -73,7 +68,7 @@ export function createQuickConnect(api: ApiClient, target: SignInTarget, finish:
   function start(): void {
     if (store.getState().phase.name !== 'idle') return;
     const token = gate.begin();
-    endTokenChange = beginTokenChange(target.serverId);
+    endSignIn = beginSignIn(target.serverId);
     store.setState({ phase: { name: 'starting' }, error: null });
     const request = async () => {
       const { Secret: secret, Code: code } = await initiateQuickConnect(api);
@@ -111,7 +106,7 @@ export function createQuickConnect(api: ApiClient, target: SignInTarget, finish:
       if (!gate.current(token)) return;
       openSecret = null;
       await finish(answer, () => gate.current(token));
-      endTokenChange();
+      endSignIn();
     };
     void step(token, signIn, quickConnectErrorText);
   }
