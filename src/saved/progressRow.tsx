@@ -1,8 +1,10 @@
 import { memo } from 'react';
 import { View } from 'react-native';
+import { useSessionStore } from '@/accounts/session';
 import { confirmDestructive } from '@/actions/confirm';
 import { SwipeRow } from '@/browse/swipeRow';
 import { downloads } from '@/downloader/downloads';
+import { isOwned } from '@/downloader/origins';
 import { type DownloadRecord, fraction, isExtensionRecord, isFileMissing } from '@/downloads/records';
 import { titleLines, useLayout } from '@/theme/layout';
 import { scaled } from '@/theme/text';
@@ -28,7 +30,8 @@ export const ProgressRow = memo(function ProgressRow({ record, last, moves }: Pr
   const openDetails = useOpenDetails();
   const { item } = record;
   const failed = record.state === 'failed';
-  const status = statusLine(record);
+  const isLeft = useSessionStore(() => !isExtensionRecord(record) && !isOwned(record));
+  const status = statusLine(record, isLeft);
   const remove = () => cancel(record);
   // Beside the reason of a failure a phone has no room for its button.
   const isNarrow = useLayout().bp === 'compact';

@@ -33,6 +33,11 @@ test.each<[string, Partial<DownloadRecord>]>([
   expect(statusLine(savedRecord(film, more))).toBe(text);
 });
 
+test('what waits for somebody who is signed out says so', () => {
+  const left = savedRecord(film, { state: 'queued' });
+  expect(statusLine(left, true)).toBe('Waiting. Sign in to this server again to download');
+});
+
 const episode = (Id: string, IndexNumber: number): BaseItemDto => ({
   Id,
   IndexNumber,

@@ -9,8 +9,8 @@ function sizeOf({ bytesDone, bytesTotal }: DownloadRecord): string | null {
   return bytesDone > 0 ? formatBytes(bytesDone) : null;
 }
 
-/** What goes on with an unfinished download. */
-export function statusLine(record: DownloadRecord): string {
+/** What goes on with an unfinished download. `isLeft`: whoever asked for it is signed out. */
+export function statusLine(record: DownloadRecord, isLeft = false): string {
   const size = sizeOf(record);
   switch (record.state) {
     case 'downloading': {
@@ -18,7 +18,7 @@ export function statusLine(record: DownloadRecord): string {
       return joined(size ?? 'Starting', speed, formatEta(etaSeconds(record)));
     }
     case 'queued':
-      return joined('Waiting', size);
+      return isLeft ? 'Waiting. Sign in to this server again to download' : joined('Waiting', size);
     case 'preparing': {
       const percent = Math.round((record.prepare?.progress ?? 0) * 100);
       return `Preparing on the server…${percent > 0 ? ` ${percent}%` : ''}`;
