@@ -6,7 +6,7 @@ import Animated, { useAnimatedStyle, useSharedValue, withTiming } from 'react-na
 import { useImageServer } from '@/accounts/session';
 import { setPreviewPause, useTvChrome } from '@/browse/billboard';
 import { currentAppState, onAppState } from '@/platform/appState';
-import { createVideoPlayer, type VideoPlayer, VideoView } from '@/platform/video';
+import { createVideoPlayer, setAudioPassthrough, type VideoPlayer, VideoView } from '@/platform/video';
 import { mediaCapabilities } from '@/playback/deviceProfile';
 import { usePlayerStore } from '@/playback/store';
 import { useLite } from '@/settings/lite';
@@ -68,6 +68,8 @@ function ArmedPreview(preview: PreviewProps) {
 
 function startPreview(uri: string, start: number): VideoPlayer {
   const player = createVideoPlayer();
+  // A receiver would play it as loud as a film.
+  setAudioPassthrough(player, false);
   player.showNowPlayingNotification = false;
   player.bufferOptions = previewBufferOptions();
   // The music of another app gets quieter meanwhile, and isn't stopped.

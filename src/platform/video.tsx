@@ -71,7 +71,11 @@ export type VideoViewProps = Pick<
 export const createVideoPlayer = (): VideoPlayer => createNativePlayer(null);
 
 type Stream = { uri: string; isHls: boolean; headers: Record<string, string> } & VideoMetadata;
-type QuorvaneVideo = { open(player: VideoPlayer, stream: Stream): void };
+type QuorvaneVideo = {
+  open(player: VideoPlayer, stream: Stream): void;
+  decodeSound?(player: VideoPlayer): void;
+  receiverCodecs?(): string[];
+};
 const streams = requireOptionalNativeModule<QuorvaneVideo>('QuorvaneVideo');
 
 /**
@@ -84,6 +88,20 @@ export function replaceSource(player: VideoPlayer, source: VideoSourceObject): v
   if (!streams || !hasOwn || !/^https?:/i.test(uri)) player.replace(source);
   else streams.open(player, { ...metadata, uri, headers, isHls: contentType === 'hls' });
 }
+
+/**
+ * Does sound that a receiver understands go there as it is, or is it decoded here? To be told before the first source. False
+ * where the player can't be told and decides by itself.
+ */
+export function setAudioPassthrough(player: VideoPlayer, on: boolean): boolean {
+  if (!streams?.decodeSound) return false;
+  // Left to itself it sends all that is taken.
+  if (!on) streams.decodeSound(player);
+  return true;
+}
+
+/** The sound that a receiver or TV behind this device takes undecoded, as of now. */
+export const receiverCodecs = (): string[] => streams?.receiverCodecs?.() ?? [];
 
 /** Can the player play any audio track of a file, or only the one that the file marks as its own? */
 export const switchesFileTracks: boolean = true;

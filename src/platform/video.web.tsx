@@ -12,6 +12,10 @@ export const createVideoPlayer = (): VideoPlayer => new WebVideoPlayer();
 
 export const replaceSource = (player: VideoPlayer, source: VideoSourceObject): void => player.replace(source);
 
+export const setAudioPassthrough = (): boolean => false;
+
+export const receiverCodecs = (): string[] => [];
+
 export const switchesFileTracks: boolean = false;
 
 export const isPictureInPictureSupported = (): boolean => document.pictureInPictureEnabled === true;

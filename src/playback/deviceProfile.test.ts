@@ -41,6 +41,12 @@ test('only hardware decodes video; webm always brings opus', () => {
   expect(profile.CodecProfiles?.map(({ Codec }) => Codec)).toEqual(['h264', undefined, 'vp9']);
 });
 
+test('a receiver takes sound that the device has no decoder for', () => {
+  const device = exoCapabilities({ codecs: { ac3: decoder }, hdr: [] }, ['ac3', 'eac3', 'dts']);
+  expect(device.audioCodecs).toEqual(['aac', 'mp3', 'ac3', 'eac3', 'dts']);
+  expect(device.hlsAudioCodecs).toEqual(['aac', 'mp3', 'ac3', 'eac3']);
+});
+
 test('after Dolby sound failed, a stream brings none', () => {
   const codecs = { ac3: decoder, eac3: decoder };
   expect(profileOf(codecs).TranscodingProfiles?.[0]?.AudioCodec).toBe('aac,mp3,ac3,eac3');

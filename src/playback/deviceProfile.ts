@@ -32,14 +32,16 @@ const AUDIO_CONTAINERS: Partial<Record<string, string>> = {
   opus: 'ogg,opus,webm',
 };
 
-export function exoCapabilities(report?: DecoderReport | null): DeviceCapabilities {
+/** `receiver`: the sound that is sent on undecoded. */
+export function exoCapabilities(report?: DecoderReport | null, receiver: string[] = []): DeviceCapabilities {
   const codecs = report?.codecs ?? {};
   const hdr = report?.hdr ?? [];
   const inHardware = (codec: string) => (report ? !!codecs[codec]?.hardware : WITHOUT_REPORT.includes(codec));
   const decodes = (codec: string) => inHardware(codec) || !!codecs[codec]?.software;
 
   const videoCodecs = ['h264', ...['hevc', 'vp9', 'av1'].filter(inHardware)];
-  const audioCodecs = ['aac', 'mp3', ...['flac', 'opus', 'alac', 'ac3', 'eac3'].filter(decodes)];
+  const plays = (codec: string) => decodes(codec) || receiver.includes(codec);
+  const audioCodecs = ['aac', 'mp3', ...['flac', 'opus', 'alac', 'ac3', 'eac3', 'dts'].filter(plays)];
 
   const ranges = (tenBit: boolean, dolbyVision: boolean) => {
     const bright = tenBit
@@ -75,11 +77,12 @@ export function exoCapabilities(report?: DecoderReport | null): DeviceCapabiliti
   };
 }
 
-let known: DeviceCapabilities | null = null;
-export function mediaCapabilities(): DeviceCapabilities {
-  known ??= exoCapabilities(androidDecoders());
-  return known;
+let report: DecoderReport | null = null;
+export function mediaCapabilities(receiver?: string[]): DeviceCapabilities {
+  report ??= androidDecoders();
+  return exoCapabilities(report, receiver);
 }
+
 const condition = (
   Condition: ProfileCondition['Condition'],
   Property: ProfileCondition['Property'],

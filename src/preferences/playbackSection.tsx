@@ -39,6 +39,7 @@ const notes = (fades: boolean) =>
       'Hold Left or Right on the remote to rewind or fast forward. The longer you hold, the faster it goes, up to the speed you choose.',
     fades && 'The crossfade lines up the beat of the next song where it can (not in Lite mode).',
     'Lite mode uses less memory: no previews on Home, and a page you leave is closed.',
+    'Send Dolby audio to a receiver sends Dolby and DTS sound as it is, for an AV receiver or a soundbar. Leave it off when the sound comes from the TV or the device. It applies to the next video.',
   ]
     .filter(Boolean)
     .join(' ');
@@ -137,6 +138,12 @@ export function PlaybackSection() {
         label="Load the whole video ahead"
         value={settings.loadWholeVideo}
         onChange={(loadWholeVideo) => update({ loadWholeVideo })}
+      />
+      <SwitchRow
+        icon="speaker.wave.3.fill"
+        label="Send Dolby audio to a receiver"
+        value={settings.audioPassthrough}
+        onChange={(audioPassthrough) => update({ audioPassthrough })}
         last
       />
     </Group>

@@ -1,10 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { usePlaybackSettings } from '@/settings/playback';
 import { platformVideo, player } from '../../tests/unit/videoPlayer';
 import { NativeEngine } from './engine';
 import type { EngineEvent } from './engineEvents';
 
 vi.mock('@/platform/video', () => ({ ...platformVideo, isPictureInPictureSupported: () => true }));
-vi.mock('@/platform/appState', () => ({ currentAppState: () => 'background', whenInFront: () => {} }));
+vi.mock('@/platform/appState', () => ({ currentAppState: () => 'background', whenInFront: () => () => {} }));
 
 let engine: NativeEngine;
 let told: EngineEvent[] = [];
@@ -75,4 +76,16 @@ test('the screen may go dark over a film that was paused as it loaded, and stays
   expect(player().keepScreenOnWhilePlaying).toBe(false);
   play('second');
   expect(player().keepScreenOnWhilePlaying).toBe(true);
+});
+
+test('sound for a receiver is chosen with the player: the title in it keeps the way it began', () => {
+  const choose = (audioPassthrough: boolean) => usePlaybackSettings.setState({ audioPassthrough });
+  play('film');
+  choose(true);
+  expect(engine.sendsUndecoded).toBe(false);
+  engine.unload();
+  expect(engine.sendsUndecoded).toBe(true);
+  play('next');
+  choose(false);
+  expect(engine.sendsUndecoded).toBe(true);
 });

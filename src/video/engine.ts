@@ -1,7 +1,15 @@
+import { diag } from '@/basics/diag';
 import { whenInFront } from '@/platform/appState';
 import { device } from '@/platform/device';
-import { createVideoPlayer, replaceSource, type VideoPlayer, type VideoPlayerStatus } from '@/platform/video';
+import {
+  createVideoPlayer,
+  replaceSource,
+  setAudioPassthrough,
+  type VideoPlayer,
+  type VideoPlayerStatus,
+} from '@/platform/video';
 import { liteNow } from '@/settings/lite';
+import { usePlaybackSettings } from '@/settings/playback';
 import { nativeBufferOptions } from './buffers';
 import { fromPlayerTracks, playerTrackId } from './embeddedTracks';
 import { type EngineEvent, type EngineSource, videoInfo } from './engineEvents';
@@ -34,6 +42,7 @@ export class NativeEngine {
   private buffered = 0;
   /** The audio track that was chosen for this source. */
   private audioId: string | null = null;
+  private passthrough = false;
 
   subscribe(listener: (event: EngineEvent) => void): () => void {
     this.listeners.add(listener);
@@ -143,6 +152,11 @@ export class NativeEngine {
     return this.loaded ? (this.pendingStart ?? this.player?.currentTime ?? 0) : 0;
   }
 
+  /** Whether a receiver gets the sound undecoded. A change of the setting waits for the next player. */
+  get sendsUndecoded(): boolean {
+    return this.player ? this.passthrough : usePlaybackSettings.getState().audioPassthrough;
+  }
+
   /** Switches the tracks inside the playing file. */
   readonly embedded = {
     selectAudio: (id: string): void => {
@@ -189,7 +203,12 @@ export class NativeEngine {
   // The player and its reports
 
   private makePlayer(): VideoPlayer {
+    this.passthrough = this.sendsUndecoded;
     const player = createVideoPlayer();
+    const choice = this.passthrough;
+    const applied = setAudioPassthrough(player, choice);
+    const mode = applied ? (choice ? 'passthrough' : 'pcm') : 'system';
+    diag('video', 'audio-output', { mode, choice, applied });
     player.timeUpdateEventInterval = TIME_EVERY_S;
     player.audioMixingMode = 'doNotMix';
     player.preservesPitch = true;

@@ -34,6 +34,7 @@ const CONTROLS: [name: string, only?: 'touch' | 'tv'][] = [
   ['Lite mode: Auto (off)'],
   ['Autoplay previews on Home', 'tv'],
   ['Load the whole video ahead'],
+  ['Send Dolby audio to a receiver'],
   ['Intro: Show a skip button'],
   ['Credits: Show a skip button'],
   ['Recap: Show a skip button'],

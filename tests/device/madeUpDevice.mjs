@@ -340,6 +340,7 @@ function expoModules({ decoders }, secrets, life, keepRunning) {
     QuorvaneMusic: musicModule(),
     QuorvaneVideo: {
       open: (player, { title, ...source }) => player.replace({ ...source, metadata: { title } }, false),
+      decodeSound: (player) => player.change({ decodesSound: !player.source }),
     },
     QuorvaneTogether: nearbyModule(),
     ExponentConstants: { executionEnvironment: 'bare', manifest: '{"scheme":"quorvane"}' },

@@ -64,6 +64,7 @@ test.each(['phone', 'tv'])('the release script signs in, follows links and plays
   const film = await play(app, await firstId('Movie', form === 'tv' ? isHdr : undefined));
   // The film comes as it lies on the server: 4K, HDR10 and E-AC-3 for the TV.
   expect(film.source.contentType).toBe('progressive');
+  expect(film.decodesSound).toBe(true);
   app.leave();
   await until(() => expect(film.playing).toBe(form === 'phone'));
   if (form === 'tv') app.key('playPause');

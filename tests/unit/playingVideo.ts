@@ -88,6 +88,8 @@ export const playingVideos = {
   createVideoPlayer: () => new PlayingVideo(),
   replaceSource: (player: PlayingVideo, source: Parameters<PlayingVideo['replace']>[0]) =>
     player.replace(source),
+  setAudioPassthrough: () => true,
+  receiverCodecs: () => [],
   isPictureInPictureSupported: () => false,
   switchesFileTracks: false,
 };

@@ -71,6 +71,8 @@ export const platformVideo = {
     return platform.player;
   },
   replaceSource: (player: FakePlayer, source: Source) => player.replace(source),
+  setAudioPassthrough: () => true,
+  receiverCodecs: () => [],
   isPictureInPictureSupported: () => false,
   get switchesFileTracks() {
     return platform.switchesTracks;

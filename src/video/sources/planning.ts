@@ -2,7 +2,7 @@ import type { BaseItemDto, MediaSourceInfo } from '@jellyfin/sdk/lib/generated-c
 import { getPlaybackInfo } from '@/api/playback';
 import { accountRights } from '@/api/rights';
 import { secondsToTicks } from '@/api/ticks';
-import { switchesFileTracks } from '@/platform/video';
+import { receiverCodecs, switchesFileTracks } from '@/platform/video';
 import { onCellular, type PlayContext } from '@/playback/context';
 import { buildDeviceProfile, mediaCapabilities } from '@/playback/deviceProfile';
 import {
@@ -18,6 +18,7 @@ import {
 import { bitrateFor, usePlaybackSettings } from '@/settings/playback';
 import { toast } from '@/ui/toast';
 import { playableAudioInstead } from '../audioTracks';
+import { getEngine } from '../engine';
 
 /** How a title is to be played. Track indexes are the server's. */
 export type TitleWish = {
@@ -55,7 +56,7 @@ export async function planTitle(
   const { api, scope, server } = context;
   const itemId = item.Id ?? '';
   const bitrate = wish.bitrateChoice ?? bitrateFor(usePlaybackSettings.getState(), await onCellular());
-  const device = mediaCapabilities();
+  const device = mediaCapabilities(getEngine().sendsUndecoded ? receiverCodecs() : []);
   const profile = buildDeviceProfile(device, {
     maxBitrate: bitrate,
     noDolbyHlsAudio: wish.noDolbyHlsAudio,

@@ -3,13 +3,23 @@ package app.quorvane.transfers
 import android.app.Activity
 import android.content.Context
 import android.net.Uri
+import androidx.media3.common.AudioAttributes
+import androidx.media3.common.C
 import androidx.media3.common.MediaItem
 import androidx.media3.common.MediaMetadata
 import androidx.media3.common.MimeTypes
 import androidx.media3.common.util.UnstableApi
 import androidx.media3.datasource.okhttp.OkHttpDataSource
+import androidx.media3.exoplayer.Renderer
+import androidx.media3.exoplayer.audio.AudioCapabilities
+import androidx.media3.exoplayer.audio.AudioOutputProvider
+import androidx.media3.exoplayer.audio.AudioTrackAudioOutputProvider
+import androidx.media3.exoplayer.audio.ForwardingAudioOutputProvider
+import androidx.media3.exoplayer.mediacodec.MediaCodecSelector
+import androidx.media3.exoplayer.mediacodec.MediaCodecUtil
 import androidx.media3.exoplayer.source.DefaultMediaSourceFactory
 import androidx.media3.exoplayer.source.MediaSource
+import expo.modules.kotlin.exception.Exceptions
 import expo.modules.kotlin.modules.Module
 import expo.modules.kotlin.modules.ModuleDefinition
 import expo.modules.kotlin.records.Field
@@ -30,9 +40,26 @@ class Stream : Record {
   @Field val artwork: String? = null
 }
 
+/** What receivers decode, by the server's names. */
+private val SOUND = mapOf("ac3" to C.ENCODING_AC3, "eac3" to C.ENCODING_E_AC3, "dts" to C.ENCODING_DTS)
+
+/** Lets out undecoded only what this device can't decode and would else be silent. */
+@androidx.annotation.OptIn(UnstableApi::class)
+private class DecodedSound(context: Context) :
+  ForwardingAudioOutputProvider(AudioTrackAudioOutputProvider.Builder(context).build()) {
+  override fun getFormatSupport(asked: AudioOutputProvider.FormatConfig): AudioOutputProvider.FormatSupport {
+    val format = asked.format
+    val isDecoded = format.sampleMimeType != MimeTypes.AUDIO_RAW &&
+      MediaCodecUtil.getDecoderInfosSoftMatch(MediaCodecSelector.DEFAULT, format, false, false).isNotEmpty()
+    return if (isDecoded) AudioOutputProvider.FormatSupport.UNSUPPORTED else super.getFormatSupport(asked)
+  }
+}
+
 /** What expo-video leaves out. */
 @androidx.annotation.OptIn(UnstableApi::class)
 class VideoModule : Module() {
+  private val context: Context get() = appContext.reactContext ?: throw Exceptions.ReactContextLost()
+
   override fun definition() = ModuleDefinition {
     Name("QuorvaneVideo")
     // It would send a stream's headers to all servers that it leads to.
@@ -44,6 +71,21 @@ class VideoModule : Module() {
         player.player.prepare()
       }
       Unit
+    }
+    Function("decodeSound") { player: VideoPlayer ->
+      appContext.mainQueue.launch {
+        val exo = player.player
+        val output = DecodedSound(player.context)
+        for (place in 0 until exo.rendererCount)
+          if (exo.getRendererType(place) == C.TRACK_TYPE_AUDIO)
+            exo.createMessage(exo.getRenderer(place))
+              .setType(Renderer.MSG_SET_AUDIO_OUTPUT_PROVIDER).setPayload(output).send()
+      }
+      Unit
+    }
+    Function("receiverCodecs") {
+      val receiver = AudioCapabilities.getCapabilities(context, AudioAttributes.DEFAULT, null)
+      SOUND.filterValues { receiver.supportsEncoding(it) }.keys.toList()
     }
     OnActivityEntersForeground { seeWindow(appContext.currentActivity) }
   }

@@ -2,10 +2,6 @@ package app.quorvane.device
 
 import android.content.Context
 import android.hardware.display.DisplayManager
-import android.media.AudioAttributes
-import android.media.AudioFormat
-import android.media.AudioManager
-import android.media.AudioTrack
 import android.media.MediaCodecInfo
 import android.media.MediaCodecList
 import android.os.Build
@@ -23,7 +19,6 @@ private val TYPES = mapOf(
   "ac3" to "audio/ac3",
   "eac3" to "audio/eac3"
 )
-private val UNDECODED = mapOf("ac3" to AudioFormat.ENCODING_AC3, "eac3" to AudioFormat.ENCODING_E_AC3)
 
 // Android gives each level a bit of its own, lowest first; HEVC has two for each, main and high tier.
 private val H264_LEVELS = intArrayOf(10, 9, 11, 12, 13, 20, 21, 22, 30, 31, 32, 40, 41, 42, 50, 51, 52, 60, 61, 62)
@@ -41,18 +36,12 @@ fun decoderReport(context: Context): Map<String, Any> {
   val report = mutableMapOf<String, Any>("hdr" to runCatching { hdrFormats(context) }.getOrDefault(emptyList()))
   for ((codec, type) in TYPES) {
     val able = decoders.filter { decoder -> decoder.supportedTypes.any { it.equals(type, ignoreCase = true) } }
-    val undecoded = UNDECODED[codec]?.let { runCatching { goesOutUndecoded(context, it) }.getOrNull() } ?: false
-    if (able.isNotEmpty() || undecoded) report[codec] = describe(codec, type, able, undecoded)
+    if (able.isNotEmpty()) report[codec] = describe(codec, type, able)
   }
   return report
 }
 
-private fun describe(
-  codec: String,
-  type: String,
-  decoders: List<MediaCodecInfo>,
-  undecoded: Boolean
-): Map<String, Any> {
+private fun describe(codec: String, type: String, decoders: List<MediaCodecInfo>): Map<String, Any> {
   val (hardware, software) = decoders.partition { isHardware(it) }
   // Where the chip decodes, only what it can do counts: software is too slow for a film.
   val abilities = hardware.ifEmpty { software }.mapNotNull { decoder ->
@@ -64,7 +53,7 @@ private fun describe(
   val sizes = abilities.mapNotNull { it.videoCapabilities }
   return mapOf(
     "hardware" to hardware.isNotEmpty(),
-    "software" to (software.isNotEmpty() || undecoded),
+    "software" to software.isNotEmpty(),
     "maxLevel" to levels.fold(0) { most, it -> maxOf(most, levelOf(codec, it.level)) },
     "tenBit" to levels.any { (codec == "hevc" || codec == "av1") && it.profile and TEN_BIT != 0 },
     "maxWidth" to sizes.fold(0) { most, it -> maxOf(most, it.supportedWidths.upper) },
@@ -85,19 +74,6 @@ private fun levelOf(codec: String, level: Int): Int {
 private fun isHardware(decoder: MediaCodecInfo): Boolean =
   if (Build.VERSION.SDK_INT >= 29) decoder.isHardwareAccelerated
   else !SOFTWARE.containsMatchIn(decoder.name)
-
-/** Does a receiver or TV behind this device take the sound as it is? The player then sends it so by itself. */
-private fun goesOutUndecoded(context: Context, encoding: Int): Boolean {
-  if (Build.VERSION.SDK_INT < 29) {
-    val audio = context.getSystemService(Context.AUDIO_SERVICE) as AudioManager
-    return audio.getDevices(AudioManager.GET_DEVICES_OUTPUTS).any { encoding in it.encodings }
-  }
-  val format = AudioFormat.Builder()
-    .setEncoding(encoding).setSampleRate(48_000).setChannelMask(AudioFormat.CHANNEL_OUT_STEREO).build()
-  val use = AudioAttributes.Builder()
-    .setUsage(AudioAttributes.USAGE_MEDIA).setContentType(AudioAttributes.CONTENT_TYPE_MOVIE).build()
-  return AudioTrack.isDirectPlaybackSupported(format, use)
-}
 
 private fun hdrFormats(context: Context): List<String> {
   val displays = context.getSystemService(Context.DISPLAY_SERVICE) as DisplayManager
