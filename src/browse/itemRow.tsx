@@ -1,5 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { type ReactNode, use, useLayoutEffect, useRef, useState } from 'react';
+import { type ReactNode, use, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import Animated from 'react-native-reanimated';
 import { openItemMenu } from '@/actions/itemMenu';
@@ -8,8 +8,9 @@ import { useOpenItem } from '@/navigation/openItem';
 import { isTV } from '@/theme/flags';
 import { type TileShape, useLayout } from '@/theme/layout';
 import { FocusCell, type FocusPlace, useFocusPlace } from '@/tvfocus/place';
-import { TvRowScroll } from '@/tvfocus/scroll';
-import { Delayed, SkeletonTile } from '@/ui/skeletons';
+import { usePageRow } from '@/tvfocus/scroll';
+import { LoadingFocus } from '@/ui/loadingFocus';
+import { Delayed, SkeletonTile, tilePlace } from '@/ui/skeletons';
 import { ErrorState } from '@/ui/states';
 import { BillboardRows, noteHomeMove, showOnBillboard, tvFocusRest } from './billboard';
 import { Tile, tileHeight } from './mediaTile';
@@ -47,7 +48,7 @@ export function ItemRow(row: ItemRowProps) {
   const { title, items, isLoading = false, error, onRetry, hideWhenEmpty = true } = row;
   const { gutter } = useLayout();
   const keyOf = (item: BaseItemDto, index: number) => keyIn(items, item, index);
-  const place = useFocusPlace(items ?? NONE, keyOf);
+  const place = useFocusPlace(items ?? NONE, keyOf, row.startAt);
   const isEmpty = !items?.length;
   const [lastError, setLastError] = useState<unknown>(null);
   if (error && error !== lastError) setLastError(error);
@@ -69,20 +70,15 @@ export function ItemRow(row: ItemRowProps) {
       </RowFrame>
     );
   if (isEmpty && !isLoading && hideWhenEmpty) return null;
-  return <Row {...row} place={place} keyOf={keyOf} />;
+  return <Row {...row} items={isEmpty && isLoading ? undefined : items} place={place} keyOf={keyOf} />;
 }
 
 /** A row without a shelf: on a TV the page shows it too when the focus is in it. */
 function RowFrame({ children }: { children: ReactNode }) {
   const { top, style } = useRowPlace();
-  const page = use(TvRowScroll);
   const row = useRef<View>(null);
-  useLayoutEffect(() => page?.track(row, top), [page, top]);
-  const show = () => {
-    if (row.current) page?.scrollTo(row.current);
-  };
   return (
-    <Animated.View ref={row} style={style} onFocus={show}>
+    <Animated.View ref={row} style={style} onFocus={usePageRow(row, top)}>
       {children}
     </Animated.View>
   );
@@ -164,22 +160,27 @@ export function TilePlaceholders({
   shape,
   padV,
   titleOnArt = false,
+  firstFocus,
 }: {
   shape: TileShape;
   padV: number;
   titleOnArt?: boolean;
+  /** On a TV the screen's focus begins here. */
+  firstFocus?: boolean;
 }) {
   const { gap, gutter, rowTile } = useLayout();
   const width = rowTile[shape];
   const height = tileHeight(shape, width, !titleOnArt) + 2 * padV;
   return (
-    <View style={[styles.placeholders, { height, gap, paddingHorizontal: gutter, paddingVertical: padV }]}>
-      <Delayed>
-        {[1, 2, 3, 4, 5].map((tile) => (
-          <SkeletonTile key={tile} shape={shape} width={width} caption={!titleOnArt} />
-        ))}
-      </Delayed>
-    </View>
+    <LoadingFocus {...tilePlace(shape, width)} firstFocus={firstFocus} style={{ top: padV, left: gutter }}>
+      <View style={[styles.placeholders, { height, gap, paddingHorizontal: gutter, paddingVertical: padV }]}>
+        <Delayed>
+          {[1, 2, 3, 4, 5].map((tile) => (
+            <SkeletonTile key={tile} shape={shape} width={width} caption={!titleOnArt} />
+          ))}
+        </Delayed>
+      </View>
+    </LoadingFocus>
   );
 }
 

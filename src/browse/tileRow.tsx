@@ -5,7 +5,9 @@ import { isTV } from '@/theme/flags';
 import { useLayout } from '@/theme/layout';
 import { tvFocusBleed, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
-import type { FocusPlace } from '@/tvfocus/place';
+import { TvFocusGuide } from '@/tvfocus/page';
+import { type FocusPlace, LoadingList } from '@/tvfocus/place';
+import { usePageRow } from '@/tvfocus/scroll';
 import { TvShelf, useRowFade } from '@/tvfocus/shelf';
 import { FlashList, type FlashListRef } from '@/ui/flashList';
 import { BillboardRows } from './billboard';
@@ -68,27 +70,36 @@ function TvTileRow<Item>({
   const { top, style } = useRowPlace();
   const anchor = useRef<View>(null);
   const padV = tvFocusBleed(height);
+  // A guide without anything in it would hold up the remote.
+  const isEmpty = items ? items.length === 0 : !placeholder;
+  const show = usePageRow(anchor, top, !isEmpty);
   return (
     <Animated.View ref={anchor} style={style}>
       <RowHeader title={title} onSeeAll={onSeeAll} gapBelow={Math.max(0, MODERN_HEADER_GAP - padV)} />
-      {items ? (
-        <TvShelf
-          place={place}
-          items={items}
-          keyOf={keyOf}
-          startAt={startAt}
-          tileWidth={width}
-          gap={gap}
-          gutter={gutter}
-          bleed={tvFocusBleed(width)}
-          padV={padV}
-          anchor={anchor}
-          top={top}
-          onFocusItem={onFocusItem}
-          renderTile={renderTile}
-        />
-      ) : (
-        placeholder?.(padV)
+      {!isEmpty && (
+        // Around both: the platform looks here for what takes over from a view that goes with the focus.
+        <TvFocusGuide autoFocus trapRight={!items}>
+          {items ? (
+            <TvShelf
+              place={place}
+              items={items}
+              keyOf={keyOf}
+              startAt={startAt}
+              tileWidth={width}
+              gap={gap}
+              gutter={gutter}
+              bleed={tvFocusBleed(width)}
+              padV={padV}
+              anchor={anchor}
+              onFocusItem={onFocusItem}
+              renderTile={renderTile}
+            />
+          ) : (
+            <LoadingList value={place}>
+              <View onFocus={show}>{placeholder?.(padV)}</View>
+            </LoadingList>
+          )}
+        </TvFocusGuide>
       )}
     </Animated.View>
   );

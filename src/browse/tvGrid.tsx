@@ -61,7 +61,7 @@ export function TvGrid<Item>({
   const [scroller] = useState(() => new PageScroller());
   const [headerRows] = useState(() => ({
     scrollTo: (row: View) => scroller.request({ row }),
-    track: () => () => {},
+    track: scroller.track,
   }));
   useLayoutEffect(() =>
     scroller.drive(

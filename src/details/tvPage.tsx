@@ -6,6 +6,7 @@ import { useLayout } from '@/theme/layout';
 import { spacing } from '@/theme/tokens';
 import { isTvModern } from '@/theme/tvLook';
 import { TV_RAIL_INSET } from '@/tvfocus/page';
+import { FocusCell, LoadingList, useFocusPlace } from '@/tvfocus/place';
 import { TvRowScroll, useTvPageScroll } from '@/tvfocus/scroll';
 import { Credits } from './credits';
 import { type HeroAction, type HeroPrimary, isBig } from './heroLayout';
@@ -33,6 +34,8 @@ export function TvDetailPage<Row>({
   const [overflow, setOverflow] = useState<HeroAction[] | null>(null);
   const bottom = useTabBottomPadding(2 * spacing.huge);
   const place = { width: contentWidth, marginLeft: isBig(top.kind) ? TV_RAIL_INSET : 0 };
+  const keyOf = (row: Row, index: number) => rowKey?.(row, index) ?? String(index);
+  const focusPlace = useFocusPlace(rows, keyOf);
 
   // What the row left out although the item's menu hasn't got it needs a list of its own.
   const more = (hidden: HeroAction[]) => {
@@ -46,8 +49,12 @@ export function TvDetailPage<Row>({
         <FlatList
           ref={list}
           data={rows as Row[]}
-          keyExtractor={(row, index) => rowKey?.(row, index) ?? String(index)}
-          renderItem={({ item: row, index }) => <View style={place}>{renderRow?.(row, index)}</View>}
+          keyExtractor={keyOf}
+          renderItem={({ item: row, index }) => (
+            <FocusCell place={focusPlace} id={keyOf(row, index)} index={index}>
+              <View style={place}>{renderRow?.(row, index)}</View>
+            </FocusCell>
+          )}
           ListHeaderComponent={
             <>
               <View {...(top.hasMenu && menuKeyFor(top.item))}>
@@ -57,7 +64,11 @@ export function TvDetailPage<Row>({
                 {top.status}
                 <Credits credits={top.credits} />
               </View>
-              {beforeRows && <View style={place}>{beforeRows}</View>}
+              {beforeRows && (
+                <LoadingList value={focusPlace}>
+                  <View style={place}>{beforeRows}</View>
+                </LoadingList>
+              )}
             </>
           }
           ListFooterComponent={<View style={[place, { paddingBottom: bottom }]}>{footer}</View>}

@@ -1,5 +1,4 @@
 import { memo, use } from 'react';
-import { View } from 'react-native';
 import { openItemMenu } from '@/actions/itemMenu';
 import { BillboardRows, noteHomeMove, showOnBillboard, tvFocusRest } from '@/browse/billboard';
 import { TilePlaceholders } from '@/browse/itemRow';
@@ -10,7 +9,6 @@ import type { FeedRow } from '@/extensions/feedRows';
 import { isTV } from '@/theme/flags';
 import { type TileShape, useLayout } from '@/theme/layout';
 import { useFocusPlace } from '@/tvfocus/place';
-import { LoadingFocus } from '@/ui/loadingFocus';
 import { openEntryMenu } from './entryMenu';
 import { entryTap, tileOfEntry } from './entryTaps';
 import { useExtGroup, useOpenEntry } from './useOpenEntry';
@@ -87,8 +85,7 @@ type EntryRowProps = {
 export function EntryRow({ extId, title, rows, shape, onSeeAll, firstFocus = false }: EntryRowProps) {
   const onHome = use(BillboardRows);
   const place = useFocusPlace(rows ?? NONE, keyOf);
-  const { gutter, rowTile } = useLayout();
-  const width = rowTile[shape];
+  const width = useLayout().rowTile[shape];
   const focusTile = ({ item }: FeedRow) => {
     if (!onHome) return;
     noteHomeMove();
@@ -115,17 +112,7 @@ export function EntryRow({ extId, title, rows, shape, onSeeAll, firstFocus = fal
           index={index}
         />
       )}
-      placeholder={(padV) => (
-        <View>
-          <LoadingFocus
-            width={width}
-            height={width / tileAspect(shape)}
-            firstFocus={firstFocus}
-            style={{ top: padV, left: gutter }}
-          />
-          <TilePlaceholders shape={shape} padV={padV} />
-        </View>
-      )}
+      placeholder={(padV) => <TilePlaceholders shape={shape} padV={padV} firstFocus={firstFocus} />}
     />
   );
 }

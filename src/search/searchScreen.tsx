@@ -8,6 +8,7 @@ import { useTabRootPlace } from '@/navigation/tabRoots';
 import { searchResults, useEntries } from '@/registry/faces';
 import { isTV } from '@/theme/flags';
 import { sizes } from '@/theme/tokens';
+import { LoadingPart } from '@/tvfocus/place';
 import { TvScrollView } from '@/tvfocus/scroll';
 import { useSearchText } from '@/ui/searchInput';
 import { LoadingState } from '@/ui/skeletons';
@@ -79,7 +80,9 @@ export function SearchScreen() {
           onFilter={setFilter}
           onGenre={chooseGenre}
         />
-        <Body found={found} query={query} filter={filter} genre={genre} onUse={save} onPick={text.set} />
+        <LoadingPart isLoading={found.body === 'loading'}>
+          <Body found={found} query={query} filter={filter} genre={genre} onUse={save} onPick={text.set} />
+        </LoadingPart>
         {others.map(({ id, component: Others }) => (
           <Others key={id} text={query} filter={filter} genre={genre} offline={localOnly} />
         ))}

@@ -2,6 +2,7 @@ import type { ScrollView, View } from 'react-native';
 import { onKeyboard } from '@/platform/keyboard';
 import { focusedTextInput } from '@/platform/textInput';
 import { GLIDE_MS } from './glide';
+import { RowOrder } from './rowOrder';
 import {
   FOCUS_SCROLL_MARGIN,
   focusScrollOffset,
@@ -15,7 +16,7 @@ export type GetScrollView = () => ScrollView | null | undefined;
 type Glide = (view: ScrollView, from: number, to: number) => void;
 
 /** Keeps the focused control of a TV page in view, or the row that asks for it. */
-export class PageScroller {
+export class PageScroller extends RowOrder {
   /** Where the page is, or is on its way to. */
   private offset = 0;
   private restsAt = 0;
@@ -28,11 +29,21 @@ export class PageScroller {
   private glide: Glide = () => {};
 
   /** `centred`: the focused control stays in the middle instead of just in view. */
-  constructor(private readonly centred = false) {}
+  constructor(private readonly centred = false) {
+    super();
+  }
+
+  protected inner(): View | null | undefined {
+    return (this.getScrollView() as ScrollHandle | null | undefined)?.getInnerViewRef();
+  }
 
   drive(getScrollView: GetScrollView, glide: Glide): void {
     this.getScrollView = getScrollView;
     this.glide = glide;
+  }
+
+  succeedBy(onSuccessor: (row: View) => void): void {
+    this.onSuccessor = onSuccessor;
   }
 
   laidOut(height: number): void {
@@ -81,9 +92,10 @@ export class PageScroller {
   private run(): void {
     const { target, row } = this.pending ?? {};
     this.pending = null;
+    this.inUse = row ?? null;
     const subject = row ?? target;
-    const view = this.getScrollView() as ScrollHandle | null | undefined;
-    const inner = view?.getInnerViewRef();
+    const view = this.getScrollView();
+    const inner = this.inner();
     if (!view || !inner || !subject) return;
     // What has just come may have made the page longer than it was last told.
     inner.measure((_x, _y, _width, height) => this.contentChanged(height));

@@ -2,6 +2,7 @@ import {
   createContext,
   type Ref,
   type RefObject,
+  use,
   useEffect,
   useImperativeHandle,
   useLayoutEffect,
@@ -11,7 +12,9 @@ import {
 import { ScrollView, type ScrollViewProps, View } from 'react-native';
 import type { SharedValue } from 'react-native-reanimated';
 import { isTV } from '@/theme/flags';
+import { inheritFocus } from './engine';
 import { useGlide } from './glide';
+import { TvPageContext } from './page';
 import { type GetScrollView, PageScroller } from './pageScroller';
 
 /** For scroll views that follow the focus: nobody drags them, and they don't jump to a focused child by themselves. */
@@ -28,6 +31,19 @@ export type TvPageRows = {
 /** The page scroller around a row; null outside one. */
 export const TvRowScroll = createContext<TvPageRows | null>(null);
 
+/** Makes a row known to its page, while it has something to focus. Returns what brings it to the top of the page. */
+export function usePageRow(
+  row: RefObject<View | null>,
+  top?: SharedValue<number>,
+  isFilled = true,
+): () => void {
+  const page = use(TvRowScroll);
+  useLayoutEffect(() => (isFilled ? page?.track(row, top) : undefined), [page, row, top, isFilled]);
+  return () => {
+    if (row.current) page?.scrollTo(row.current);
+  };
+}
+
 type ScrollHandlers = Pick<ScrollViewProps, 'onLayout' | 'onContentSizeChange' | 'onScroll'>;
 type PageScroll = {
   /** Spread onto the scroll view. */
@@ -38,8 +54,6 @@ type PageScroll = {
   keyboardPad: number;
 };
 
-const trackNothing = () => () => {};
-
 function useDrivenScroll(
   getScrollView: GetScrollView,
   handlers: ScrollHandlers = {},
@@ -49,9 +63,11 @@ function useDrivenScroll(
   const [{ scroller, page }] = useState(() => {
     const scroller = new PageScroller(centred);
     const scrollTo = (row: View) => scroller.request({ row });
-    return { scroller, page: { scrollTo, track: trackNothing } };
+    return { scroller, page: { scrollTo, track: scroller.track } };
   });
   useLayoutEffect(() => scroller.drive(getScrollView, glide), [scroller, getScrollView, glide]);
+  const tvPage = use(TvPageContext);
+  useEffect(() => scroller.succeedBy((row) => tvPage && inheritFocus(tvPage, row)), [scroller, tvPage]);
   const [keyboardPad, setKeyboardPad] = useState(0);
   useEffect(() => scroller.followKeyboard(setKeyboardPad), [scroller]);
 

@@ -1,12 +1,6 @@
 import { type ReactNode, type RefObject, use, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { type FocusGuideMethods, ScrollView, useWindowDimensions, type View } from 'react-native';
-import {
-  Extrapolation,
-  interpolate,
-  type SharedValue,
-  useAnimatedStyle,
-  useSharedValue,
-} from 'react-native-reanimated';
+import { Extrapolation, interpolate, useAnimatedStyle, useSharedValue } from 'react-native-reanimated';
 import { useGlide } from './glide';
 import { TvFocusGuide } from './page';
 import { FocusCell, type FocusPlace } from './place';
@@ -32,9 +26,7 @@ type ShelfProps<Item> = {
   bleed: number;
   padV: number;
   /** The row's outer view, which the page brings to its top. */
-  anchor?: RefObject<View | null>;
-  /** The row's place on the page, for useRowFade. */
-  top?: SharedValue<number>;
+  anchor: RefObject<View | null>;
   onFocusItem: OnFocus<Item>;
   /** The tile calls onFocus when it gains the focus. */
   renderTile: RenderTile<Item>;
@@ -55,7 +47,6 @@ export function TvShelf<Item>({
   bleed,
   padV,
   anchor,
-  top,
   onFocusItem,
   renderTile,
 }: ShelfProps<Item>) {
@@ -81,8 +72,6 @@ export function TvShelf<Item>({
   const width = useRef(0);
   const glide = useGlide('x');
   const page = use(TvRowScroll);
-  const row = anchor ?? guide;
-  useLayoutEffect(() => page?.track(row, top), [page, row, top]);
   useEffect(
     () => followShelves(token, () => afterPaint(() => setRestsOn(isActiveShelf(token) ? null : token.index))),
     [token],
@@ -101,7 +90,7 @@ export function TvShelf<Item>({
   const focusTile: OnFocus<Item> = (item, index) => {
     if (isNew.current) guide.current?.setDestinations?.([]);
     isNew.current = false;
-    if (scrollView.current) glide(scrollView.current, offset(token.index), offset(index));
+    if (scrollView.current && width.current) glide(scrollView.current, offset(token.index), offset(index));
     noteShelfFocus(token, index);
     const next = rowTraps(index, count);
     if (next.left !== traps.left || next.right !== traps.right) setTrapIndex(index);
@@ -109,7 +98,7 @@ export function TvShelf<Item>({
     if (range.start !== shown.start || range.end !== shown.end) {
       afterPaint(() => setMounted({ range, focus: index }));
     }
-    if (row.current) page?.scrollTo(row.current);
+    if (anchor.current) page?.scrollTo(anchor.current);
     onFocusItem(item, index);
   };
   // Tiles keep one handler, so that a change of the range draws none of them anew.
@@ -120,7 +109,7 @@ export function TvShelf<Item>({
   const [onFocus] = useState(() => (item: Item, index: number) => latest.current(item, index));
   // A tile that keeps the focus while it moves along the row doesn't gain it: the row must go after it.
   useEffect(() => {
-    const index = place.follow(items, keyOf);
+    const index = place.follow(items, keyOf, startAt);
     if (index !== null && index !== token.index) focusTile(items[index] as Item, index);
   });
 
@@ -133,8 +122,11 @@ export function TvShelf<Item>({
         {...tvDrivenScroll}
         showsHorizontalScrollIndicator={false}
         onLayout={({ nativeEvent: { layout } }) => {
+          const isFirst = width.current === 0;
           width.current = layout.width;
-          if (isNew.current) scrollView.current?.scrollTo({ x: offset(startAt), animated: false });
+          // The focus may be there before.
+          if (isNew.current || (isFirst && token.index > 0))
+            scrollView.current?.scrollTo({ x: offset(token.index), animated: false });
         }}
         style={{ marginLeft: gutter - inset }}
         contentContainerStyle={{

@@ -1,33 +1,45 @@
-import { StyleSheet, View, type ViewStyle } from 'react-native';
+import { type ReactNode, useRef } from 'react';
+import { type DimensionValue, StyleSheet, View, type ViewStyle } from 'react-native';
 import { isTV } from '@/theme/flags';
-import { radius } from '@/theme/tokens';
-import { tvm, u } from '@/theme/tv';
-import { isTvModern } from '@/theme/tvLook';
+import { useLoadingFocus } from '@/tvfocus/place';
 import { Touchable } from './touchable';
 
 type LoadingFocusProps = {
-  width: number;
+  /** As the first of what loads will be drawn, and where. */
+  kind?: 'plain' | 'row';
+  radius: number;
+  width?: DimensionValue;
   height: number;
+  style: ViewStyle;
   /** The page's focus begins here. */
-  firstFocus: boolean;
-  style?: ViewStyle;
+  firstFocus?: boolean;
+  /** The skeleton, which may show later. */
+  children: ReactNode;
 };
 
 /**
- * Keeps a TV's focus where the first tile will stand. Something else would have it by then, perhaps a search field, and
- * nothing takes it from there. What takes the place of the tiles' skeleton needs a guide around both.
+ * Keeps a TV's focus where the first of what loads will stand: something else would have it by then, and nothing takes
+ * it from there.
  */
-export function LoadingFocus({ width, height, firstFocus, style }: LoadingFocusProps) {
-  if (!isTV) return null;
+export const LoadingFocus = isTV ? FirstPlace : ({ children }: LoadingFocusProps) => children;
+
+function FirstPlace({ kind, radius, width, height, style, firstFocus, children }: LoadingFocusProps) {
+  const control = useRef<View>(null);
   return (
-    <Touchable
-      firstFocus={firstFocus}
-      accessibilityLabel="Loading"
-      radius={isTvModern ? u(tvm.size.tileRadius) : radius.md}
-      containerStyle={[styles.place, style]}
-    >
-      <View style={{ width, height }} />
-    </Touchable>
+    <View>
+      <Touchable
+        ref={control}
+        kind={kind}
+        radius={radius}
+        firstFocus={firstFocus}
+        accessibilityLabel="Loading"
+        onFocus={useLoadingFocus(control)}
+        containerStyle={[styles.place, style]}
+      >
+        <View style={{ width, height }} />
+      </Touchable>
+      {children}
+    </View>
   );
 }
 

@@ -15,10 +15,11 @@ import { gridLayout, type TileShape, useLayout } from '@/theme/layout';
 import { scaled, withAlpha } from '@/theme/text';
 import { useTheme } from '@/theme/theme';
 import { motion, radius, sizes, spacing } from '@/theme/tokens';
-import { tvm, u } from '@/theme/tv';
+import { tvm, tvRowInset, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
 import { gradient } from './gradient';
 import { SHAPES } from './imageRules';
+import { LoadingFocus } from './loadingFocus';
 import { TvPageTitle } from './tvPageFrame';
 
 /** One clock for all blocks on screen, so that they shimmer in step. It runs only while there are any. */
@@ -140,20 +141,28 @@ export function Loading({ style, children }: { style?: StyleProp<ViewStyle>; chi
 export function LoadingState({ rows = 6, style }: { rows?: number; style?: StyleProp<ViewStyle> }) {
   const { gutter } = useLayout();
   const art = scaled(sizes.trackArt);
+  const { marginLeft, marginRight } = tvRowInset(gutter);
   return (
-    <Delayed>
-      <Loading style={[styles.list, { paddingHorizontal: gutter }, style]}>
-        {Array.from({ length: rows }, (_, row) => (
-          <View key={row} style={styles.listRow}>
-            <SkeletonBlock width={art} height={art} radius={6} />
-            <View style={styles.fill}>
-              <Bar width="60%" />
-              <Bar width="40%" style={{ marginTop: 8 }} />
+    <LoadingFocus
+      kind="row"
+      radius={radius.md}
+      height={art + spacing.md}
+      style={{ top: spacing.lg - spacing.md / 2, left: marginLeft, right: marginRight }}
+    >
+      <Delayed>
+        <Loading style={[styles.list, { paddingHorizontal: gutter }, style]}>
+          {Array.from({ length: rows }, (_, row) => (
+            <View key={row} style={styles.listRow}>
+              <SkeletonBlock width={art} height={art} radius={6} />
+              <View style={styles.fill}>
+                <Bar width="60%" />
+                <Bar width="40%" style={{ marginTop: 8 }} />
+              </View>
             </View>
-          </View>
-        ))}
-      </Loading>
-    </Delayed>
+          ))}
+        </Loading>
+      </Delayed>
+    </LoadingFocus>
   );
 }
 
@@ -182,6 +191,13 @@ function tileRadius(shape: TileShape, tileWidth: number): number {
   return shape === 'square' ? radius.sm : radius.md;
 }
 
+/** What LoadingFocus is to know of a tile. */
+export const tilePlace = (shape: TileShape, width: number) => ({
+  width,
+  height: width / SHAPES[shape].aspect,
+  radius: tileRadius(shape, width),
+});
+
 export function SkeletonTile({
   shape,
   width,
@@ -199,30 +215,52 @@ export function SkeletonTile({
   );
 }
 
-/** A grid of tiles that is still loading. `title` heads the page on a modern TV. */
-export function GridSkeleton({ shape, width, title }: { shape: TileShape; width?: number; title?: string }) {
+type GridSkeletonProps = {
+  shape: TileShape;
+  width?: number;
+  /** Heads the page on a modern TV. */
+  title?: string;
+  /** On a TV the screen's focus begins on the first tile. */
+  focusFirstTile?: boolean;
+};
+
+/** A grid of tiles that is still loading. */
+export function GridSkeleton({ shape, width, title, focusFirstTile = true }: GridSkeletonProps) {
   const layout = useLayout();
   const grid = gridLayout(shape, width ?? layout.contentWidth, layout.tv, layout.width);
   const withTitle = isTvModern && !!title;
+  const top = withTitle ? u(tvm.size.toolbarItemHeight) + u(28) : spacing.lg;
   return (
-    <Delayed>
+    <>
       {withTitle && (
         <View style={{ paddingHorizontal: grid.gutter }}>
           <TvPageTitle title={title} top={0} />
         </View>
       )}
-      <Loading
-        style={[
-          styles.grid,
-          { paddingHorizontal: grid.gutter, columnGap: grid.gap, rowGap: isTvModern ? u(36) : 20 },
-          withTitle && { paddingTop: u(tvm.size.toolbarItemHeight) + u(28) },
-        ]}
+      <LoadingFocus
+        {...tilePlace(shape, grid.tileWidth)}
+        firstFocus={focusFirstTile}
+        style={{ top, left: grid.gutter }}
       >
-        {Array.from({ length: grid.columns * 3 }, (_, tile) => (
-          <SkeletonTile key={tile} shape={shape} width={grid.tileWidth} />
-        ))}
-      </Loading>
-    </Delayed>
+        <Delayed>
+          <Loading
+            style={[
+              styles.grid,
+              {
+                paddingTop: top,
+                paddingHorizontal: grid.gutter,
+                columnGap: grid.gap,
+                rowGap: isTvModern ? u(36) : 20,
+              },
+            ]}
+          >
+            {Array.from({ length: grid.columns * 3 }, (_, tile) => (
+              <SkeletonTile key={tile} shape={shape} width={grid.tileWidth} />
+            ))}
+          </Loading>
+        </Delayed>
+      </LoadingFocus>
+    </>
   );
 }
 
@@ -232,5 +270,5 @@ const styles = StyleSheet.create({
   list: { paddingTop: spacing.lg, gap: spacing.md },
   listRow: { flexDirection: 'row', alignItems: 'center', gap: spacing.md },
   detail: { gap: spacing.lg, marginTop: spacing.xl },
-  grid: { flexDirection: 'row', flexWrap: 'wrap', paddingTop: spacing.lg },
+  grid: { flexDirection: 'row', flexWrap: 'wrap' },
 });

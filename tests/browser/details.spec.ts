@@ -1,4 +1,4 @@
-import { expect, type Page } from '@playwright/test';
+import { expect, type Page, type Route } from '@playwright/test';
 import { FORMS, type Form, startAddress } from './forms';
 import { ServerAccess } from './serverAccess';
 import { signIn } from './signIn';
@@ -25,15 +25,15 @@ async function steer(page: Page, key: string, name: string) {
   await expect(focused).toHaveAccessibleName(name);
 }
 
-/** Holds back what the server says to some requests. */
-async function hold(page: Page, url: RegExp, status?: number): Promise<() => void> {
+/** Holds back what the server says to some requests, or this in its stead. */
+async function hold(page: Page, url: RegExp, answer?: Parameters<Route['fulfill']>[0]): Promise<() => void> {
   let release = () => {};
   const held = new Promise<void>((resolve) => {
     release = resolve;
   });
   await page.route(url, async (route) => {
     await held;
-    await (status ? route.fulfill({ status }) : route.continue());
+    await (answer ? route.fulfill(answer) : route.continue());
   });
   return release;
 }
@@ -97,7 +97,7 @@ test.describe('phone', () => {
     await openItem(page, 'phone', servers.Den, 'Series', SHOW);
     const favourite = button(page, 'Favourite');
     await expect(favourite).toHaveAttribute('aria-selected', 'false');
-    const answer = await hold(page, /\/UserFavoriteItems\//, 500);
+    const answer = await hold(page, /\/UserFavoriteItems\//, { status: 500 });
     await favourite.click();
     await expect(favourite).toHaveAttribute('aria-selected', 'true');
     answer();
@@ -129,6 +129,74 @@ for (const form of ['tv', 'tv-classic'] as const) {
       await expect(focused).toHaveAccessibleName('Loading');
       answer();
       await expect(focused).toHaveAccessibleName(/^Resume/);
+    });
+
+    test('the focus waits where something loads, for what comes there or else the next row', async ({
+      page,
+      servers,
+    }) => {
+      const episodes = await hold(page, /\/Episodes\?/);
+      const similar = await hold(page, /\/Similar\?/, { json: { Items: [] } });
+      await openItem(page, form, servers.Den, 'Series', 'Harbour Street');
+      const focused = page.locator(':focus');
+      // What covers the app as it starts takes the first keys.
+      const press = (key: string, name: string | RegExp) =>
+        expect(async () => {
+          await page.keyboard.press(key);
+          await expect(focused).toHaveAccessibleName(name, { timeout: 1000 });
+        }).toPass();
+      const loading = page.getByLabel('Loading').filter({ visible: true }).first();
+      await expect(focused).toHaveAccessibleName(/^Play/);
+      await loading.waitFor();
+      await press('ArrowDown', 'Loading');
+      await press('ArrowRight', 'Loading');
+      episodes();
+      await expect(focused).toHaveAccessibleName(/^42\. /);
+      await expect(focused).toBeInViewport({ ratio: 0.9 });
+      await press('ArrowDown', /^Amara/);
+      await press('ArrowDown', 'Loading');
+      similar();
+      await expect(focused).toHaveAccessibleName(/^Amara/);
+
+      const access = await ServerAccess.signIn(servers.Den);
+      const tracks = await hold(page, /\/Items\?.*parentId/i);
+      await page.goto(startAddress(form, `/item/${await access.find('MusicAlbum', 'Afterimage')}`));
+      await expect(focused).toHaveAccessibleName('Play');
+      await loading.waitFor();
+      await press('ArrowDown', 'Loading');
+      tracks();
+      await expect(focused).toHaveAccessibleName(/^Postcards/);
+
+      const films = await hold(page, /\/Items\?.*parentId/i);
+      await page.goto(startAddress(form, `/library/${await access.findLibrary('Films')}`));
+      await expect(focused).toHaveAccessibleName('Loading');
+      await press('ArrowDown', 'Loading');
+      films();
+      await expect(focused).toHaveAccessibleName(/^88 Steps/);
+    });
+
+    test('the last episode of a season leaves the focus to the first of the next one', async ({
+      page,
+      servers,
+    }) => {
+      const access = await ServerAccess.signIn(servers.Den);
+      const show = await access.find('Series', 'Counter Clockwise');
+      type Episodes = { Items: { Id: string; ParentIndexNumber: number }[] };
+      const { Items } = await access.ask<Episodes>(`/Shows/${show}/Episodes`);
+      await access.ask(`/UserPlayedItems/${show}`, { method: 'DELETE' });
+      const season = Items.filter(({ ParentIndexNumber }) => ParentIndexNumber === 1);
+      for (const { Id } of season.slice(0, -1))
+        await access.ask(`/UserPlayedItems/${Id}`, { method: 'POST' });
+      await openItem(page, form, servers.Den, 'Series', 'Counter Clockwise');
+      const last = button(page, /^10\. Closing Time/);
+      await last.waitFor();
+      await page.keyboard.press('ArrowDown');
+      await page.keyboard.press('ArrowDown');
+      await expect(last).toBeFocused();
+      await page.keyboard.press('m');
+      await page.getByRole('button', { name: 'Mark as played' }).focus();
+      await page.keyboard.press('Enter');
+      await expect(page.locator(':focus')).toHaveAccessibleName(/^1\. New Batteries/);
     });
 
     test('a remote reaches the seasons, the episodes and the menu', async ({ page, servers }) => {

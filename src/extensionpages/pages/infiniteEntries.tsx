@@ -1,7 +1,5 @@
 import type { ReactElement } from 'react';
 import { ActivityIndicator, Text, View } from 'react-native';
-import { useGrid } from '@/browse/gridList';
-import { tileAspect } from '@/browse/mediaTile';
 import { PlainGrid } from '@/browse/plainGrid';
 import { RowList } from '@/browse/rowList';
 import type { Shape } from '@/extensions/format/pages';
@@ -11,11 +9,9 @@ import { font, scaled } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
 import { sizes, spacing, type } from '@/theme/tokens';
 import { isTvModern } from '@/theme/tvLook';
-import { TvFocusGuide } from '@/tvfocus/page';
 import { Button } from '@/ui/button';
 import { Icon } from '@/ui/icon';
-import { LoadingFocus } from '@/ui/loadingFocus';
-import { GridSkeleton } from '@/ui/skeletons';
+import { GridSkeleton, LoadingState } from '@/ui/skeletons';
 import { tvModernState } from '@/ui/states';
 import { EntryListRow } from '../entryListRow';
 import { EntryTile } from '../entryRow';
@@ -35,7 +31,7 @@ export type InfiniteEntriesProps = {
   header?: ReactElement;
   /** What is said of an empty list that says nothing for itself. */
   empty: string;
-  /** On a TV the page's focus begins on the first entry. Without it there is none for what is loading. */
+  /** On a TV the page's focus begins on the first entry. */
   focusFirst?: boolean;
   onRefresh?(): unknown;
 };
@@ -58,11 +54,7 @@ export function InfiniteEntries(props: InfiniteEntriesProps) {
   const { gutter } = useLayout();
   const { rows, loadMore } = feed;
   const footer = <FeedEnd feed={feed} extensionName={extensionName} />;
-  const standIn = (
-    <TvFocusGuide autoFocus>
-      <NoEntries {...props} />
-    </TvFocusGuide>
-  );
+  const standIn = <NoEntries {...props} />;
   if (layout === 'list')
     return (
       <RowList
@@ -107,28 +99,17 @@ export function NoEntries({
   const { c } = useTheme();
   const styles = useStyles(makeStyles);
   const { gutter } = useLayout();
-  const { tileWidth } = useGrid(shape);
   const body = bodyOfFeed(feed);
   if (body === 'placeholder')
-    return (
-      <View>
-        {focusFirst !== undefined && (
-          <LoadingFocus
-            width={tileWidth}
-            height={tileWidth / tileAspect(shape)}
-            firstFocus={focusFirst}
-            style={styles.first}
-          />
-        )}
-        {layout === 'grid' ? (
-          // It brings margins of its own.
-          <View style={{ marginHorizontal: -gutter }}>
-            <GridSkeleton shape={shape} />
-          </View>
-        ) : (
-          <ActivityIndicator accessibilityLabel="Loading" color={c.text2} style={{ margin: spacing.xxl }} />
-        )}
+    return layout === 'grid' ? (
+      // It brings margins of its own.
+      <View style={{ marginHorizontal: -gutter }}>
+        <GridSkeleton shape={shape} focusFirstTile={!!focusFirst} />
       </View>
+    ) : isTV ? (
+      <LoadingState />
+    ) : (
+      <ActivityIndicator accessibilityLabel="Loading" color={c.text2} style={{ margin: spacing.xxl }} />
     );
   if (body === 'failed')
     return (
@@ -163,7 +144,6 @@ export function NoEntries({
 }
 
 const makeStyles = createStyles(({ c }) => ({
-  first: { top: spacing.lg },
   state: { alignItems: 'center', gap: spacing.lg, padding: spacing.xxl },
   text: isTvModern
     ? tvModernState.message

@@ -1,3 +1,4 @@
+import { useRef } from 'react';
 import { Text, View } from 'react-native';
 import { RowHeader } from '@/browse/rowHeader';
 import type { FeedPage } from '@/extensions/entries';
@@ -9,6 +10,7 @@ import { spacing, type } from '@/theme/tokens';
 import { tvFont, tvm } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
 import { TvButtonRow } from '@/tvfocus/page';
+import { usePageRow } from '@/tvfocus/scroll';
 import { Button } from '@/ui/button';
 import { openPanel } from '../links';
 
@@ -32,23 +34,28 @@ type SectionNoteProps = PanelAction & {
 export function SectionNote({ extId, title, text, action, retry, firstFocus }: SectionNoteProps) {
   const styles = useStyles(makeStyles);
   const { gutter, sectionGap } = useLayout();
+  const row = useRef<View>(null);
+  const hasButton = !!retry || (!!action && features.extensionPanels);
+  usePageRow(row, undefined, hasButton);
   return (
-    <View style={{ marginTop: sectionGap }}>
+    <View ref={row} collapsable={false} style={{ marginTop: sectionGap }}>
       <RowHeader title={title} />
       <View style={[styles.body, { marginHorizontal: gutter }]}>
         <Text style={styles.note}>{text}</Text>
-        <TvButtonRow style={styles.buttons}>
-          <PanelButton extId={extId} action={action} />
-          {retry && (
-            <Button
-              variant="smallTonal"
-              icon="arrow.clockwise"
-              title={retry.title}
-              preferredFocus={isTV && firstFocus}
-              onPress={() => void retry.onPress()}
-            />
-          )}
-        </TvButtonRow>
+        {hasButton && (
+          <TvButtonRow style={styles.buttons}>
+            <PanelButton extId={extId} action={action} />
+            {retry && (
+              <Button
+                variant="smallTonal"
+                icon="arrow.clockwise"
+                title={retry.title}
+                preferredFocus={isTV && firstFocus}
+                onPress={() => void retry.onPress()}
+              />
+            )}
+          </TvButtonRow>
+        )}
       </View>
     </View>
   );

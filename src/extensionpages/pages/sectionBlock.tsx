@@ -1,3 +1,4 @@
+import { useRef } from 'react';
 import { View } from 'react-native';
 import { RowHeader } from '@/browse/rowHeader';
 import type { PageSection } from '@/extensions/format/pages';
@@ -5,6 +6,7 @@ import { isTV } from '@/theme/flags';
 import { useLayout } from '@/theme/layout';
 import { spacing } from '@/theme/tokens';
 import { TvButtonRow, TvFocusGuide } from '@/tvfocus/page';
+import { usePageRow } from '@/tvfocus/scroll';
 import { Button } from '@/ui/button';
 import { EntryListRow } from '../entryListRow';
 import { EntryRow } from '../entryRow';
@@ -71,8 +73,9 @@ export function SectionBlock({
         );
     }
   };
-  // On a TV what comes next takes over the focus of what was here: it would go back to the top of the page.
-  return <TvFocusGuide autoFocus>{body()}</TvFocusGuide>;
+  // On a TV what comes next takes over the focus of what was here: it would go back to the top of the page. A guide
+  // without anything in it would hold up the remote.
+  return <TvFocusGuide autoFocus={state !== 'failed' || where === 'page'}>{body()}</TvFocusGuide>;
 }
 
 type ListPreviewProps = {
@@ -85,8 +88,10 @@ type ListPreviewProps = {
 
 function ListPreview({ extId, title, rows, onSeeAll, firstFocus }: ListPreviewProps) {
   const { gutter, sectionGap } = useLayout();
+  const row = useRef<View>(null);
+  usePageRow(row);
   return (
-    <View style={{ marginTop: sectionGap }}>
+    <View ref={row} collapsable={false} style={{ marginTop: sectionGap }}>
       <RowHeader title={title} onSeeAll={onSeeAll} />
       {rows.slice(0, LIST_PREVIEW).map((row, at) => (
         <EntryListRow key={row.entry.key} extId={extId} row={row} firstFocus={firstFocus && at === 0} />

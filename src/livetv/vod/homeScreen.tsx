@@ -10,6 +10,7 @@ import { createStyles, useStyles } from '@/theme/theme';
 import { spacing } from '@/theme/tokens';
 import { u } from '@/theme/tv';
 import { TvButtonRow } from '@/tvfocus/page';
+import { LoadingPart } from '@/tvfocus/place';
 import { SearchInput } from '@/ui/inlineSearch';
 import { useSearchText } from '@/ui/searchInput';
 import { TvTitle } from '@/ui/tvPageFrame';
@@ -68,11 +69,13 @@ function Home({ kind, id }: { kind: VodKind; id: string }) {
           </>
         )}
       </TvButtonRow>
-      {query ? (
-        <SearchResults kind={kind} id={id} query={query} onOpen={open} />
-      ) : (
-        <Catalogue kind={kind} id={id} onOpen={open} />
-      )}
+      <LoadingPart isLoading={!hasTools} style={styles.page}>
+        {query ? (
+          <SearchResults kind={kind} id={id} query={query} onOpen={open} />
+        ) : (
+          <Catalogue kind={kind} id={id} onOpen={open} />
+        )}
+      </LoadingPart>
     </View>
   );
 }
