@@ -4,7 +4,7 @@ import { formatDiskSize, formatSince, formatUntil } from './formats';
 import { refreshDelay } from './live';
 import { entriesOf } from './sections/activity';
 import { joinDevices } from './sections/devices';
-import { sessionPlayInfo } from './sessionRules';
+import { sessionPlayInfo, takesCommands } from './sessionRules';
 import { groupTasks, nextRun, taskStatus } from './taskRules';
 
 const SECOND = 1000;
@@ -104,6 +104,15 @@ test.each<[string, SessionInfoDto, object]>([
   ],
 ])('a session that %s', (_case, session, info) => {
   expect(sessionPlayInfo(session)).toMatchObject(info);
+});
+
+test.each<[string, SessionInfoDto, boolean]>([
+  ['another app', { Client: 'Kodi', UserId: 'b2' }, true],
+  ['his own TV', { Client: 'Quorvane', UserId: 'A-1' }, true],
+  ["somebody's TV that obeys only its user", { Client: 'Quorvane', UserId: 'b2' }, false],
+  ['a phone that obeys nobody', { Client: 'Quorvane', UserId: 'a1', SupportsMediaControl: false }, false],
+])('can an administrator steer %s', (_, session, can) => {
+  expect(takesCommands({ ...session, NowPlayingItem: {} }, 'a1')).toBe(can);
 });
 
 test('what the server lists twice stands there once', () => {

@@ -1,5 +1,6 @@
 import type { BaseItemDto, SessionInfoDto, TranscodingInfo } from '@jellyfin/sdk/lib/generated-client/models';
 import { byAlphabet } from '@/basics/alphabet';
+import { obeys } from '@/remote/sessions';
 import { episodeLabel, joined } from '@/ui/format';
 import { formatBitrate, timeOf } from './formats';
 
@@ -42,6 +43,10 @@ const REASON_LABELS: Record<string, string | undefined> = {
 
 /** A reason that came with a newer server is told by its own name. */
 const reasonLabel = (reason: string) => REASON_LABELS[reason] ?? reason.replace(/([a-z])([A-Z])/g, '$1 $2');
+
+/** Can the administrator of that id pause and stop what plays there? */
+export const takesCommands = (session: SessionInfoDto, userId: string): boolean =>
+  !!session.NowPlayingItem && session.SupportsMediaControl !== false && obeys(session, userId);
 
 /** What shows of a session's playback. */
 type SessionPlayInfo = {

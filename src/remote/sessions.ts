@@ -8,7 +8,7 @@ const TV_LIKE = /\b(tv|roku|kodi|fire ?tv|shield|chromecast|apple ?tv|tizen|webo
 const NOBODY = /^0*$/;
 
 /** The server lets some accounts command everybody's players, but this app obeys its own account only. */
-function obeys({ Client, UserId }: SessionInfoDto, userId: string): boolean {
+export function obeys({ Client, UserId }: SessionInfoDto, userId: string): boolean {
   const owner = normalizeId(UserId ?? '');
   return Client !== 'Quorvane' || NOBODY.test(owner) || owner === normalizeId(userId);
 }

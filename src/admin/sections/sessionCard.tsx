@@ -10,7 +10,7 @@ import { Card, ReadingCard } from '../kit/layout';
 import { Badge, Bar } from '../kit/marks';
 import { makeAdminStyles } from '../kit/styles';
 import { adminKeys } from '../live';
-import { playingTitles, sessionPlayInfo } from '../sessionRules';
+import { playingTitles, sessionPlayInfo, takesCommands } from '../sessionRules';
 import { useSince } from '../timeTexts';
 import type { AdminTarget } from '../useAdminAccess';
 import { useAdminAction } from '../useAdminAction';
@@ -18,8 +18,6 @@ import { useAdminAction } from '../useAdminAction';
 export const nameOf = ({ UserName, DeviceName }: SessionInfoDto): string =>
   `${UserName || 'Someone'} on ${DeviceName || 'a device'}`;
 
-const takesCommands = ({ NowPlayingItem, SupportsMediaControl }: SessionInfoDto) =>
-  !!NowPlayingItem && SupportsMediaControl !== false;
 const takesMessages = ({ SupportsRemoteControl }: SessionInfoDto) => SupportsRemoteControl !== false;
 
 type CardProps = {
@@ -32,7 +30,8 @@ type CardProps = {
 export const SessionCard = memo(function SessionCard({ session, target, onMessage }: CardProps) {
   const styles = useStyles(makeAdminStyles);
   const { UserName, DeviceName, Client, ApplicationVersion, NowPlayingItem } = session;
-  const hasButtons = takesCommands(session) || takesMessages(session) || sessionPlayInfo(session).isTranscode;
+  const hasButtons =
+    takesCommands(session, target.userId) || takesMessages(session) || sessionPlayInfo(session).isTranscode;
   const Frame = hasButtons ? Card : ReadingCard;
   return (
     <Frame>
@@ -98,7 +97,8 @@ function SessionButtons({ session, target, onMessage }: CardProps) {
   const { busy, run } = useAdminAction();
   const { UserName, DeviceName, NowPlayingItem } = session;
   const id = session.Id ?? '';
-  const { api } = target;
+  const { api, userId } = target;
+  const canCommand = takesCommands(session, userId);
   const { paused, isTranscode } = sessionPlayInfo(session);
   const name = nameOf(session);
   const item = NowPlayingItem?.Name || 'the item';
@@ -130,7 +130,7 @@ function SessionButtons({ session, target, onMessage }: CardProps) {
   };
   return (
     <TvButtonRow style={styles.buttons}>
-      {takesCommands(session) && (
+      {canCommand && (
         <Button
           variant="smallTonal"
           title={paused ? 'Resume' : 'Pause'}
@@ -140,7 +140,7 @@ function SessionButtons({ session, target, onMessage }: CardProps) {
           onPress={pause}
         />
       )}
-      {takesCommands(session) && (
+      {canCommand && (
         <Button
           variant="smallTonal"
           title="Stop"
