@@ -19,6 +19,7 @@ import { requestHeader } from '@/accounts/gatekeeper';
 import { ACTIVE_WITHIN_S, remotePlaystate } from '@/api/remote';
 import { isObject } from '@/basics/guards';
 import { fetchStored } from '@/platform/fetchPieces';
+import { takesCommands } from './sessionRules';
 import { deletePrivatePlaylists, PlaylistsLeftError } from './users/privatePlaylists';
 
 // Everything that the pages of a server read and change.
@@ -88,14 +89,14 @@ export function sdkAdminApi(api: ApiClient, ownId: string) {
 
     /** The server seldom tells which conversion is whose: then the player has to stop, if it takes commands at all. */
     async stopTranscode(session: SessionInfoDto): Promise<'killed' | 'stopped'> {
-      const { Id, DeviceId, SupportsMediaControl } = session;
+      const { Id, DeviceId } = session;
       const playSessionId = (session.PlayState as { PlaySessionId?: string } | undefined)?.PlaySessionId;
       if (DeviceId && playSessionId) {
         await api.change('delete', '/Videos/ActiveEncodings', { deviceId: DeviceId, playSessionId });
         return 'killed';
       }
       if (!Id) throw new Error('The session has no Id.');
-      if (SupportsMediaControl === false) throw new Error('This device takes no commands.');
+      if (!takesCommands(session, ownId)) throw new Error('This device takes no commands.');
       await playstate(Id, 'Stop');
       return 'stopped';
     },

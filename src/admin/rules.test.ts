@@ -1,7 +1,9 @@
 import type { SessionInfoDto, TaskInfo, TaskTriggerInfo } from '@jellyfin/sdk/lib/generated-client/models';
 import { expect, test } from 'vitest';
+import type { ApiClient } from '@/accounts/client';
 import { formatDiskSize, formatSince, formatUntil } from './formats';
 import { refreshDelay } from './live';
+import { sdkAdminApi } from './operations';
 import { entriesOf } from './sections/activity';
 import { joinDevices } from './sections/devices';
 import { sessionPlayInfo, takesCommands } from './sessionRules';
@@ -113,6 +115,12 @@ test.each<[string, SessionInfoDto, boolean]>([
   ['a phone that obeys nobody', { Client: 'Quorvane', UserId: 'a1', SupportsMediaControl: false }, false],
 ])('can an administrator steer %s', (_, session, can) => {
   expect(takesCommands({ ...session, NowPlayingItem: {} }, 'a1')).toBe(can);
+});
+
+test('nobody is told that a conversion was stopped which only a deaf player could end', async () => {
+  const { stopTranscode } = sdkAdminApi({} as ApiClient, 'a1');
+  const session = { Id: 's', Client: 'Quorvane', UserId: 'b2', NowPlayingItem: {} };
+  await expect(stopTranscode(session)).rejects.toThrow('This device takes no commands.');
 });
 
 test('what the server lists twice stands there once', () => {
