@@ -1,5 +1,5 @@
 import type { TranscodeReason } from '@jellyfin/sdk/lib/generated-client/models';
-import { Reel } from '../media/film';
+import { Reel, SHOT } from '../media/film';
 import { transportSegment } from '../media/transport';
 import { settingsOf } from './conversion';
 import type { Encodings } from './encodings';
@@ -103,10 +103,12 @@ export const hlsRoutes = (routes: Routes, state: ServerState, encodings: Encodin
             .find((cue) => cue.start <= second && cue.end > second)
             ?.text.replace(/\n|<[^>]*>|\{[^}]*\}/g, ' ')
       : undefined;
+    const from = Math.floor(start / TICKS);
     const segment = transportSegment(
       new Reel(filmOf(item, file), size, caption),
       language,
-      Math.floor(start / TICKS),
+      // A picture that is handed on begins at a key frame, wherever the list has the piece begin.
+      isFirst && copied ? from - (from % SHOT) : from,
       Math.floor((start + lasts) / TICKS),
       // Beside a picture that is made anew, sound that is handed on begins at the file's key frame before.
       isFirst && copiesSound && !copied,

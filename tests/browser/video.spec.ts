@@ -22,7 +22,7 @@ test('a film goes on at the second where it was left, and the server learns wher
 }) => {
   const { server } = player;
   const id = await server.findFilm(IVO);
-  await server.ask(`/UserItems/${id}/UserData`, { method: 'POST', body: { PlaybackPositionTicks: 1200e7 } });
+  await player.leaveAt(id, 1200);
   await player.open(IVO);
   await player.press(`Play ${IVO}`);
   await player.plays(IVO, 'DirectPlay');
@@ -86,10 +86,15 @@ test('titles changed quickly on a slow server: the picture waits for nothing, th
 test('each film as it suits the device: repackaged, converted, with the sound and subtitles asked for', async ({
   player,
 }) => {
-  const [, , sundial] = await player.open('Copper Line', 'Vanta', 'Sundial', 'Iron Blossom');
-  await player.press('Restart Copper');
+  const [copper, , sundial] = await player.open('Copper Line', 'Vanta', 'Sundial', 'Iron Blossom');
+  await player.leaveAt(copper, 67);
+  await player.press('Play Copper');
   await player.plays('Copper Line', 'Transcode');
   await player.shows({ reasons: 'audio codec' });
+  // The picture comes from a key frame on, and is shown at its own time.
+  expect(await player.loadedFrom()).toBeCloseTo(60, 0);
+  await player.press('Restart Copper');
+  await player.plays('Copper Line', 'Transcode');
   await player.press('Forward 60');
   await player.press('4 Mbps');
   await player.shows({ reasons: 'quality limit', status: 'ready', playing: true });
@@ -100,8 +105,7 @@ test('each film as it suits the device: repackaged, converted, with the sound an
   await player.shows({ reasons: 'video codec, audio codec' });
 
   // Its usual subtitle is made of pictures: that must not cost a conversion that nobody asked for.
-  const left = { PlaybackPositionTicks: 1207e7 };
-  await player.server.ask(`/UserItems/${sundial}/UserData`, { method: 'POST', body: left });
+  await player.leaveAt(sundial, 1207);
   await player.press('Play Sundial');
   await player.plays('Sundial', 'DirectPlay');
   await player.press(/^Subtitle \d+: German/);

@@ -45,6 +45,13 @@ export class VideoPage {
     return ids;
   }
 
+  /** From there it goes on, in seconds. */
+  leaveAt = (id: string | undefined, seconds: number) =>
+    this.server.ask(`/UserItems/${id}/UserData`, {
+      method: 'POST',
+      body: { PlaybackPositionTicks: seconds * 1e7 },
+    });
+
   press = (name: string | RegExp) => this.page.getByRole('button', { name }).first().click();
   facts = async (): Promise<Facts> => JSON.parse(await this.page.getByTestId('facts').innerText());
   shows = (facts: Partial<Facts>) =>
@@ -56,4 +63,6 @@ export class VideoPage {
   source = () => this.page.locator('video').evaluate((video: HTMLVideoElement) => video.currentSrc);
   /** Where the picture itself stands. */
   time = () => this.page.locator('video').evaluate((video: HTMLVideoElement) => video.currentTime);
+  loadedFrom = () =>
+    this.page.locator('video').evaluate(({ buffered }: HTMLVideoElement) => buffered.start(0));
 }

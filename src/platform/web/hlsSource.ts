@@ -20,6 +20,10 @@ export type HlsRequest = {
   buffer: BufferOptions;
 };
 
+/** Films that a Jellyfin server converts. Their time begins ten seconds after zero. */
+const SERVER_FILM = /\/videos\/[^/]+\/master\.m3u8/i;
+const SERVER_START = { baseTime: 10 * 90_000, timescale: 90_000, trackId: -1 };
+
 type Rendition = { lang?: string; name: string; default: boolean; autoselect: boolean };
 const trackOf = (rendition: Rendition, index: number) => ({
   id: String(index),
@@ -80,12 +84,12 @@ export class HlsSource {
   ) {
     this.hls = new HlsPlayer(configFor(request));
     this.hls.subtitleDisplay = true;
-    this.listen(HlsPlayer);
+    this.listen(HlsPlayer, request.uri);
     this.hls.loadSource(request.uri);
     this.hls.attachMedia(element);
   }
 
-  private listen(HlsPlayer: typeof Hls) {
+  private listen(HlsPlayer: typeof Hls, uri: string) {
     const { hls, reports } = this;
     const { Events, ErrorTypes } = HlsPlayer;
     hls.on(Events.MANIFEST_PARSED, () => {
@@ -114,9 +118,12 @@ export class HlsSource {
       this.subtitleTracks = data.subtitleTracks.map(trackOf);
       reports.subtitleTracks(this.subtitleTracks);
     });
-    hls.once(Events.LEVEL_LOADED, (_event, data) =>
-      reports.loaded(data.details.live ? 0 : data.details.totalduration),
-    );
+    hls.once(Events.LEVEL_LOADED, (_event, { details: { live, totalduration } }) => {
+      // The first piece may begin seconds before its place in the list, at a key frame: hls.js would count from that place.
+      if (!live && SERVER_FILM.test(uri))
+        Object.assign(Reflect.get(hls, 'streamController'), { initPTS: [SERVER_START] });
+      reports.loaded(live ? 0 : totalduration);
+    });
     hls.on(Events.LEVEL_SWITCHED, (_event, data) => reports.videoTrack(this.levels[data.level] ?? null));
     hls.on(Events.AUDIO_TRACK_SWITCHED, () => reports.audioTrack(this.audioTrack));
     hls.on(Events.SUBTITLE_TRACK_SWITCH, () => reports.subtitleTrack(this.subtitleTrack));
