@@ -2,7 +2,7 @@ import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { useSessionStore } from '@/accounts/session';
 import { fetchItems } from '@/api/lists';
-import { inGroupPlay } from '@/playback/groupGates';
+import { groupAutoplays, inGroupPlay } from '@/playback/groupGates';
 import { player } from '@/playback/player';
 import { playerState, setPlayerState } from '@/playback/store';
 import { nameAfter } from '@/together/groupName';
@@ -228,6 +228,7 @@ test('of two quick picks the last one plays, whoever made them', async () => {
   await new Promise((done) => setTimeout(done, 500));
   expect(playerState().now?.item.Id).toBe(film(2).Id);
   expect(togetherState().item?.name).toBe(film(2).Name);
+  expect(groupAutoplays()).toBe(false);
 });
 
 test('after a loss of the line the device finds back into its group', async () => {

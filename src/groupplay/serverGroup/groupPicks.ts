@@ -7,7 +7,7 @@ import { toast } from '@/ui/toast';
 import type { NewQueue } from './newQueue';
 import type { Standing } from './standing';
 
-/** Another member's list comes later than this, if at all. */
+/** By then the group has what was picked; the same list later is another member's. */
 const OWN_PICK_MS = 5000;
 const ANSWERED_WITHIN_MS = 3000;
 
@@ -28,6 +28,8 @@ function only({ items, index, startTicks }: NewQueue, passes: (item: BaseItemDto
 /** Gives the group another list. */
 export class GroupPicks {
   private pickedAt = Number.NEGATIVE_INFINITY;
+  /** What this device has picked; null where the server takes along what plays here. */
+  private pick: string | null = null;
   private heard = 0;
 
   constructor(private readonly at: Standing) {}
@@ -35,11 +37,13 @@ export class GroupPicks {
   /** `isNew`: somebody has picked something else. */
   listCame(isNew: boolean): void {
     this.heard++;
-    if (isNew && this.at.time.now() - this.pickedAt > OWN_PICK_MS) this.at.isPicker = false;
+    if (!isNew) return;
+    const { time, target } = this.at;
+    const isOwn = this.pick === null || this.pick === String(target?.entries.map(({ itemId }) => itemId));
+    this.at.isPicker = isOwn && time.now() - this.pickedAt < OWN_PICK_MS;
   }
 
   picked(): void {
-    this.at.isPicker = true;
     this.pickedAt = this.at.time.now();
   }
 
@@ -71,8 +75,10 @@ export class GroupPicks {
   }
 
   private ask({ items, index, startTicks }: NewQueue): Promise<void> {
+    const PlayingQueue = idsOf(items);
+    this.pick = String(PlayingQueue);
     return askGroup(this.at.line.api, 'SetNewQueue', {
-      PlayingQueue: idsOf(items),
+      PlayingQueue,
       PlayingItemPosition: index,
       StartPositionTicks: startTicks,
     });

@@ -199,9 +199,9 @@ export class GroupMember implements PlayerListener, GroupRouter {
     const isNew = target?.playlistItemId !== this.at.target?.playlistItemId;
     const isAwaited = isNew || !EDITS.includes(update.Reason);
     const isPick = update.Reason === 'NewPlaylist' && !this.isToldAgain;
-    this.picks.listCame(isPick);
     this.isToldAgain = false;
     this.at.target = target;
+    this.picks.listCame(isPick);
     if (!target) return;
     if (this.isClosed && !isPick) void this.player.show(target);
     else void this.player.follow(target, { isAwaited });
