@@ -231,6 +231,28 @@ test('of two quick picks the last one plays, whoever made them', async () => {
   expect(groupAutoplays()).toBe(false);
 });
 
+test('a pick that somebody may not see costs nobody the film, even while the group waits', async () => {
+  const { api, userId } = user;
+  const family = (await friend.get('/Users/Me')).json;
+  const libraries = await fetchItems(api, '/UserViews', { userId });
+  const EnabledFolders = libraries.flatMap(({ CollectionType, Id }) =>
+    CollectionType === 'movies' ? Id : [],
+  );
+  await api.post(`/Users/${family.Id}/Policy`, { ...family.Policy, EnableAllFolders: false, EnabledFolders });
+  const [episode] = await fetchItems(api, '/Items', {
+    userId,
+    recursive: true,
+    includeItemTypes: ['Episode'],
+  });
+  await watchTogether();
+  await friend.post('/SyncPlay/Seek', { PositionTicks: 600e7 });
+  player.play({ item: episode as BaseItemDto });
+  await vi.waitFor(() => expect(group()?.state).toBe('Idle'));
+  await friendHears(/PlayQueue/);
+  expect(toastText()).toMatch(/may not see/);
+  await vi.waitFor(() => expect(screen().currentTime).toBe(600));
+});
+
 test('after a loss of the line the device finds back into its group', async () => {
   await watchTogether();
   Line.last?.close();

@@ -5,6 +5,7 @@ import { askGroup, itemsByIds } from '@/api/syncPlay';
 import { secondsToTicks } from '@/api/ticks';
 import { toast } from '@/ui/toast';
 import type { NewQueue } from './newQueue';
+import { isGroupIdle } from './shownGroup';
 import type { Standing } from './standing';
 
 /** By then the group has what was picked; the same list later is another member's. */
@@ -47,6 +48,18 @@ export class GroupPicks {
     this.pickedAt = this.at.time.now();
   }
 
+  /** What the group plays, as a list to be sent. */
+  present(): NewQueue | null {
+    const { target, place } = this.at;
+    return (
+      target && {
+        items: target.entries.map(({ itemId }) => ({ Id: itemId })),
+        index: target.entryIndex,
+        startTicks: secondsToTicks(place.reached() ?? target.startSeconds),
+      }
+    );
+  }
+
   /** False when there was nothing to send. */
   async send(queue: NewQueue): Promise<boolean> {
     const { line } = this.at;
@@ -61,6 +74,7 @@ export class GroupPicks {
     }
     this.picked();
     const { heard } = this;
+    const before = isGroupIdle() ? null : this.present();
     try {
       await this.ask(own);
     } catch (failure) {
@@ -69,7 +83,10 @@ export class GroupPicks {
     }
     // A list that somebody may not see is refused without a word.
     this.at.later(ANSWERED_WITHIN_MS, () => {
-      if (this.heard === heard) toast('The group cannot play this. Someone in it may not see it.');
+      if (this.heard !== heard) return;
+      toast('The group cannot play this. Someone in it may not see it.');
+      // A group that was waiting has dropped what it played for that.
+      if (before && isGroupIdle()) void this.ask(before).catch(() => {});
     });
     return true;
   }

@@ -1,6 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { errorText } from '@/accounts/errors';
-import { secondsToTicks } from '@/api/ticks';
 import { createGate } from '@/net/gates';
 import { controlGate, type GroupRouter, playRouter } from '@/playback/groupGates';
 import type { PlayRequest } from '@/playback/players';
@@ -278,14 +277,7 @@ export class GroupMember implements PlayerListener, GroupRouter {
 
   /** What the group plays, for another one to go on with. */
   list(): NewQueue | null {
-    const { target, place } = this.at;
-    return (
-      target && {
-        items: target.entries.map(({ itemId }) => ({ Id: itemId })),
-        index: target.entryIndex,
-        startTicks: secondsToTicks(place.reached() ?? target.startSeconds),
-      }
-    );
+    return this.picks.present();
   }
 
   /** What played goes on as this device's own. */
