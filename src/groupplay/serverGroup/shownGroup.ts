@@ -37,9 +37,9 @@ export class ShownGroup {
     const look = this.looks.begin();
     const info = await getGroup(this.at.line.api, this.at.groupId).catch(() => null);
     const group = info && groupView(info);
-    if (!group || this.at.isOver || !this.looks.current(look)) return;
-    setSyncPlayView({ group });
-    this.showWaiting(group.state === 'Waiting');
+    if (this.at.isOver || !this.looks.current(look)) return;
+    if (group) setSyncPlayView({ group });
+    this.showWaiting(group ? group.state === 'Waiting' : togetherState().waiting);
   }
 
   /** Nobody is told when a wait comes to nothing. */
