@@ -20,7 +20,6 @@ const LOOK_AT_LEAST_MS = 120_000;
 /** On Home: friends are together on the server, and one press joins them. */
 export function GroupsCard() {
   const isTogether = useTogetherStore(pastLobby);
-  const hasFailed = useTogetherStore(({ syncplay }) => syncplay.error !== null);
   const groups = useGroups();
   const isOffline = useOffline();
   const looks = useLooksOut() && !isOffline;
@@ -34,8 +33,8 @@ export function GroupsCard() {
     const look = async () => {
       await syncPlay().refreshGroups();
       if (isOver) return;
-      setLooked(true);
       const { groups: found, error } = togetherState().syncplay;
+      setLooked(!error);
       timer = setTimeout(look, found.length && !error ? LOOK_EVERY_MS : pause);
       pause = Math.min(2 * pause, LOOK_AT_LEAST_MS);
     };
@@ -45,7 +44,7 @@ export function GroupsCard() {
       clearTimeout(timer);
     };
   }, [looks]);
-  if (isTogether || isOffline || !hasLooked || hasFailed) return null;
+  if (isTogether || isOffline || !hasLooked) return null;
   return (
     <Invitations>
       {groups.map((group) => (
