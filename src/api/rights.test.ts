@@ -2,7 +2,7 @@ import type { UserPolicy } from '@jellyfin/sdk/lib/generated-client/models';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startServer } from '../../tests/unit/server';
 import { queryClient, queryKeys } from './cache';
-import { fetchMe } from './rights';
+import { accountRights, fetchMe } from './rights';
 
 let den: Awaited<ReturnType<typeof startServer>>;
 beforeAll(async () => {
@@ -28,4 +28,26 @@ test('what was loaded goes when the account may see something else, and only the
   expect(await keptFor({})).toBe(true);
   expect(await keptFor({ MaxParentalRating: 10 })).toBe(false);
   expect(await keptFor({ EnabledFolders: [] })).toBe(false);
+});
+
+test('what an account was refused is asked anew, and what it may do is not', async () => {
+  const admin = await den.account('admin');
+  const child = await den.account('family');
+  const { Policy } = await child.api.get<{ Policy: UserPolicy }>('/Users/Me');
+  const allow = (EnableContentDownloading: boolean) =>
+    admin.api.post(`/Users/${child.userId}/Policy`, { ...Policy, EnableContentDownloading });
+  const mayDownload = async () => {
+    // As if some minutes had gone by.
+    const me = queryClient.getQueryData(queryKeys.me(child));
+    queryClient.setQueryData(queryKeys.me(child), me, { updatedAt: Date.now() - 120_000 });
+    return (await accountRights(child.api, child)).download;
+  };
+  await allow(false);
+  await fetchMe(child.api, child);
+  expect(await mayDownload()).toBe(false);
+  await allow(true);
+  expect(await mayDownload()).toBe(true);
+  await den.forget();
+  expect(await mayDownload()).toBe(true);
+  expect(await den.requests(/Users.Me/)).toHaveLength(0);
 });

@@ -11,6 +11,7 @@ import { getCurrentUser } from './server';
 export type AccountRights = { download: boolean; convertVideo: boolean; convertAudio: boolean };
 
 const KEPT_MS = 5 * 60_000;
+const JUST_ASKED_MS = 1000;
 const WAIT_MS = 5000;
 
 /** What decides over the titles that an account gets to see. */
@@ -43,16 +44,24 @@ export const fetchMe = (api: ApiClient, scope: AccountScope, staleTime = 0): Pro
     retry: false,
   });
 
-/** Without an answer an account counts as allowed everything: the server says no where it must. */
+const rightsOf = (policy: UserPolicy | null | undefined): AccountRights => ({
+  download: policy?.EnableContentDownloading !== false,
+  convertVideo: policy?.EnableVideoPlaybackTranscoding !== false,
+  convertAudio: policy?.EnableAudioPlaybackTranscoding !== false,
+});
+
+/**
+ * Without an answer an account counts as allowed everything: the server says no where it must. A no that was heard before is
+ * asked anew: an administrator may have allowed it since.
+ */
 export async function accountRights(api: ApiClient, scope: AccountScope): Promise<AccountRights> {
-  const known = fetchMe(api, scope, KEPT_MS);
-  const slow = new Promise<null>((resolve) => setTimeout(resolve, WAIT_MS, null));
-  const policy = (await Promise.race([known, slow]).catch(() => null))?.Policy;
-  return {
-    download: policy?.EnableContentDownloading !== false,
-    convertVideo: policy?.EnableVideoPlaybackTranscoding !== false,
-    convertAudio: policy?.EnableAudioPlaybackTranscoding !== false,
+  const ask = async (staleTime: number) => {
+    const slow = new Promise<null>((resolve) => setTimeout(resolve, WAIT_MS, null));
+    return (await Promise.race([fetchMe(api, scope, staleTime), slow]).catch(() => null))?.Policy;
   };
+  const known = await ask(KEPT_MS);
+  const rights = rightsOf(known);
+  return Object.values(rights).every(Boolean) ? rights : rightsOf((await ask(JUST_ASKED_MS)) ?? known);
 }
 
 /** No, while nobody knows. */
