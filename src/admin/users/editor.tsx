@@ -30,9 +30,12 @@ import {
   draftFrom,
   type Edited,
   editPolicy,
+  idsOf,
+  isGone,
   type PolicyEdits,
   policyDiff,
   rebaseEdits,
+  settleLibraries,
 } from './policyRules';
 import { AllowedGroup, LibraryAccessGroup, LimitsGroup } from './rights';
 import { pictureOf, useLastSeen, useUsers } from './user';
@@ -102,7 +105,7 @@ function Editor({
   const [edited, setEdited] = useState<Edited>({ edits: {}, seen: policy });
 
   const name = user.Name || 'this user';
-  const libraryIds = libraries.data?.flatMap(({ ItemId }) => ItemId || []) ?? [];
+  const libraryIds = idsOf(libraries.data);
   const editsFor = (now: UserPolicy, own = edited) => rebaseEdits(own, now, libraryIds);
   const edits = editsFor(policy);
   const changes = policyDiff(policy, edits);
@@ -111,10 +114,17 @@ function Editor({
     setEdited((now) => ({ edits: editPolicy(policy, editsFor(policy, now), patch), seen: policy }));
   const save = async () => {
     const id = user.Id ?? '';
-    const work = () =>
-      target.api.updatePolicy(id, (now) => buildPolicyUpdate(now, editsFor(now), ratings.data));
+    const work = async () => {
+      const listed = edits.EnabledFolders && (await target.api.libraries());
+      await target.api.updatePolicy(id, (now) => {
+        const own = editsFor(now);
+        const settled = listed ? settleLibraries(own, now, libraryIds, listed, folders.data) : own;
+        return buildPolicyUpdate(now, settled, ratings.data);
+      });
+    };
     const success = `Saved ${describeChanges(changes)} for ${name}`;
-    const saved = await actions.run('policy', work, { success, invalidate: [adminKeys.users(target)] });
+    const invalidate = [adminKeys.users(target), adminKeys.libraries(target)];
+    const saved = await actions.run('policy', work, { success, invalidate });
     if (saved) setEdited((now) => afterSaving(now, edited.edits));
   };
 
@@ -129,7 +139,9 @@ function Editor({
         policy={policy}
         libraries={libraries.data}
         libraryIds={libraryIds}
-        folderIds={folders.data?.map(({ Id }) => Id ?? '')}
+        hasLost={
+          !policy.EnableAllFolders && !!policy.EnabledFolders?.some(isGone(libraries.data, folders.data))
+        }
         failed={libraries.isError}
       />
       <AllowedGroup draft={draft} edit={edit} />

@@ -13,6 +13,7 @@ import {
   parentalRatingOptions,
   policyDiff,
   rebaseEdits,
+  settleLibraries,
   toggleLibrary,
 } from './policyRules';
 
@@ -74,6 +75,24 @@ describe('of another administrator, who changed the same rights meanwhile,', () 
     const rebased = rebaseEdits(edited, { ...policy, ...theirs }, ids);
     expect(rebased).toEqual({ ...outcome, IsDisabled: true });
   });
+
+  test.each([
+    [some('films', 'gone'), all, some('films', 'new')],
+    [some('films', 'gone', 'lists'), some('films', 'music'), some('films', 'lists')],
+    [all, all, all],
+  ])(
+    'a new library stays with whoever had all, and a removed one leaves: %j, %j',
+    (wanted, theirs, outcome) => {
+      const libraries = [...ids, 'new'].map((ItemId) => ({ ItemId }));
+      const folders = [{ Id: 'gone', Type: 'CollectionFolder' as const }, { Id: 'lists' }];
+      const own = { ...policy, ...theirs };
+      expect(settleLibraries(wanted, own, ids, libraries, folders)).toEqual(outcome);
+      // One was renamed, and has no id before its scan.
+      expect(settleLibraries(wanted, own, ids, [...libraries, {}], folders).EnabledFolders).toEqual(
+        expect.arrayContaining(wanted.EnabledFolders),
+      );
+    },
+  );
 });
 
 test('a parental limit is named by its ratings, each once', () => {

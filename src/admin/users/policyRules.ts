@@ -1,7 +1,9 @@
 import type {
+  BaseItemDto,
   ParentalRating,
   SyncPlayUserAccessType,
   UserPolicy,
+  VirtualFolderInfo,
 } from '@jellyfin/sdk/lib/generated-client/models';
 import { formatBitrate } from '../formats';
 
@@ -157,6 +159,37 @@ export function rebaseEdits(
   const enabled = libraryIds.filter((id) => merged((access) => hasLibrary(access, id)));
   const hasAll = merged((access) => access.EnableAllFolders) && enabled.length === libraryIds.length;
   return { ...touched, ...(hasAll ? ALL_LIBRARIES : onlyThese(enabled, theirs, libraryIds)) };
+}
+
+type Libraries = readonly VirtualFolderInfo[];
+type Folders = readonly BaseItemDto[];
+
+export const idsOf = (libraries: Libraries = []): string[] => libraries.flatMap(({ ItemId }) => ItemId || []);
+
+/** Is it the id of a library that was removed or renamed? The server goes on listing its folder for a while. */
+export const isGone = (libraries: Libraries = [], folders: Folders = []) => {
+  const others = folders.flatMap(({ Id, Type }) => (Type === 'CollectionFolder' ? [] : (Id ?? [])));
+  const known = new Set([...idsOf(libraries), ...others]);
+  return (id: string): boolean => libraries.length > 0 && folders.length > 0 && !known.has(id);
+};
+
+/**
+ * The list of libraries as it is sent, by what the server has now. Whoever had all keeps those that came after `shownIds` were
+ * listed: nobody has switched them off. What is gone leaves, unless a renamed library still waits for its scan.
+ */
+export function settleLibraries(
+  edits: PolicyEdits,
+  now: UserPolicy,
+  shownIds: readonly string[],
+  libraries: Libraries,
+  folders: Folders | undefined,
+): PolicyEdits {
+  if (!edits.EnabledFolders || edits.EnableAllFolders) return edits;
+  const ids = idsOf(libraries);
+  const isOver = ids.length === libraries.length ? isGone(libraries, folders) : () => false;
+  const kept = edits.EnabledFolders.filter((id) => !isOver(id));
+  const newIds = now.EnableAllFolders ? ids.filter((id) => !shownIds.includes(id)) : [];
+  return { ...edits, EnabledFolders: [...kept, ...newIds] };
 }
 
 // Choices

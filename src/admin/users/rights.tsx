@@ -30,22 +30,20 @@ export function LibraryAccessGroup({
   policy,
   libraries,
   libraryIds: ids,
-  folderIds,
+  hasLost,
   failed,
 }: RightsProps & {
   policy: UserPolicy;
   libraries: readonly VirtualFolderInfo[] | undefined;
   libraryIds: readonly string[];
-  /** Of everything to which a user can have a right. */
-  folderIds: readonly string[] | undefined;
+  /** A library of the user's was removed or renamed. */
+  hasLost: boolean;
   /** The libraries couldn't be read. */
   failed: boolean;
 }) {
   // A new or renamed library has no id before its next scan: naming the others would take it from the user.
   const hasUnnamed = !!libraries && ids.length < libraries.length;
   const isFixed = draft.EnableAllFolders && (hasUnnamed || !ids.length);
-  const isGone = (id: string) => folderIds?.includes(id) === false;
-  const hasLost = !draft.EnableAllFolders && draft.EnabledFolders.some(isGone);
   return (
     <Group
       title="Library access"
