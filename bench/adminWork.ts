@@ -13,6 +13,7 @@ function storedLog() {
   const log = new Blob(Array.from({ length: Math.ceil((100 * MB) / hour.length) }, () => hour));
   return {
     size: log.size,
+    isCut: false,
     read: async (at: number, length: number) =>
       new Uint8Array(await log.slice(at, at + length).arrayBuffer()),
     close() {},

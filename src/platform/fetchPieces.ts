@@ -9,24 +9,19 @@ export type PiecesRequest = {
   onBytes: (count: number) => void;
 };
 
+const newFile = () => new File(Paths.cache, `answer-${randomUUID()}.tmp`);
+
 /** A status that is no success fails with "HTTP" and its number. */
-async function download(url: string, { headers, signal, onBytes }: PiecesRequest): Promise<File> {
-  const file = new File(Paths.cache, `answer-${randomUUID()}.tmp`);
+async function download(url: string, file: File, { headers, signal, onBytes }: PiecesRequest): Promise<void> {
   const stopped = new Promise<never>((_, reject) => {
     signal.addEventListener('abort', () => reject(new Error('The request was stopped.')));
   });
   // Every request ends with its signal, also one that nobody waits for any more.
   stopped.catch(() => {});
-  try {
-    const onProgress = ({ bytesWritten }: { bytesWritten: number }) => onBytes(bytesWritten);
-    const task = File.createDownloadTask(url, file, { headers, signal, onProgress });
-    await Promise.race([task.downloadAsync(), stopped]);
-    onBytes(file.size);
-    return file;
-  } catch (failure) {
-    discard(file);
-    throw failure;
-  }
+  const onProgress = ({ bytesWritten }: { bytesWritten: number }) => onBytes(bytesWritten);
+  const task = File.createDownloadTask(url, file, { headers, signal, onProgress });
+  await Promise.race([task.downloadAsync(), stopped]);
+  onBytes(file.size);
 }
 
 function discard(file: File): void {
@@ -39,8 +34,9 @@ function discard(file: File): void {
 
 /** A long answer, piece by piece. It is stored before it is read: coming faster than that, it would fill the memory. */
 export async function* fetchPieces(url: string, request: PiecesRequest): AsyncGenerator<Uint8Array> {
-  const file = await download(url, request);
+  const file = newFile();
   try {
+    await download(url, file, request);
     yield* piecesOf(file);
   } finally {
     discard(file);
@@ -50,15 +46,28 @@ export async function* fetchPieces(url: string, request: PiecesRequest): AsyncGe
 /** A long answer out of which any part can be read. It takes up room until it is closed. */
 export type StoredAnswer = {
   size: number;
+  /** The connection ended before the answer did. */
+  isCut: boolean;
   read(at: number, length: number): Promise<Uint8Array>;
   close(): void;
 };
 
 export async function fetchStored(url: string, request: PiecesRequest): Promise<StoredAnswer> {
-  const file = await download(url, request);
+  const file = newFile();
+  let isCut = false;
+  try {
+    await download(url, file, request);
+  } catch (failure) {
+    isCut = !request.signal.aborted && file.size > 0;
+    if (!isCut) {
+      discard(file);
+      throw failure;
+    }
+  }
   const handle = file.open(FileMode.ReadOnly);
   return {
     size: file.size,
+    isCut,
     async read(at, length) {
       handle.offset = at;
       return handle.readBytes(length);

@@ -21,10 +21,17 @@ export async function* fetchPieces(
 /** The browser keeps what is long in a file of its own. */
 export async function fetchStored(url: string, request: PiecesRequest): Promise<StoredAnswer> {
   const pieces: BlobPart[] = [];
-  for await (const piece of fetchPieces(url, request)) pieces.push(piece as Uint8Array<ArrayBuffer>);
+  let isCut = false;
+  try {
+    for await (const piece of fetchPieces(url, request)) pieces.push(piece as Uint8Array<ArrayBuffer>);
+  } catch (failure) {
+    isCut = !request.signal.aborted && pieces.length > 0;
+    if (!isCut) throw failure;
+  }
   const answer = new Blob(pieces);
   return {
     size: answer.size,
+    isCut,
     read: async (at, length) => new Uint8Array(await answer.slice(at, at + length).arrayBuffer()),
     close() {},
   };

@@ -10,7 +10,8 @@ const readerOf = (text: string) => {
     reads.push(at);
     return bytes.slice(at, at + length);
   };
-  return { reader: new LogReader(async () => ({ size: bytes.length, read, close })), close, reads, bytes };
+  const stored = { size: bytes.length, isCut: false, read, close };
+  return { reader: new LogReader(async () => stored), close, reads, bytes, stored };
 };
 
 const textOf = ({ state }: LogReader) => state().text?.read(0, state().lines);
@@ -49,6 +50,27 @@ test('a search tells the lines by their numbers, and goes on with what is loaded
   await reader.load(true);
   await vi.waitFor(() => expect(reader.state().found).toHaveLength(MOST_FOUND));
   expect(reader.state().found.at(-1)).toEqual({ at: (MOST_FOUND - 1) * 20, text: lines[39_980] });
+});
+
+test('a log whose end is missing shows what came, and goes on from there', async () => {
+  const { reader, stored, close, bytes } = readerOf('a\nb\nlast line\n');
+  const cutAt = (size: number) => ({
+    ...stored,
+    size,
+    isCut: true,
+    read: async (at: number, length: number) => bytes.slice(at, Math.min(at + length, size)),
+  });
+  const open = vi.spyOn(reader, 'open').mockResolvedValueOnce(cutAt(7));
+  await reader.load();
+  expect(reader.state()).toMatchObject({ lines: 2, isWhole: false, error: expect.any(Error) });
+  // Even less than before.
+  open.mockResolvedValueOnce(cutAt(3));
+  await reader.load();
+  expect(await textOf(reader)).toEqual(['a', 'b']);
+  await reader.load();
+  expect(reader.state()).toMatchObject({ isWhole: true, error: null });
+  expect(await textOf(reader)).toEqual(['a', 'b', 'last line']);
+  expect(close).toHaveBeenCalledTimes(2);
 });
 
 test('what failed is asked for again, and a closed log leaves nothing on the device', async () => {

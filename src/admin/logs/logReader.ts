@@ -67,11 +67,11 @@ export class LogReader {
     void this.#searchOn();
   }
 
-  async #opened(): Promise<LogText> {
+  async #opened(): Promise<StoredAnswer> {
     const { signal } = this.#gone;
     const stored = await this.open(signal, (received) => this.#set({ received }));
     if (signal.aborted) stored.close();
-    return new LogText(stored);
+    return stored;
   }
 
   /** Loads the next part, or all that is left. */
@@ -79,7 +79,9 @@ export class LogReader {
     if (this.#state.isLoading || this.#state.isWhole) return;
     this.#set({ isLoading: true, error: null });
     try {
-      const text = this.#state.text ?? (await this.#opened());
+      const { text: known } = this.#state;
+      const text = known ?? new LogText(await this.#opened());
+      if (known?.isAtEnd) known.goOnWith(await this.#opened());
       let shownAt = performance.now();
       do {
         await text.extend();
@@ -87,8 +89,10 @@ export class LogReader {
         this.#show(text);
         await wait();
         shownAt = performance.now();
-      } while (all && !text.isWhole && !this.#gone.signal.aborted);
+      } while (all && !text.isAtEnd && !this.#gone.signal.aborted);
       this.#show(text);
+      // A server breaks off where it went on writing the file meanwhile.
+      if (text.isAtEnd && !text.isWhole) throw new Error('The end of the log is missing.');
     } catch (error) {
       this.#set({ error });
     }

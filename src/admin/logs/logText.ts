@@ -16,10 +16,22 @@ export class LogText {
   /** How much of it is known. */
   bytes = 0;
 
-  constructor(readonly stored: StoredAnswer) {}
+  constructor(public stored: StoredAnswer) {}
+
+  /** All that is stored is known. */
+  get isAtEnd(): boolean {
+    return this.bytes >= this.stored.size;
+  }
 
   get isWhole(): boolean {
-    return this.bytes >= this.stored.size;
+    return this.isAtEnd && !this.stored.isCut;
+  }
+
+  /** The same file, brought once more because its end was missing. */
+  goOnWith(again: StoredAnswer): void {
+    const isLonger = again.size >= this.stored.size;
+    (isLonger ? this.stored : again).close();
+    if (isLonger) this.stored = again;
   }
 
   #endLine(at: number): void {

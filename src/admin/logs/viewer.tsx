@@ -93,7 +93,7 @@ function Log({ reader, queryKey }: { reader: LogReader; queryKey: readonly strin
         keyExtractor={String}
         keyboardShouldPersistTaps="handled"
         maintainVisibleContentPosition={{ disabled: true }}
-        onEndReached={isSearch ? undefined : load}
+        onEndReached={isSearch || log.error ? undefined : load}
         onEndReachedThreshold={LOAD_AHEAD}
         contentContainerStyle={{ paddingBottom }}
         renderItem={({ item: from }) =>
