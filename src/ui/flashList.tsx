@@ -4,6 +4,8 @@ import { type FlashListProps, type FlashListRef, FlashList as PlainFlashList } f
 import { RecyclerViewManager } from '@shopify/flash-list/dist/recyclerview/RecyclerViewManager';
 import type { Ref } from 'react';
 
+// biome-ignore lint/style/noRestrictedImports: as above
+export { useFlashListContext } from '@shopify/flash-list';
 export type { FlashListRef };
 
 const NOWHERE = { x: 0, y: 0, width: 0, height: 0 };

@@ -1,8 +1,10 @@
 import { useQuery } from '@tanstack/react-query';
+import { useLayoutEffect } from 'react';
 import { Text, View } from 'react-native';
 import { isTV } from '@/theme/flags';
 import { createStyles, useStyles } from '@/theme/theme';
 import { spacing } from '@/theme/tokens';
+import { useFlashListContext } from '@/ui/flashList';
 import { ReadingRow } from '../kit/layout';
 import { length, makeAdminStyles } from '../kit/styles';
 import type { LogReader } from './logReader';
@@ -30,6 +32,12 @@ export function Block({
     staleTime: Number.POSITIVE_INFINITY,
     gcTime: LINES_KEPT_MS,
   });
+  const list = useFlashListContext();
+  const isRead = !!data;
+  // Where a row shrinks and grows again within one frame, the list hears of neither.
+  useLayoutEffect(() => {
+    if (isRead) list?.layout();
+  }, [list, isRead]);
   if (!data) return <View style={{ height: (to - from) * LINE_HEIGHT * 2 }} />;
   return <Lines lines={data.map((text, at) => ({ at: from + at, text }))} />;
 }
