@@ -2,6 +2,7 @@ import type { QueryKey } from '@tanstack/react-query';
 import { useRef, useState } from 'react';
 import { describeError } from '@/accounts/errors';
 import { queryClient } from '@/api/cache';
+import { wait } from '@/basics/wait';
 import type { IconName } from '@/ui/icon';
 import { toast } from '@/ui/toast';
 import { noteRefusal } from './access';
@@ -12,6 +13,8 @@ type AdminActionOptions<Result> = {
   icon?: IconName;
   /** What has to be read again. */
   invalidate?: readonly QueryKey[];
+  /** So much later the server has heard what came of it. */
+  settlesIn?: number;
 };
 
 export type RunAction = <Result>(
@@ -30,11 +33,12 @@ function failureText(failure: unknown): string {
 /** It never fails: what came of it is told in a toast. */
 async function attempt<Result>(
   operation: () => Promise<Result>,
-  { success, icon = 'checkmark', invalidate = [] }: AdminActionOptions<Result>,
+  { success, icon = 'checkmark', invalidate = [], settlesIn = 0 }: AdminActionOptions<Result>,
 ): Promise<boolean> {
   try {
     const result = await operation();
     toast(typeof success === 'function' ? success(result) : success, { icon });
+    if (settlesIn) await wait(settlesIn);
     await Promise.all(invalidate.map((queryKey) => queryClient.invalidateQueries({ queryKey })));
     return true;
   } catch (failure) {

@@ -92,6 +92,9 @@ function Playing({ session }: { session: SessionInfoDto }) {
   );
 }
 
+/** The player obeys, and tells the server. */
+const OBEYED_MS = 1000;
+
 function SessionButtons({ session, target, onMessage }: CardProps) {
   const styles = useStyles(makeAdminStyles);
   const { busy, run } = useAdminAction();
@@ -103,18 +106,18 @@ function SessionButtons({ session, target, onMessage }: CardProps) {
   const name = nameOf(session);
   const item = NowPlayingItem?.Name || 'the item';
   const device = `${UserName ?? ''} on ${DeviceName ?? ''}`;
-  const invalidate = [adminKeys.sessions(target)];
+  const reading = { invalidate: [adminKeys.sessions(target)], settlesIn: OBEYED_MS };
 
   const pause = () =>
     run('pause', () => api.playstate(id, paused ? 'Unpause' : 'Pause'), {
       success: `${paused ? 'Resumed' : 'Paused'} ${name}`,
       icon: paused ? 'play.fill' : 'pause.fill',
-      invalidate,
+      ...reading,
     });
   const stop = async () => {
     if (!(await confirmDestructive('Stop playback?', `${name} stops playing ${item}.`, 'Stop'))) return;
     const success = `Stopped playback for ${name}`;
-    await run('stop', () => api.playstate(id, 'Stop'), { success, icon: 'stop.fill', invalidate });
+    await run('stop', () => api.playstate(id, 'Stop'), { success, icon: 'stop.fill', ...reading });
   };
   const stopTranscode = async () => {
     const message = `The server stops converting ${item} for ${name}. Playback on that device stops.`;
@@ -125,7 +128,7 @@ function SessionButtons({ session, target, onMessage }: CardProps) {
           ? `Stopped the transcode for ${name}`
           : `Stopped playback and its transcode for ${name}`,
       icon: 'stop.fill',
-      invalidate,
+      ...reading,
     });
   };
   return (
