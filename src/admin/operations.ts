@@ -122,7 +122,8 @@ export function sdkAdminApi(api: ApiClient, ownId: string) {
       api.change('post', '/Users/Password', { userId }, { ResetPassword: true }),
     /** With his private playlists, or not at all, unless `anyway`. */
     async deleteUser(userId: string, anyway = false): Promise<void> {
-      await deletePrivatePlaylists(api, userId, ownId).catch(() => {
+      await deletePrivatePlaylists(api, userId, ownId).catch((failure) => {
+        if (describeError(failure).kind === 'notFound') throw failure;
         if (!anyway) throw new PlaylistsLeftError('The private playlists could not be removed.');
       });
       await api.change('delete', userPath(userId));

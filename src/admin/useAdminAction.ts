@@ -35,15 +35,19 @@ async function attempt<Result>(
   operation: () => Promise<Result>,
   { success, icon = 'checkmark', invalidate = [], settlesIn = 0 }: AdminActionOptions<Result>,
 ): Promise<boolean> {
+  const readAgain = () =>
+    Promise.all(invalidate.map((queryKey) => queryClient.invalidateQueries({ queryKey })));
   try {
     const result = await operation();
     toast(typeof success === 'function' ? success(result) : success, { icon });
     if (settlesIn) await wait(settlesIn);
-    await Promise.all(invalidate.map((queryKey) => queryClient.invalidateQueries({ queryKey })));
+    await readAgain();
     return true;
   } catch (failure) {
     noteRefusal(failure);
     toast(failureText(failure), { icon: 'exclamationmark.triangle' });
+    // Somebody else has removed it meanwhile.
+    if (describeError(failure).kind === 'notFound') await readAgain();
     return false;
   }
 }
