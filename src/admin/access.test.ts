@@ -51,24 +51,27 @@ test('an account that cannot be asked may be an administrator: that is a failure
   expect(await query().queryFn()).toBeNull();
 });
 
-test('whoever is refused something is asked again whether he still may', async () => {
-  await signIn('admin');
-  const { queryKey, queryFn } = query();
-  const isFresh = () => !queryClient.getQueryState(queryKey)?.isInvalidated;
-  await queryClient.fetchQuery({ queryKey, queryFn });
-  const stop = watchRefusals();
-  const read = (status: number) =>
-    queryClient.fetchQuery({
-      queryKey: ['admin', 'den', 'tasks'],
-      queryFn: () => Promise.reject(Object.assign(new Error('Refused'), { status })),
-      retry: false,
-    });
-  await expect(read(500)).rejects.toThrow();
-  expect(isFresh()).toBe(true);
-  await expect(read(403)).rejects.toThrow();
-  expect(isFresh()).toBe(false);
-  stop();
-});
+test.each([401, 403])(
+  'whoever is refused something is asked again whether he still may: %i',
+  async (refusal) => {
+    await signIn('admin');
+    const { queryKey, queryFn } = query();
+    const isFresh = () => !queryClient.getQueryState(queryKey)?.isInvalidated;
+    await queryClient.fetchQuery({ queryKey, queryFn });
+    const stop = watchRefusals();
+    const read = (status: number) =>
+      queryClient.fetchQuery({
+        queryKey: ['admin', 'den', 'tasks'],
+        queryFn: () => Promise.reject(Object.assign(new Error('Refused'), { status })),
+        retry: false,
+      });
+    await expect(read(500)).rejects.toThrow();
+    expect(isFresh()).toBe(true);
+    await expect(read(refusal)).rejects.toThrow();
+    expect(isFresh()).toBe(false);
+    stop();
+  },
+);
 
 test('without a saved key nobody is asked', async () => {
   await signIn('admin');

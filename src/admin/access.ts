@@ -53,10 +53,10 @@ export const accessQuery = (serverId: string | undefined, candidates: readonly A
   enabled: candidates.length > 0,
 });
 
-/** Whoever is refused may have lost his rights since: the open pages then ask again. */
+/** Whoever is refused may have lost his rights since, or was signed out: the open pages then ask again. */
 export function noteRefusal(failure: unknown): void {
   const predicate = ({ queryKey }: { queryKey: QueryKey }) => queryKey[2] === ACCESS;
-  if (describeError(failure).kind === 'forbidden')
+  if (saysNo(failure))
     void queryClient.invalidateQueries({ queryKey: ['admin'], predicate }, { cancelRefetch: false });
 }
 
