@@ -50,11 +50,13 @@ export function ItemRow(row: ItemRowProps) {
   const keyOf = (item: BaseItemDto, index: number) => keyIn(items, item, index);
   const place = useFocusPlace(items ?? NONE, keyOf, row.startAt);
   const isEmpty = !items?.length;
+  // Without the server, a list that was empty stays as it was.
+  const isKnown = !!items && hideWhenEmpty;
   const [lastError, setLastError] = useState<unknown>(null);
   if (error && error !== lastError) setLastError(error);
   // On a TV the button keeps the focus until the answer is there.
   const problem = error ?? (isTV && isLoading && lastError);
-  if (problem && isEmpty)
+  if (problem && isEmpty && !isKnown)
     return (
       <RowFrame>
         <RowHeader title={title} />

@@ -4,6 +4,7 @@ import type { ReactElement } from 'react';
 import { expect, test, vi } from 'vitest';
 import { ArtistRow } from './artistRow';
 import { EpisodeRow } from './episodeRow';
+import { ItemRow } from './itemRow';
 import { ListRow } from './listRow';
 import { PlainTile } from './plainTile';
 import { canQueue } from './queueSwipe';
@@ -102,4 +103,12 @@ test('only what sounds can be queued, and no playlist', () => {
       { Id: 'p', Type: 'Playlist', MediaType: 'Audio' } as const,
     ].map(canQueue),
   ).toEqual([true, false, false, false]);
+});
+
+test('without the server a row that is known to be empty stays away, and an unknown one can be asked for again', () => {
+  const lost = new TypeError('Network request failed');
+  render(<ItemRow title="Next up" shape="thumb" items={[]} error={lost} />);
+  expect(screen.queryByText('Next up')).toBeNull();
+  render(<ItemRow title="Next up" shape="thumb" error={lost} />);
+  expect(screen.getByRole('button').textContent).toBe('Retry');
 });

@@ -5,6 +5,7 @@ import { useSimilar } from '@/api/hooks';
 import { ItemRow } from '@/browse/itemRow';
 import { personToItem } from '@/browse/people';
 import { RowHeader } from '@/browse/rowHeader';
+import { useOffline } from '@/net/reachability';
 import { isTV } from '@/theme/flags';
 import { useLayout } from '@/theme/layout';
 import { font } from '@/theme/text';
@@ -85,6 +86,7 @@ const CAST_MAX = 30;
 export function CastAndSimilar({ item, similar = true }: { item: BaseItemDto; similar?: boolean }) {
   const isPartial = use(PartialItem);
   const query = useSimilar(item.Id, similar);
+  const offline = useOffline();
   const cast = (item.People ?? []).filter(({ Id }) => Id).slice(0, CAST_MAX);
   return (
     <>
@@ -95,7 +97,7 @@ export function CastAndSimilar({ item, similar = true }: { item: BaseItemDto; si
         isLoading={isPartial}
         tileSubtitle={({ Overview }) => Overview ?? null}
       />
-      {similar && (
+      {similar && (query.data || !offline) && (
         <ItemRow
           title="More like this"
           shape={shapeForList(query.data ?? [], heroLayout(item) === 'square' ? 'square' : 'poster')}
