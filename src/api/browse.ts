@@ -7,6 +7,7 @@ import type {
 } from '@jellyfin/sdk/lib/generated-client/models';
 import { type ApiClient, pathId, type Query } from '@/accounts/client';
 import { unreadableError } from '@/accounts/errors';
+import { keepUserData } from '@/downloads/userData';
 import { withNewestPlace } from '@/outbox/newestPlace';
 import { shortList, wholeBook } from './books';
 import {
@@ -104,7 +105,9 @@ export async function getItem(api: ApiClient, userId: string, itemId: string): P
     const [liked] = await fetchItems(api, '/Items', query).catch(() => []);
     if (liked) return asLiked(item);
   }
-  return withNewestPlace(userId, withPlainOverview(await wholeBook(api, userId, item)));
+  const newest = withNewestPlace(userId, withPlainOverview(await wholeBook(api, userId, item)));
+  keepUserData(userId, [newest]);
+  return newest;
 }
 
 export const asLiked = (item: BaseItemDto): BaseItemDto => ({

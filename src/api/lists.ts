@@ -2,6 +2,7 @@ import type { BaseItemDto, ItemFields } from '@jellyfin/sdk/lib/generated-client
 import { normalizeId } from '@/accounts/addresses';
 import type { ApiClient, Query, RequestOptions } from '@/accounts/client';
 import { unreadableError } from '@/accounts/errors';
+import { keepUserData } from '@/downloads/userData';
 import { withNewestPlaces } from '@/outbox/newestPlace';
 import { idBatches } from './idBatches';
 import { withPlainOverview } from './overview';
@@ -37,7 +38,9 @@ type QueryResult = { Items?: unknown; TotalRecordCount?: number; StartIndex?: nu
 export function itemsIn(list: unknown, { userId }: Query): BaseItemDto[] {
   if (!Array.isArray(list) || !list.every((it) => typeof it === 'object' && it !== null))
     throw unreadableError();
-  return withNewestPlaces(String(userId), list.map(withPlainOverview));
+  const items = withNewestPlaces(String(userId), list.map(withPlainOverview));
+  keepUserData(String(userId), items);
+  return items;
 }
 
 /** Nobody reads how many there are in all, and to count them takes the server as long as to find them. */

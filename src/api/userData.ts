@@ -2,6 +2,7 @@ import type { BaseItemDto, UserItemDataDto } from '@jellyfin/sdk/lib/generated-c
 import { type ApiClient, pathId } from '@/accounts/client';
 import { timeNow } from '@/accounts/clock';
 import { unreadableError } from '@/accounts/errors';
+import { keepPlayed, keepUserData } from '@/downloads/userData';
 import { clearOutboxFor, outboxSize } from '@/outbox/outbox';
 import { allTurns, inTurn } from '@/outbox/turns';
 import { SHOW_TYPES } from './itemTypes';
@@ -37,6 +38,7 @@ export async function setFavorite(
     favourite ? api.post(path, undefined, { userId }) : api.delete(path, { userId }),
   );
   checkUserData(answer);
+  keepUserData(userId, [{ Id: itemId, UserData: { IsFavorite: favourite } }]);
 }
 
 /** Comes after the reports of all that was watched before. `type`: of what holds several titles. */
@@ -55,6 +57,7 @@ export async function setPlayed(
   checkUserData(await inTurn(itemId, mark, allTurns()));
   // A place that still waits to be sent would undo it.
   clearOutboxFor(userId, itemId, at);
+  keepPlayed(userId, itemId, played);
   // A title doesn't tell the collections that it is in.
   if (type !== 'BoxSet' || !outboxSize()) return;
   const titles = await fetchItems(api, '/Items', { userId, parentId: itemId }).catch(() => []);

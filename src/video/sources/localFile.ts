@@ -1,4 +1,8 @@
-import type { BaseItemDto, MediaSourceInfo } from '@jellyfin/sdk/lib/generated-client/models';
+import type {
+  BaseItemDto,
+  MediaSourceInfo,
+  UserItemDataDto,
+} from '@jellyfin/sdk/lib/generated-client/models';
 import { useSessionStore } from '@/accounts/session';
 import { getItem } from '@/api/browse';
 import { filmLeftAt } from '@/api/filmPlaces';
@@ -8,7 +12,7 @@ import { savedPreviews } from '@/downloader/previews';
 import { findDownload, localExtraUri, localFileFor, readLocalText } from '@/downloads/lookups';
 import type { DownloadRecord } from '@/downloads/records';
 import { downloadedAfter } from '@/downloads/shelf';
-import { patchRecord } from '@/downloads/store';
+import { keepUserData } from '@/downloads/userData';
 import { isOffline } from '@/net/reachability';
 import { outboxPosition } from '@/outbox/outbox';
 import { isPlayedAt } from '@/outbox/rules';
@@ -69,7 +73,6 @@ export class LocalFile implements VideoSource {
     const { queue = downloadedAfter(record), film, before, startPositionTicks } = request;
     const fresh = still(await this.askServer());
     const item = fresh ? { ...record.item, ...fresh } : record.item;
-    if (fresh) this.keepPlace(fresh.UserData?.PlaybackPositionTicks);
     const plan = localPlan(record);
     const { audioIndex, subtitleIndex } = before ? tracksAsIn(before.plan, plan) : plan;
     if (switchesFileTracks) plan.audioIndex = audioIndex ?? plan.audioIndex;
@@ -151,14 +154,8 @@ export class LocalFile implements VideoSource {
   }
 
   /** For the next time without the server. */
-  private keepPlace(positionTicks = 0, itemId = this.record.itemId): void {
-    if (this.record.userId !== this.viewer()) return;
-    patchRecord(itemId, (record) => {
-      const { UserData } = record.item;
-      if (UserData?.PlaybackPositionTicks === positionTicks) return record;
-      const kept = { Key: '', ItemId: itemId, ...UserData, PlaybackPositionTicks: positionTicks };
-      return { ...record, item: { ...record.item, UserData: kept } };
-    });
+  private keep(UserData: Partial<UserItemDataDto>, Id = this.record.itemId): void {
+    if (this.record.userId === this.viewer()) keepUserData(this.record.userId, [{ Id, UserData }]);
   }
 
   recover(): Unplayable {
@@ -178,8 +175,10 @@ export class LocalFile implements VideoSource {
     const { item } = this.record;
     const { film } = playerState().now ?? {};
     const left = film && filmLeftAt(film, positionTicks);
-    this.keepPlace(isPlayedAt(positionTicks, item.RunTimeTicks) ? 0 : positionTicks);
-    if (left) this.keepPlace(left.positionTicks, film.files[0]?.Id);
+    const isOver = isPlayedAt(positionTicks, item.RunTimeTicks);
+    this.keep(isOver ? { Played: true, PlaybackPositionTicks: 0 } : { PlaybackPositionTicks: positionTicks });
+    if (left)
+      this.keep({ Played: left.played, PlaybackPositionTicks: left.positionTicks }, film.files[0]?.Id);
     await videoReports.end(positionTicks);
     refreshAfterPlayback('Video', item);
   }
