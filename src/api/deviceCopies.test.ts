@@ -1,3 +1,4 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { afterAll, expect, test } from 'vitest';
 import { useSessionStore } from '@/accounts/session';
 import { downloadedChildren } from '@/downloads/shelf';
@@ -5,6 +6,7 @@ import { replaceDownloads } from '@/downloads/store';
 import { savedRecord } from '../../tests/unit/downloads';
 import { startServer } from '../../tests/unit/server';
 import { getEpisodes } from './browse';
+import { addToOutbox } from './cachedUserData';
 import { nextOnDevice } from './deviceCopies';
 import { fetchItems } from './lists';
 import { setPlayed } from './userData';
@@ -12,7 +14,7 @@ import { setPlayed } from './userData';
 const server = await startServer();
 afterAll(() => server.close());
 
-test('what was seen before the connection went, here or elsewhere, isn’t new without it', async () => {
+test('what was seen before the connection went, here or elsewhere, isn’t new without it, and a show goes on behind it', async () => {
   const { api, ...account } = await server.account('family');
   const { userId, serverId } = account;
   useSessionStore.getState().signIn(account);
@@ -36,6 +38,11 @@ test('what was seen before the connection went, here or elsewhere, isn’t new w
   expect(next()).toBe(2);
   await setPlayed(api, userId, second.Id ?? '', true);
   expect(next()).toBe(3);
+
+  const { Id: itemId = '', RunTimeTicks = 0 } = episodes[4] as BaseItemDto;
+  const end = { positionTicks: RunTimeTicks ?? 0, runTimeTicks: RunTimeTicks };
+  addToOutbox({ ...account, ...end, itemId, at: Date.now() });
+  expect(next()).toBe(6);
 
   await setPlayed(api, userId, seriesId, false, 'Series');
   expect(downloadedChildren(seriesId)?.map(({ UserData }) => UserData?.Played)).toEqual(Array(6).fill(false));

@@ -4,6 +4,7 @@ import type { AccountScope } from '@/accounts/book';
 import { downloadedChildren, downloadedTitles } from '@/downloads/shelf';
 import { serverOrLocal, useOnlineStore } from '@/net/reachability';
 import { withNewestPlaces } from '@/outbox/newestPlace';
+import { outboxStore } from '@/outbox/outbox';
 import { isMakeshift, noteMakeshift } from './askAgain';
 import { queryClient, queryKeys } from './cache';
 import { SHOW_TYPES } from './itemTypes';
@@ -63,6 +64,11 @@ export function nextOnDevice(scope: AccountScope, { Id, Type }: BaseItemDto): Ba
   ]);
   const [told] = queryClient.getQueryData<BaseItemDto[]>(queryKeys.nextUp(scope, Id)) ?? [];
   const from = titles.findIndex((title) => title.Id === told?.Id);
+  // Of a series it goes on behind the last episode that was seen, whatever was left out before.
+  const seen = outboxStore.read().filter(({ userId, played }) => played && userId === scope.userId);
+  const last = titles.findLastIndex(
+    (title) => Type === 'Series' && !isSpecial(title) && seen.some(({ itemId }) => itemId === title.Id),
+  );
   const isNew = ({ UserData }: BaseItemDto) => !UserData?.Played;
-  return titles.slice(Math.max(0, from)).find(isNew) ?? titles.find(isNew) ?? titles[0] ?? null;
+  return titles.slice(Math.max(0, from, last + 1)).find(isNew) ?? titles.find(isNew) ?? titles[0] ?? null;
 }
