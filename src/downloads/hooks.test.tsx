@@ -2,7 +2,7 @@ import { act, render, renderHook } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import { useSessionStore } from '@/accounts/session';
 import { savedRecord } from '../../tests/unit/downloads';
-import { useDownloadLists, useDownloadStatus, useOtherServerDownload } from './hooks';
+import { useDownloadLists, useDownloadStatus, useFinishedDownloads, useOtherServerDownload } from './hooks';
 import { linkCatalogSong } from './links';
 import { findDownload, localFileFor } from './lookups';
 import { putRecord, replaceDownloads, showProgress } from './store';
@@ -13,6 +13,18 @@ vi.mock('@/platform/files', () => ({
 }));
 
 const record = (id: string, more = {}) => savedRecord({ Id: id, Name: id, Type: 'Movie' }, more);
+
+const signIn = (userId: string) =>
+  useSessionStore.getState().signIn({
+    serverUrl: 'http://den.lan',
+    serverId: 'den',
+    serverName: 'Den',
+    serverVersion: null,
+    userId,
+    userName: userId,
+    userImageTag: null,
+    token: 't',
+  });
 
 const drawn: string[] = [];
 function Tile({ id }: { id: string }) {
@@ -58,17 +70,27 @@ test('a page of another server: its items, and its albums that were never saved 
   putRecord(song);
   const found = (id: string) => renderHook(() => useOtherServerDownload(id)).result.current;
   expect(found('s')).toBeNull();
-  useSessionStore.getState().signIn({
-    serverUrl: 'http://den.lan',
-    serverId: 'den',
-    serverName: 'Den',
-    serverVersion: null,
-    userId: 'sam',
-    userName: 'Sam',
-    userImageTag: null,
-    token: 't',
-  });
+  signIn('sam');
   expect(found('s')).toEqual({ serverId: 'barn', item: song.item });
   expect(found('al')).toMatchObject({ serverId: 'barn', item: { Id: 'al', Type: 'MusicAlbum' } });
   expect(found('al')?.item).toBe(found('al')?.item);
+});
+
+test('nobody sees how far somebody else of the same server is in what that one saved', () => {
+  const begun = {
+    Id: 'f',
+    Type: 'Movie',
+    UserData: { Key: '', ItemId: 'f', PlaybackPositionTicks: 5 },
+  } as const;
+  replaceDownloads({ f: savedRecord(begun) }, {});
+  const placeFor = (userId: string) => {
+    signIn(userId);
+    const { current } = renderHook(() => [
+      useDownloadLists().groups[0]?.item,
+      useFinishedDownloads().f?.item,
+    ]).result;
+    return current.map((item) => item?.UserData?.PlaybackPositionTicks);
+  };
+  expect(placeFor('sam')).toEqual([5, 5]);
+  expect(placeFor('mara')).toEqual([undefined, undefined]);
 });

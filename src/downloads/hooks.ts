@@ -94,9 +94,23 @@ const splitOf = remember((records: DownloadRecords): Split => {
   return { finished, unfinished, bytes };
 });
 
-/** The same map until a download is finished or removed. */
-export const useFinishedDownloads = (): DownloadRecords =>
-  useDownloadsStore(({ records }) => splitOf(records).finished);
+type Viewer = { serverId: string; userId: string } | null;
+/** Without the places and marks of others who use the same server. */
+const seenBy = remember((records: DownloadRecords, viewer: Viewer): DownloadRecords => {
+  const isOthers = ({ serverId, userId }: DownloadRecord) =>
+    !!userId && serverId === viewer?.serverId && userId !== viewer.userId;
+  if (!Object.values(records).some(isOthers)) return records;
+  const seen = Object.values(records).map((record) =>
+    isOthers(record) ? { ...record, item: { ...record.item, UserData: undefined } } : record,
+  );
+  return Object.fromEntries(seen.map((record) => [record.itemId, record]));
+});
+
+/** The same map until a finished download changes. */
+export function useFinishedDownloads(): DownloadRecords {
+  const session = useSession();
+  return useDownloadsStore(({ records }) => seenBy(splitOf(records).finished, session));
+}
 
 const firstMembers = remember((finishedOnes: DownloadRecords) => {
   const firsts = new Map<string, DownloadRecord>();
@@ -138,7 +152,8 @@ export function useDownloadLists(): DownloadLists {
   const server = session?.serverId ?? null;
   const account = session && `${session.serverId}.${session.userId}`;
   return useDownloadsStore(({ records, collections }) => {
-    const { finished: done, unfinished, bytes } = splitOf(records);
+    const { finished: all, unfinished, bytes } = splitOf(records);
+    const done = seenBy(all, session);
     const { inProgress, activeCount } = queueFor(unfinished, account);
     return listsFrom(
       inProgress,
