@@ -6,6 +6,7 @@ import { useDownloadLists, useDownloadStatus, useFinishedDownloads, useOtherServ
 import { linkCatalogSong } from './links';
 import { findDownload, localFileFor } from './lookups';
 import { putRecord, replaceDownloads, showProgress } from './store';
+import { keepUserData } from './userData';
 
 vi.mock('@/platform/files', () => ({
   filesSupported: () => true,
@@ -76,7 +77,7 @@ test('a page of another server: its items, and its albums that were never saved 
   expect(found('al')?.item).toBe(found('al')?.item);
 });
 
-test('nobody sees how far somebody else of the same server is in what that one saved', () => {
+test('of what somebody saved, each of the same server sees their own place alone', () => {
   const begun = {
     Id: 'f',
     Type: 'Movie',
@@ -93,4 +94,9 @@ test('nobody sees how far somebody else of the same server is in what that one s
   };
   expect(placeFor('sam')).toEqual([5, 5]);
   expect(placeFor('mara')).toEqual([undefined, undefined]);
+  keepUserData('mara', [{ Id: 'f', UserData: { PlaybackPositionTicks: 7 } }]);
+  expect([placeFor('mara'), placeFor('sam')]).toEqual([
+    [7, 7],
+    [5, 5],
+  ]);
 });

@@ -22,6 +22,7 @@ import { downloadsSupported, localImageUri } from './lookups';
 import type { DownloadCollection, DownloadRecord, DownloadRecords } from './records';
 import { collectionCounts, type DownloadStatus, downloadsBadge, NO_DOWNLOAD, statusOf } from './status';
 import { useDownloadsStore } from './store';
+import { itemFor } from './userData';
 
 // A progress event comes every second for each running download: what shows none of it must not draw again.
 
@@ -95,13 +96,13 @@ const splitOf = remember((records: DownloadRecords): Split => {
 });
 
 type Viewer = { serverId: string; userId: string } | null;
-/** Without the places and marks of others who use the same server. */
+/** With the viewer's own places and marks, whoever of the same server saved it. */
 const seenBy = remember((records: DownloadRecords, viewer: Viewer): DownloadRecords => {
   const isOthers = ({ serverId, userId }: DownloadRecord) =>
     !!userId && serverId === viewer?.serverId && userId !== viewer.userId;
   if (!Object.values(records).some(isOthers)) return records;
   const seen = Object.values(records).map((record) =>
-    isOthers(record) ? { ...record, item: { ...record.item, UserData: undefined } } : record,
+    isOthers(record) ? { ...record, item: itemFor(record, viewer?.userId) } : record,
   );
   return Object.fromEntries(seen.map((record) => [record.itemId, record]));
 });

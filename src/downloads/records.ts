@@ -1,4 +1,4 @@
-import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import type { BaseItemDto, UserItemDataDto } from '@jellyfin/sdk/lib/generated-client/models';
 
 // What the app keeps of each download. Records are saved as they stand here: their names are the stored form.
 
@@ -59,8 +59,10 @@ export type DownloadRecord = {
   /** Empty in records of the first version. */
   userId: string;
   kind: 'video' | 'audio';
-  /** What shows of the item without the server. */
+  /** What shows of the item without the server. Places and marks in it are those of `userId`. */
   item: BaseItemDto;
+  /** Those of others who use the same server. */
+  others?: Readonly<Record<string, UserItemDataDto>>;
   group: DownloadGroup;
   /** The place in the group. */
   sort: number;

@@ -5,6 +5,7 @@ import { groupItem, isPart, onServer } from './lists';
 import { activeServer } from './lookups';
 import type { DownloadRecord } from './records';
 import { downloadsState } from './store';
+import { itemFor } from './userData';
 
 // What stands on this device of playlists, albums, shows and seasons: whether they were taken as a whole or one by one.
 // Every page asks here while the server can't be reached.
@@ -16,12 +17,9 @@ const finished = (wanted: (record: DownloadRecord) => boolean): DownloadRecord[]
     .filter((record) => record.state === 'completed' && wanted(record))
     .sort((a, b) => a.sort - b.sort);
 
-const isOwn = ({ userId }: DownloadRecord) =>
-  !userId || userId === useSessionStore.getState().session?.userId;
-
-/** The places and marks in a saved item are those of the user who saved it. */
-const asSeenNow = (record: DownloadRecord): BaseItemDto =>
-  isOwn(record) ? record.item : { ...record.item, UserData: undefined };
+const viewer = () => useSessionStore.getState().session?.userId;
+const isOwn = ({ userId }: DownloadRecord) => !userId || userId === viewer();
+const asSeenNow = (record: DownloadRecord): BaseItemDto => itemFor(record, viewer());
 
 const seasonOf = ({ item }: DownloadRecord): BaseItemDto => ({
   Id: item.SeasonId ?? undefined,

@@ -12,7 +12,7 @@ import { savedPreviews } from '@/downloader/previews';
 import { findDownload, localExtraUri, localFileFor, readLocalText } from '@/downloads/lookups';
 import type { DownloadRecord } from '@/downloads/records';
 import { downloadedAfter } from '@/downloads/shelf';
-import { keepUserData } from '@/downloads/userData';
+import { itemFor, keepUserData } from '@/downloads/userData';
 import { isOffline } from '@/net/reachability';
 import { outboxPosition } from '@/outbox/outbox';
 import { isPlayedAt } from '@/outbox/rules';
@@ -72,7 +72,7 @@ export class LocalFile implements VideoSource {
     const { record, request } = this;
     const { queue = downloadedAfter(record), film, before, startPositionTicks } = request;
     const fresh = still(await this.askServer());
-    const item = fresh ? { ...record.item, ...fresh } : record.item;
+    const item = fresh ? { ...record.item, ...fresh } : itemFor(record, this.viewer());
     const plan = localPlan(record);
     const { audioIndex, subtitleIndex } = before ? tracksAsIn(before.plan, plan) : plan;
     if (switchesFileTracks) plan.audioIndex = audioIndex ?? plan.audioIndex;
@@ -146,16 +146,14 @@ export class LocalFile implements VideoSource {
   }
 
   private savedPlace({ UserData }: BaseItemDto, alone: boolean): number | undefined {
-    const { serverId, userId, itemId } = this.record;
-    const viewer = this.viewer();
-    const waiting = alone ? outboxPosition(serverId, viewer, itemId) : null;
-    const isTheirs = !alone || !userId || userId === viewer;
-    return waiting ?? (isTheirs ? UserData?.PlaybackPositionTicks : undefined);
+    const { serverId, itemId } = this.record;
+    const waiting = alone ? outboxPosition(serverId, this.viewer(), itemId) : null;
+    return waiting ?? UserData?.PlaybackPositionTicks;
   }
 
   /** For the next time without the server. */
   private keep(UserData: Partial<UserItemDataDto>, Id = this.record.itemId): void {
-    if (this.record.userId === this.viewer()) keepUserData(this.record.userId, [{ Id, UserData }]);
+    keepUserData(this.viewer(), [{ Id, UserData }]);
   }
 
   recover(): Unplayable {
