@@ -3,6 +3,7 @@ import { useRef } from 'react';
 import { StyleSheet, View } from 'react-native';
 import Animated from 'react-native-reanimated';
 import { useNextUp, useResume } from '@/api/homeHooks';
+import { useViews } from '@/api/hooks';
 import { noteHomeMove, tvFocusRest, useBillboardStore } from '@/browse/billboard';
 import { useOpenItem } from '@/navigation/openItem';
 import { player } from '@/playback/player';
@@ -33,7 +34,8 @@ const ROW_FADE = 0.14;
 /** The first row of a TV's Home: plays what the billboard begins with. */
 export function HomeHero() {
   const item = useHeroItem();
-  const queries = [useResume('Video'), useNextUp()];
+  // With nothing to go on with, the focus goes to the libraries' rows, which come with the last of these.
+  const queries = [useResume('Video'), useNextUp(), useViews()];
   const isLoading = queries.some(({ isPending }) => isPending);
   return item || isLoading ? <HeroRow item={item} /> : null;
 }

@@ -91,6 +91,20 @@ for (const look of ['tv', 'tv-classic'] as const)
       await expect(focused(page)).toBeInViewport({ ratio: 0.9 });
     });
 
+    test('where nothing was watched yet, Home begins at its newest titles, though their libraries come late', async ({
+      page,
+    }) => {
+      await page.route(/\/(Resume|NextUp|Recommendations)\?|CommunityRating/, (route) =>
+        route.fulfill({ json: /Recomm/.test(route.request().url()) ? [] : { Items: [] } }),
+      );
+      await page.route(/\/UserViews\?/, async (route) => {
+        await page.getByText('Genres').waitFor();
+        await route.continue();
+      });
+      await signIn(page, look);
+      await expect(focused(page)).toHaveAccessibleName(/^Dunes of Paper/);
+    });
+
     test('a key pressed while a title opens stays on its page, and Back leads to the tile', async ({
       page,
     }) => {
