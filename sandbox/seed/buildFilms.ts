@@ -142,8 +142,8 @@ const addPart = (shelves: Shelves, first: Item) => {
   const path = `part 2 ${first.id}`;
   const runTicks = 48 * MINUTE;
   return shelves.add(path, {
-    type: 'Movie',
-    name: first.name,
+    type: 'Video',
+    name: `${first.name}-part2`,
     mediaType: 'Video',
     folder: false,
     added: first.added,

@@ -11,7 +11,9 @@ export async function filesOfFilm(api: ApiClient, userId: string, film: BaseItem
   const { Id = '' } = film;
   const server = () => fetchItems(api, `/Videos/${pathId(Id)}/AdditionalParts`, { userId });
   const here = () => withNewestPlaces(userId, downloadedFiles(Id).slice(1));
-  return [film, ...(await serverOrLocal(server, here))];
+  const later = await serverOrLocal(server, here);
+  // To the server a later file has no name but the file's own.
+  return [film, ...later.map((file) => ({ ...file, Name: film.Name }))];
 }
 
 /** For rows and pages: each film once, with what was seen of all its files. A server may list a later one by itself. */

@@ -69,8 +69,11 @@ async function shown() {
 test('a film that is left in its second file goes on there, and is over with that', async () => {
   await play(0);
   player().reach(secondsOf(0));
+  const named = { Name: 'Zero Gravity Waltz' };
+  expect(playerState().now?.next).toMatchObject(named);
   player().tell('playToEnd');
   await vi.waitFor(() => expect(whatPlays()).toEqual([1, 0]));
+  expect(playerState().now?.item).toMatchObject(named);
   player().start();
   await leaveAt(1200);
   const percent = Math.round((100 * (secondsOf(0) + 1200)) / (secondsOf(0) + secondsOf(1)));

@@ -94,7 +94,8 @@ export class ServerTitle implements VideoSource {
     const savedPart = still(await this.choose(playable));
     if (savedPart) return savedPart;
     const { item, queue = [], film, before } = this.request;
-    const { title, planned: asItIs, startSeconds } = await this.fetch(context, item.Id ?? '', still);
+    const { title: told, planned: asItIs, startSeconds } = await this.fetch(context, item.Id ?? '', still);
+    const title = film ? { ...told, Name: film.files[0]?.Name } : told;
     const { planned, forced, subtitle } = still(await this.withTracks(context, title, asItIs));
     const stream = this.streamOf({ item: title, context, planned, forced }, startSeconds);
     const chapters = chaptersOf(title.Chapters, ticksToSeconds(title.RunTimeTicks));
