@@ -72,9 +72,9 @@ export function wholeOf(files: Files): BaseItemDto {
   return { ...film, CumulativeRunTimeTicks: lengthOf(files), UserData };
 }
 
-/** Of all its files, where they are known. */
-export const lengthOfAll = ({ CumulativeRunTimeTicks, RunTimeTicks }: BaseItemDto) =>
-  CumulativeRunTimeTicks ?? RunTimeTicks;
+/** Of all its files, where they are known. To a server each e-book takes a second. */
+export const lengthOfAll = ({ Type, CumulativeRunTimeTicks, RunTimeTicks }: BaseItemDto) =>
+  Type === 'Book' ? null : (CumulativeRunTimeTicks ?? RunTimeTicks);
 
 /** Where the title was left, from the beginning of its first file on. */
 export function placeInAll(item: BaseItemDto): number {

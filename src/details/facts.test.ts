@@ -1,6 +1,6 @@
 import type { MediaStream } from '@jellyfin/sdk/lib/generated-client/models';
 import { expect, test } from 'vitest';
-import { videoFacts } from './facts';
+import { filmFacts, videoFacts } from './facts';
 
 test.each<[MediaStream, string]>([
   [{ Width: 3840, Height: 1600, VideoRangeType: 'SDR' }, '4K'],
@@ -11,4 +11,9 @@ test.each<[MediaStream, string]>([
 ])('a picture of %o reads "%s"', (video, text) => {
   const facts = videoFacts({ MediaStreams: [{ Type: 'Audio' }, { Type: 'Video', ...video }] });
   expect(facts.filter(Boolean).join(' ')).toBe(text);
+});
+
+test('an e-book has no length, though its server gives it a second', () => {
+  const book = { Type: 'Book', ProductionYear: 2011, RunTimeTicks: 1e7 } as const;
+  expect(filmFacts(book).filter(Boolean)).toEqual(['2011']);
 });
