@@ -17,6 +17,7 @@ const film: BaseItemDto = {
 test('a film that was begun tells what is left of it in the modern look', () => {
   expect(bare(classicFacts(film))).toBe('R|1979|2 h|★ 8.0|Horror, Mystery, Drama');
   expect(bare(billboardFacts(film))).toBe('R|1979|Horror, Mystery|2 h|★ 8.0');
+  expect(bare(billboardFacts({ ...film, CumulativeRunTimeTicks: 9000e7 }))).toContain('2 h 30 min');
   const begun = { ...film, UserData: { PlaybackPositionTicks: 3600e7 } as never };
   expect(bare(billboardFacts(begun))).toBe('R|1979|Horror, Mystery|1 h left|★ 8.0');
 });

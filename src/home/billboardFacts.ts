@@ -1,4 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { lengthOfAll } from '@/api/filmPlaces';
 import { episodeLabel, formatDuration, joined, remainingLabel } from '@/ui/format';
 
 // What the billboard tells of its item.
@@ -7,7 +8,7 @@ const present = (facts: (string | null | undefined | false | 0)[]) => facts.filt
 
 const isEpisode = ({ Type }: BaseItemDto) => Type === 'Episode';
 const score = ({ CommunityRating: rating }: BaseItemDto) => rating && `★ ${rating.toFixed(1)}`;
-const length = (item: BaseItemDto) => item.Type !== 'Series' && formatDuration(item.RunTimeTicks);
+const length = (item: BaseItemDto) => item.Type !== 'Series' && formatDuration(lengthOfAll(item));
 export const episodeLine = (item: BaseItemDto): string => joined(episodeLabel(item), item.Name);
 
 export type BillboardFacts = { rating: string | null; facts: string[] };

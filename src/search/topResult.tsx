@@ -2,6 +2,7 @@ import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { Text, View } from 'react-native';
 import { useApi } from '@/accounts/session';
 import { menuKeyFor, openItemMenu } from '@/actions/itemMenu';
+import { lengthOfAll } from '@/api/filmPlaces';
 import { DownloadGlyph, downloadLabel } from '@/browse/marks';
 import { RowHeader } from '@/browse/rowHeader';
 import { useDownloadStatus } from '@/downloads/hooks';
@@ -61,7 +62,7 @@ export function TopResult({ item, onPlay }: { item: BaseItemDto; onPlay(): void 
   const name = isSaved ? savedName(item.Name ?? '') : (item.Name ?? '');
   const shape = shapeFor(item);
   // The server gives an artist the length of all his albums, and a show that of an episode.
-  const length = ['MusicArtist', 'Series'].includes(item.Type ?? '') ? null : item.RunTimeTicks;
+  const length = ['MusicArtist', 'Series'].includes(item.Type ?? '') ? null : lengthOfAll(item);
   const meta = joined(TYPE_LABELS[item.Type ?? ''], item.ProductionYear, formatDuration(length));
   return (
     <View style={{ marginTop: sectionGap }}>
