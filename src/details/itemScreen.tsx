@@ -9,6 +9,7 @@ import { itemSeed } from '@/navigation/openItem';
 import { usePageParams } from '@/navigation/params';
 import { detailScreenOptions } from '@/navigation/screenOptions';
 import { OtherServerDownloadDetail } from '@/saved/otherServerDownload';
+import { useTheme } from '@/theme/theme';
 import { FadeInAfterLoad } from '@/ui/skeletons';
 import { ErrorState } from '@/ui/states';
 import { AlbumDetail } from './albumView';
@@ -46,9 +47,12 @@ export function ItemScreen() {
   const isGone = !!error && describeError(error).kind === 'notFound' && !downloadedItem(id);
   const item = elsewhere?.item ?? (isGone ? undefined : (data ?? seed));
   const problem = !data && error ? { error, onRetry: refetch } : null;
+  const { c } = useTheme();
+  // A page that was drawn before has left buttons for its picture: white ones, and a menu.
+  const plain = !item && error && { headerTintColor: c.accent, headerRight: undefined };
   return (
     <>
-      <Stack.Screen options={{ ...detailScreenOptions, title: item?.Name ?? name ?? '' }} />
+      <Stack.Screen options={{ ...detailScreenOptions, title: item?.Name ?? name ?? '', ...plain }} />
       <FadeInAfterLoad loading={!item}>
         {elsewhere ? (
           <OtherServerDownloadDetail {...elsewhere} />

@@ -104,11 +104,13 @@ test.describe('phone', () => {
     await expect(favourite).toHaveAttribute('aria-selected', 'false');
   });
 
-  test('an item that is gone says so', async ({ page }) => {
+  test('an item that is gone says so, and nothing is left of its page', async ({ page }) => {
     await signIn(page, 'phone');
-    await page.goto(startAddress('phone', `/item/${'f'.repeat(32)}`));
+    await page.route(/\/Items\/\w{32}\?/, (route) => route.fulfill({ status: 404 }));
+    await button(page, new RegExp(FILM)).first().click();
     await page.getByText('The server does not have this item any more.').waitFor();
     await expect(button(page, 'Retry')).toBeVisible();
+    await expect(button(page, 'More actions')).toBeHidden();
   });
 });
 
