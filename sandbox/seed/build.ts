@@ -50,14 +50,15 @@ const buildHomeVideos = (shelves: Shelves) => {
     parentId: view.id,
     art: { style: 'photo', look: 'mountain day', seed: 'lake', title: '', has: ['Primary'] },
   });
-  for (let n = 1; n <= 8; n++)
+  // The last two lie in no album.
+  for (let n = 1; n <= 10; n++)
     shelves.add(`photo ${n}`, {
       ...base,
       type: 'Photo',
       name: `IMG_04${10 + n}`,
       mediaType: 'Photo',
       folder: false,
-      parentId: album.id,
+      parentId: n > 8 ? view.id : album.id,
       art: {
         style: 'photo',
         look: n % 2 ? 'mountain day' : 'coast gold',

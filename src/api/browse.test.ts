@@ -10,6 +10,7 @@ import { type Account, startServer } from '../../tests/unit/server';
 import { getFilters, getItem, getLibraryPage, getViews, type LibraryQuery } from './browse';
 import { getLatest, getMovieRecommendations, getNextUp, getVideoGenres } from './home';
 import { getItemsByIds, orderByIds } from './lists';
+import { nextPage } from './pages';
 import {
   addToPlaylist,
   createPlaylist,
@@ -32,7 +33,13 @@ beforeAll(async () => {
 beforeEach(() => server.forget());
 afterAll(() => server.close());
 
-const listOf = (types: BaseItemKind[], more: Partial<LibraryQuery> = {}, limit = 60, of = family) => {
+const listOf = (
+  types: BaseItemKind[],
+  more: Partial<LibraryQuery> = {},
+  limit = 60,
+  of = family,
+  start = 0,
+) => {
   const query: LibraryQuery = {
     parentId: '',
     includeItemTypes: types,
@@ -44,7 +51,7 @@ const listOf = (types: BaseItemKind[], more: Partial<LibraryQuery> = {}, limit =
     years: [],
     ...more,
   };
-  return getLibraryPage(of.api, of.userId, query, 0, limit);
+  return getLibraryPage(of.api, of.userId, query, start, limit);
 };
 const names = (items: BaseItemDto[]) => items.map(({ Name }) => Name);
 const lastQuery = async () => (await server.requests()).at(-1)?.query;
@@ -65,6 +72,18 @@ test('a library page is asked in the server’s words', async () => {
   const plain = await lastQuery();
   expect(plain).toMatchObject({ sortBy: 'SortName' });
   for (const absent of ['parentId', 'filters', 'genres', 'years']) expect(plain).not.toHaveProperty(absent);
+});
+
+test('photos that lie in no album follow the albums and videos', async () => {
+  const { Id: parentId = '' } =
+    (await getViews(family.api, family.userId)).find(({ Name }) => Name === 'Home Videos') ?? {};
+  const pageFrom = (start: number) => listOf(['Video', 'PhotoAlbum'], { parentId }, 5, family, start);
+  const first = await pageFrom(0);
+  expect(names(first.items)).toContain('Summer at the Lake');
+  expect(nextPage(first)).toBe(5);
+  const last = await pageFrom(5);
+  expect(names(last.items)).toEqual(['IMG_0419', 'IMG_0420']);
+  expect(nextPage(last)).toBeUndefined();
 });
 
 test('shows can be listed by when they were last watched, and at random while unplayed', async () => {

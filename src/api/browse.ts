@@ -47,7 +47,7 @@ function librarySort(sortBy: ItemSortBy, onlyType: BaseItemKind | undefined): st
   return sortBy === 'SortName' || sortBy === 'Random' ? [sortBy] : [sortBy, 'SortName'];
 }
 
-export function getLibraryPage(
+export async function getLibraryPage(
   api: ApiClient,
   userId: string,
   query: LibraryQuery,
@@ -74,8 +74,21 @@ export function getLibraryPage(
     ...LIST_OPTIONS,
   };
   if (onlyType === 'Playlist') return fetchPlaylists(api, request);
-  const page = { ...request, startIndex, limit, enableTotalRecordCount: true };
-  return fetchPage(api, '/Items', page, LONG_LIST);
+  const fetchFrom = (start: number, count: number, only?: Query) =>
+    fetchPage(
+      api,
+      '/Items',
+      { ...request, startIndex: start, limit: count, enableTotalRecordCount: true, ...only },
+      LONG_LIST,
+    );
+  const page = await fetchFrom(startIndex, limit);
+  const { items, total } = page;
+  if (!includeItemTypes.includes('PhotoAlbum') || startIndex + items.length < total) return page;
+  // Photos that lie in no album come last. All photos of the library would bring those of the albums, too.
+  const room = limit - items.length;
+  const loose = { includeItemTypes: ['Photo'], recursive: false };
+  const photos = await fetchFrom(Math.max(0, startIndex - total), Math.max(1, room), loose);
+  return { items: [...items, ...photos.items.slice(0, room)], total: total + photos.total, startIndex };
 }
 
 export async function getFilters(
