@@ -65,7 +65,7 @@ test('a show goes on behind the episodes that its server has yet to hear of', as
   outboxStore.write([]);
 });
 
-test('a season starts its first unwatched episode, a collection of shows an episode', async () => {
+test('a season starts its first unwatched episode, a collection of an album and a show an episode', async () => {
   const [, , third] = episodes;
   const season = await getItem(user.api, user.userId, third?.SeasonId ?? '');
   await setPlayed(user.api, user.userId, season.Id ?? '', true);
@@ -73,9 +73,10 @@ test('a season starts its first unwatched episode, a collection of shows an epis
   await setPlayed(user.api, user.userId, third?.Id ?? '', false);
   expect(await playableOf(season)).toBe(third?.Name);
 
+  const album = await find('MusicAlbum', 'Departures');
   const { Id } = await user.api.post<{ Id: string }>('/Collections', undefined, {
     name: 'Sea',
-    ids: show.Id,
+    ids: `${album.Id},${show.Id}`,
   });
   const collection = await getItem(user.api, user.userId, Id);
   expect(await resolvePlayable(user.api, user.userId, collection)).toMatchObject({ Type: 'Episode' });

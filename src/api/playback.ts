@@ -9,6 +9,7 @@ import type {
 } from '@jellyfin/sdk/lib/generated-client/models';
 import { type ApiClient, pathId } from '@/accounts/client';
 import { getNextUp } from './home';
+import { SHOW_TYPES, VIDEO_TYPES } from './itemTypes';
 import { fetchItems, LIST_OPTIONS } from './lists';
 import { checkUserData } from './userData';
 
@@ -71,6 +72,8 @@ export async function resolvePlayable(
       const [child] = await fetchItems(api, '/Items', {
         userId,
         parentId: id,
+        // It may hold albums and photos, too.
+        includeItemTypes: [...VIDEO_TYPES, ...SHOW_TYPES],
         sortBy: ['PremiereDate', 'SortName'],
         isMissing: false,
         limit: 1,
