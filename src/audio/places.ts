@@ -4,6 +4,7 @@ import { storage } from '@/accounts/stores';
 import { isSong } from '@/api/itemTypes';
 import { secondsToTicks, ticksToSeconds } from '@/api/ticks';
 import { isObject } from '@/basics/guards';
+import { isPlaceToKeep } from '@/playback/longPlace';
 import { keepText } from '@/settings/keep';
 import { isLongFormItem } from './longForm';
 
@@ -11,20 +12,14 @@ import { isLongFormItem } from './longForm';
 
 const KEY = 'audio.positions';
 export const MAX_POSITIONS = 400;
-const MIN_RESUME_SECONDS = 10;
-/** Less than this is left: it counts as heard. */
-const FINISHED_TAIL_SECONDS = 30;
 
 /** Seconds; `at` in milliseconds since 1970; `owner`: the account that listened. */
 export type PositionEntry = { seconds: number; duration: number; at: number; owner?: string };
 
-const isWorthIt = (seconds: number, duration: number) =>
-  seconds >= MIN_RESUME_SECONDS && !(duration > 0 && seconds >= duration - FINISHED_TAIL_SECONDS);
-
 /** Where to go on, of this device's place and the server's; 0 for the beginning. */
 export function resumeSeconds(entry: PositionEntry | null, serverSeconds: number, duration: number): number {
   const furthest = Math.max(entry?.seconds ?? 0, serverSeconds);
-  return isWorthIt(furthest, duration) ? furthest : 0;
+  return isPlaceToKeep(furthest, duration) ? furthest : 0;
 }
 
 type TextStore = { getString(key: string): string | undefined; set(key: string, text: string): void };
@@ -56,7 +51,7 @@ export class PositionStore {
   }
 
   save(itemId: string, seconds: number, duration: number, at = Date.now()): void {
-    if (!isWorthIt(seconds, duration)) {
+    if (!isPlaceToKeep(seconds, duration)) {
       this.forget(itemId);
       return;
     }

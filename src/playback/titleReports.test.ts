@@ -30,7 +30,7 @@ afterEach(async () => {
 });
 afterAll(() => server.close());
 
-async function first(kind: 'Movie' | 'Episode') {
+async function first(kind: 'Movie' | 'Episode' | 'AudioBook') {
   const { api, userId } = account;
   const query = { userId, includeItemTypes: [kind], recursive: true, isPlayed: false, limit: 1 };
   const [item = {}] = await fetchItems(api, '/Items', query);
@@ -65,6 +65,19 @@ test('marks set right after a film was left come after its reports, the last one
   void setPlayed(api, userId, itemId, false);
   await setPlayed(api, userId, itemId, true);
   expect(await stateOf(itemId)).toMatchObject({ Played: true, PlaybackPositionTicks: 0 });
+});
+
+test('a book left shortly before the end of a file stays there, and is heard only at the end', async () => {
+  const { item, itemId } = await first('AudioBook');
+  const end = item.RunTimeTicks ?? 0;
+  for (const [place, state] of [
+    [end - 120e7, { Played: false, PlaybackPositionTicks: end - 120e7 }],
+    [end - 10e7, { Played: true, PlaybackPositionTicks: 0 }],
+  ] as const) {
+    await watch(item, place);
+    await vi.waitFor(async () => expect(await stateOf(itemId)).toMatchObject(state));
+    await vi.waitFor(() => expect(outboxSize()).toBe(0));
+  }
 });
 
 test('a series that is marked as played keeps no place of an episode', async () => {

@@ -8,11 +8,13 @@ import { type FilmFile, filmLeftAt, isInFiles, percentageAt } from '@/api/filmPl
 import { reportPlaybackProgress, reportPlaybackStart, reportPlaybackStopped } from '@/api/playback';
 import { flushWholeOutbox } from '@/api/sendOutbox';
 import { subscribeSocket } from '@/api/socket';
+import { ticksToSeconds } from '@/api/ticks';
 import { forgetTold, noteLeft, noteTold } from '@/api/toldPlaying';
 import { getUserData } from '@/api/userData';
 import { keepPlace, sendSoon } from '@/outbox/outbox';
 import { isPlayedAt, userDataAt } from '@/outbox/rules';
 import type { PlayContext } from './context';
+import { isPlaceToKeep } from './longPlace';
 import {
   outboxOnly,
   type PlaybackReport,
@@ -50,6 +52,16 @@ function showFilm(scope: AccountScope, file: FilmFile, ticks: number, at: number
   keepPlace({ ...reportAccount(scope, film), ...left, itemId: film.Id, at: at + 1 });
 }
 
+/** So near to its beginning a server keeps no place in an audiobook's file, and so near to its end it takes it for heard. */
+const BOOK_MARGIN_TICKS = 300e7;
+
+/** The place is then sent after the report. */
+function isPlaceLost({ Type, RunTimeTicks }: BaseItemDto, ticks: number): boolean {
+  if (Type !== 'AudioBook' || !RunTimeTicks) return false;
+  const isNearEdge = Math.min(ticks, RunTimeTicks - ticks) < BOOK_MARGIN_TICKS;
+  return isNearEdge && isPlaceToKeep(ticksToSeconds(ticks), ticksToSeconds(RunTimeTicks));
+}
+
 /** Tiles show at once how far an item was played. Of songs they show nothing. */
 function showPlace(scope: AccountScope, item: BaseItemDto, { positionTicks, at, film }: Standing): void {
   const { Id, Type, RunTimeTicks = null } = item;
@@ -57,7 +69,8 @@ function showPlace(scope: AccountScope, item: BaseItemDto, { positionTicks, at, 
   showUserData(scope, Id, userDataAt(positionTicks, RunTimeTicks, at));
   try {
     // Earlier reports may still be on their way when the user closes the app.
-    keepPlace({ ...reportAccount(scope, item), itemId: Id, positionTicks, at });
+    const isLost = isPlaceLost(item, positionTicks);
+    keepPlace({ ...reportAccount(scope, item), itemId: Id, positionTicks, at: isLost ? at + 1 : at });
     if (film) showFilm(scope, film, positionTicks, at);
   } catch {
     // Without room on the device, the server is told all the same.
@@ -73,6 +86,7 @@ export class TitleReports {
   private visit: Visit | null = null;
   private standing: Standing | null = null;
   private show: (standing: Standing) => void = () => {};
+  private isBook = false;
   /** Whose place it is. */
   private account: AccountScope = { serverId: '', userId: '' };
   /** The last stop report: the server ends whatever it thinks is playing, so no start may overtake it. */
@@ -117,6 +131,7 @@ export class TitleReports {
 
   private follow(account: AccountScope, transport: ReportTransport, item: BaseItemDto, stream: Stream): void {
     this.account = account;
+    this.isBook = item.Type === 'AudioBook';
     this.show = (standing) => showPlace(account, item, standing);
     this.standing = null;
     const snapshot = () => this.stand();
@@ -142,7 +157,7 @@ export class TitleReports {
 
   /** Settles when the server has heard of the stop, or can't. */
   end(positionTicks: number): Promise<void> {
-    const { visit, reporter, account } = this;
+    const { visit, reporter, account, isBook } = this;
     if (visit) {
       visit.left = true;
       noteLeft(visit.itemId ?? '');
@@ -150,12 +165,12 @@ export class TitleReports {
     if (reporter) {
       const standing = this.stand({ positionTicks, isPaused: true });
       if (!visit || visit.played) this.show(standing);
-      const film = standing.film?.files[0];
+      const corrected = isBook ? visit?.itemId : standing.film?.files[0]?.Id;
       const place = visit?.played ? { itemId: visit.itemId, positionTicks } : null;
       this.place = place;
       this.told = reporter.stop(standing).then(() => {
         if (this.place === place) this.place = null;
-        if (film && sendSoon(account, film.Id ?? '')) void flushWholeOutbox();
+        if (corrected && sendSoon(account, corrected)) void flushWholeOutbox();
       });
     }
     this.reporter = null;
