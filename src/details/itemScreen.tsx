@@ -1,13 +1,16 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { Stack } from 'expo-router';
-import { type ComponentType, useState } from 'react';
+import { Stack, useIsFocused } from 'expo-router';
+import { type ComponentType, useEffect, useState } from 'react';
 import { describeError } from '@/accounts/errors';
+import { useApi } from '@/accounts/session';
+import { refetchStale } from '@/api/cache';
 import { useItem } from '@/api/hooks';
 import { useOtherServerDownload } from '@/downloads/hooks';
 import { downloadedItem } from '@/downloads/shelf';
 import { itemSeed } from '@/navigation/openItem';
 import { usePageParams } from '@/navigation/params';
 import { detailScreenOptions } from '@/navigation/screenOptions';
+import { onAppState } from '@/platform/appState';
 import { OtherServerDownloadDetail } from '@/saved/otherServerDownload';
 import { useTheme } from '@/theme/theme';
 import { FadeInAfterLoad } from '@/ui/skeletons';
@@ -40,6 +43,7 @@ const VIEWS: Partial<Record<string, ComponentType<DetailViewProps>>> = {
 /** Everything about one item. What its tile knew of it shows at once. */
 export function ItemScreen() {
   const { id, name } = usePageParams<{ id: string; name?: string }>();
+  useFreshOnReturn();
   const elsewhere = useOtherServerDownload(id);
   const [seed] = useState(() => itemSeed(id));
   const { data, error, refetch, isPlaceholderData } = useItem(elsewhere ? undefined : id, seed);
@@ -70,6 +74,18 @@ export function ItemScreen() {
       </FadeInAfterLoad>
     </>
   );
+}
+
+/** A title that was sent to a TV is watched there while the phone lies dark, with this page in front. */
+function useFreshOnReturn(): void {
+  const { scope } = useApi();
+  const isShown = useIsFocused();
+  useEffect(() => {
+    if (!isShown) return;
+    return onAppState((state) => {
+      if (state === 'active') void refetchStale(scope);
+    });
+  }, [isShown, scope]);
 }
 
 function ItemView({ item, onRefresh }: { item: BaseItemDto; onRefresh(): Promise<unknown> }) {
