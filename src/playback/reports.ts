@@ -20,6 +20,7 @@ export type PlayFields = {
   itemId: string;
   mediaSourceId: string;
   playSessionId: string | null;
+  liveStreamId?: string | null;
   playMethod: PlayMethod;
   canSeek: boolean;
 };
@@ -140,6 +141,7 @@ export const toServerReport = (
   ItemId: report.itemId,
   MediaSourceId: report.mediaSourceId,
   PlaySessionId: report.playSessionId,
+  LiveStreamId: report.liveStreamId,
   PlayMethod: report.playMethod,
   CanSeek: report.canSeek,
   PositionTicks: report.positionTicks,

@@ -42,6 +42,8 @@ export type StreamPlan = {
   playMethod: PlayMethod;
   mediaSourceId: string;
   playSessionId: string | null;
+  /** Of a channel that the server has opened, and closes when the reports that name it end. */
+  liveStreamId?: string | null;
   audio: AudioOption[];
   subtitles: SubtitleOption[];
   audioIndex: number | null;
@@ -199,6 +201,7 @@ export function planStream(
   const common = {
     mediaSourceId: source.Id || itemId,
     playSessionId,
+    liveStreamId: source.LiveStreamId,
     audio,
     subtitles: subtitleOptions(server, source),
     audioIndex,

@@ -78,7 +78,7 @@ function showPlace(scope: AccountScope, item: BaseItemDto, { positionTicks, at, 
 }
 
 /** What a report says of the stream. */
-type Stream = Pick<StreamPlan, 'mediaSourceId' | 'playSessionId' | 'playMethod'>;
+type Stream = Pick<StreamPlan, 'mediaSourceId' | 'playSessionId' | 'liveStreamId' | 'playMethod'>;
 
 /** Tells the server what plays and how far it is. */
 export class TitleReports {
@@ -143,6 +143,7 @@ export class TitleReports {
       itemId: item.Id ?? '',
       mediaSourceId: stream.mediaSourceId,
       playSessionId: stream.playSessionId,
+      liveStreamId: stream.liveStreamId,
       playMethod: stream.playMethod,
       canSeek: true,
     });
@@ -202,11 +203,12 @@ export class TitleReports {
   private transport({ api, scope }: PlayContext, item: BaseItemDto, visit: Visit): ReportTransport {
     const before = this.told;
     const stop = async (report: PlaybackReport, Failed?: true) => {
-      const { itemId, mediaSourceId, playSessionId, positionTicks } = report;
+      const { itemId, mediaSourceId, playSessionId, liveStreamId, positionTicks } = report;
       await reportPlaybackStopped(api, {
         ItemId: itemId,
         MediaSourceId: mediaSourceId,
         PlaySessionId: playSessionId,
+        LiveStreamId: liveStreamId,
         PositionTicks: positionTicks,
         Failed,
       });

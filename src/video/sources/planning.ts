@@ -85,6 +85,12 @@ export async function planTitle(
     return { source, plan };
   }
 
+  // Its page names a source that the server can't find, and a second question would open the channel twice.
+  if (item.Type === 'TvChannel') {
+    const { source, plan } = await ask(undefined);
+    return { plan: plan(), source, bitrate };
+  }
+
   // Only together with a source does the server heed the wish for no subtitle. Asked for all versions, it would put a small
   // one first that plays without the subtitle of the best.
   const versions = item.MediaSources ?? [];

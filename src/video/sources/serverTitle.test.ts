@@ -1,3 +1,4 @@
+import type { PlaybackInfoDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { useSessionStore } from '@/accounts/session';
 import { getItem } from '@/api/browse';
@@ -67,6 +68,22 @@ test('a subtitle of pictures that the user chose comes again, in the same versio
   expect(await play('Dunes of Paper')).toMatchObject(again);
   // The one that a file recommends isn't worth a conversion that nobody asked for.
   expect(await play('Sundial')).toMatchObject({ playMethod: 'DirectPlay', subtitleIndex: null });
+});
+
+test('a channel of the server is opened once, and named at the end, so that its tuner is free again', async () => {
+  const { Id } = await find('Sundial');
+  const stream = { TranscodingUrl: '/live.m3u8', TranscodingSubProtocol: 'hls', LiveStreamId: 'tuner' };
+  await server.fail({ path: `/Items/${Id}$`, json: { Id, Type: 'TvChannel', MediaSources: [{ Id }] } });
+  await server.fail({ path: '/PlaybackInfo$', json: { MediaSources: [{ Id: 'opened', ...stream }] } });
+  const [post, change] = [vi.spyOn(admin.api, 'post'), vi.spyOn(admin.api, 'change')];
+  await play('Sundial');
+  await videoSession().stop();
+  await server.heal();
+  const questions = post.mock.calls.filter(([path]) => path.endsWith('/PlaybackInfo'));
+  expect(questions.map(([, body]) => (body as PlaybackInfoDto).MediaSourceId)).toEqual([undefined]);
+  const report = expect.objectContaining({ LiveStreamId: 'tuner' });
+  expect(change).toHaveBeenCalledWith('post', '/Sessions/Playing/Stopped', undefined, report);
+  vi.restoreAllMocks();
 });
 
 test('an account without conversions hears what it may not have', async () => {
