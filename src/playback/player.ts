@@ -151,6 +151,9 @@ export const activePlayback = {
   selectTrack(kind: 'audio' | 'subtitle', index: number | null) {
     const { now } = playerState();
     if (now?.kind !== 'video' || now.live || now.external) return;
+    // Whoever chose it may have had the title before in view.
+    const has = (track: { index: number }) => track.index === index;
+    if (index !== null && !now.plan[kind === 'audio' ? 'audio' : 'subtitles'].some(has)) return;
     if (kind === 'audio' && index !== null) void videoPlayback().selectAudio(index);
     else void videoPlayback().selectSubtitle(index);
   },

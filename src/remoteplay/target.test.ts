@@ -91,7 +91,8 @@ test('of two films sent at once the second plays, though the first one’s facts
 test('steps count while something plays, and those of another account’s device never', async () => {
   await order(phone, '/Playing/Pause');
   await order(phone, '/Command/ToggleMute');
-  setPlayerState({ owner: 'video', now: { kind: 'video' } as never, playing: true });
+  const plan = { audio: [{ index: 1 }, { index: 2 }], subtitles: [] };
+  setPlayerState({ owner: 'video', now: { kind: 'video', plan } as never, playing: true });
   for (const path of [
     '/Playing/Stop',
     '/Command/Mute',
@@ -101,11 +102,13 @@ test('steps count while something plays, and those of another account’s device
   await order(phone, '/Command', { Name: 'SetVolume', Arguments: { Volume: '5' } });
   await order(phone, '/Playing/Unpause');
   await order(phone, '/Playing/Seek?seekPositionTicks=900000000');
+  for (const Index of ['2', '3'])
+    await order(phone, '/Command', { Name: 'SetAudioStreamIndex', Arguments: { Index } });
   await order(phone, '/Command', { Name: 'SetSubtitleStreamIndex', Arguments: { Index: '-1' } });
   await order(phone, '/Command/ToggleMute');
   await order(phone, '/Message', { Header: 'Home', Text: 'Dinner' });
   await vi.waitFor(() => expect(useToastStore.getState().current?.text).toBe('Home: Dinner'));
-  expect(steps).toEqual(['seekTo 90', 'selectSubtitle ', 'setMuted true']);
+  expect(steps).toEqual(['seekTo 90', 'selectAudio 2', 'selectSubtitle ', 'setMuted true']);
 });
 
 test('what is still looked up or loading can be stopped', async () => {
