@@ -16,6 +16,7 @@ const order = (command: PlayOrder['command'], start: string): PlayOrder => ({
 
 test.each<[string, PlayOrder, BaseItemDto[], 'audio' | 'video' | null, object]>([
   ['nothing that the server knows', order('PlayNow', 'a'), [], null, { kind: 'none' }],
+  ['no photo', order('PlayNow', 'p'), items('Photo', 'p'), 'audio', { kind: 'none' }],
   [
     'songs from the second on',
     order('PlayNow', 'B'),

@@ -35,14 +35,18 @@ const CONTAINERS: readonly (string | undefined)[] = [
   'CollectionFolder',
 ];
 
+/** A folder's photos come along with its films. */
+const plays = ({ Type }: BaseItemDto): boolean => Type !== 'Photo' && Type !== 'Book';
+
 const hasId =
   (id: string | undefined) =>
   ({ Id }: BaseItemDto) =>
     !!Id && normalizeId(Id) === normalizeId(id ?? '');
 
 /** `playing`: what plays now, or null. */
-export function playPlan(order: PlayOrder, items: Items, playing: 'audio' | 'video' | null): PlayPlan {
+export function playPlan(order: PlayOrder, found: Items, playing: 'audio' | 'video' | null): PlayPlan {
   const { command, itemIds, startIndex } = order;
+  const items = found.filter(plays);
   const start = Math.max(0, items.findIndex(hasId(itemIds[startIndex])));
   const item = items[start];
   if (!item) return { kind: 'none' };
