@@ -35,7 +35,7 @@ export function NowPlayingCard({ session, fetchedAt, artHeight }: NowPlayingCard
         <Card>
           {item && <ArtBackground item={item} />}
           {item && <View style={styles.dim} />}
-          {item ? <Playing item={item} told={told} artHeight={artHeight} /> : <Idle />}
+          {item ? <Playing item={item} told={told} artHeight={artHeight} pageTheme={theme} /> : <Idle />}
           {(volume || mute) && <Volume told={told} />}
         </Card>
       </ThemeContext>

@@ -6,7 +6,7 @@ import { isPlaying, progressAt, remoteCommands, seekTarget, seekToFraction } fro
 import { mediaTypeOf, sessionName } from '@/remote/sessions';
 import { titleLines, useLayout } from '@/theme/layout';
 import { font, scaled } from '@/theme/text';
-import { createStyles, useStyles } from '@/theme/theme';
+import { createStyles, type Theme, useStyles } from '@/theme/theme';
 import { radius, sizes, spacing, type } from '@/theme/tokens';
 import { Button } from '@/ui/button';
 import { subtitleFor } from '@/ui/format';
@@ -19,10 +19,16 @@ import { TrackButton } from './trackButton';
 
 const TICK_MS = 500;
 
-type PlayingProps = { item: BaseItemDto; told: ToldPlayer; artHeight: number };
+type PlayingProps = {
+  item: BaseItemDto;
+  told: ToldPlayer;
+  artHeight: number;
+  /** Of the page around the card, which is always dark. */
+  pageTheme: Theme;
+};
 
 /** The title on another player, with what it can be told about it. */
-export function Playing({ item, told, artHeight }: PlayingProps) {
+export function Playing({ item, told, artHeight, pageTheme }: PlayingProps) {
   const styles = useStyles(makeStyles);
   const { playstate } = useRemoteActions();
   const { player, since, tell } = told;
@@ -102,8 +108,8 @@ export function Playing({ item, told, artHeight }: PlayingProps) {
             onPress={() => playstate(id, 'Stop')}
           />
         )}
-        {audio && <TrackButton type="Audio" item={item} told={told} />}
-        {subtitles && <TrackButton type="Subtitle" item={item} told={told} />}
+        {audio && <TrackButton type="Audio" item={item} told={told} sheetTheme={pageTheme} />}
+        {subtitles && <TrackButton type="Subtitle" item={item} told={told} sheetTheme={pageTheme} />}
       </View>
     </>
   );

@@ -1,6 +1,7 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { useState } from 'react';
 import { trackOptions } from '@/playback/streamPlan';
+import { type Theme, ThemeContext } from '@/theme/theme';
 import { Button } from '@/ui/button';
 import { OptionSheet } from '@/ui/optionSheet';
 import { useRemoteActions } from './hooks';
@@ -12,10 +13,15 @@ const LOOKS = {
   Subtitle: { title: 'Subtitles', icon: 'captions.bubble', fewest: 1 },
 } as const;
 
-type TrackButtonProps = { type: 'Audio' | 'Subtitle'; item: BaseItemDto; told: ToldPlayer };
+type TrackButtonProps = {
+  type: 'Audio' | 'Subtitle';
+  item: BaseItemDto;
+  told: ToldPlayer;
+  sheetTheme: Theme;
+};
 
 /** Chooses among the sounds or subtitles of the title, where there is a choice. */
-export function TrackButton({ type, item, told: { player, tell } }: TrackButtonProps) {
+export function TrackButton({ type, item, told: { player, tell }, sheetTheme }: TrackButtonProps) {
   const [isOpen, setIsOpen] = useState(false);
   const { setTrack } = useRemoteActions();
   const { title, icon, fewest } = LOOKS[type];
@@ -26,14 +32,16 @@ export function TrackButton({ type, item, told: { player, tell } }: TrackButtonP
   return (
     <>
       <Button title={title} icon={icon} variant="smallTonal" onPress={() => setIsOpen(true)} />
-      <OptionSheet
-        visible={isOpen}
-        title={title}
-        options={type === 'Audio' ? options : [{ value: NONE, label: 'Off' }, ...options]}
-        selected={[player.PlayState?.[field] ?? NONE]}
-        onSelect={(index) => tell(setTrack(player.Id ?? '', type, index), { [field]: index })}
-        onClose={() => setIsOpen(false)}
-      />
+      <ThemeContext value={sheetTheme}>
+        <OptionSheet
+          visible={isOpen}
+          title={title}
+          options={type === 'Audio' ? options : [{ value: NONE, label: 'Off' }, ...options]}
+          selected={[player.PlayState?.[field] ?? NONE]}
+          onSelect={(index) => tell(setTrack(player.Id ?? '', type, index), { [field]: index })}
+          onClose={() => setIsOpen(false)}
+        />
+      </ThemeContext>
     </>
   );
 }
