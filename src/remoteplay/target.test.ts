@@ -122,6 +122,19 @@ test('what is still looked up or loading can be stopped', async () => {
   await vi.waitFor(() => expect(steps).toEqual(['stop']));
 });
 
+test('behind other apps it takes music while some plays, and no film', async () => {
+  const see = (visibilityState: string) => {
+    Object.defineProperty(document, 'visibilityState', { value: visibilityState, configurable: true });
+    document.dispatchEvent(new Event('visibilitychange'));
+  };
+  const is = (state: object) => vi.waitFor(async () => expect(await tv()).toMatchObject(state));
+  setPlayerState({ owner: 'audio' });
+  see('hidden');
+  await is({ SupportsRemoteControl: true, PlayableMediaTypes: ['Audio'] });
+  see('visible');
+  await is({ SupportsRemoteControl: true, PlayableMediaTypes: ['Video', 'Audio'] });
+});
+
 test('shows itself again after a lost line, and under the next account', async () => {
   await server.forget();
   useOnlineStore.setState({ reachable: false });

@@ -2,7 +2,7 @@ import { type ApiClient, getApi } from '@/accounts/client';
 import { describeError } from '@/accounts/errors';
 import type { Key } from '@/accounts/keys';
 import { useSessionStore } from '@/accounts/session';
-import { postCapabilities, subscribeRemoteCommands } from '@/api/remote';
+import { type Capabilities, postCapabilities, subscribeRemoteCommands } from '@/api/remote';
 import { hurrySocket, onSocketOpen, type SocketMessage } from '@/api/socket';
 import { diag, shortId } from '@/basics/diag';
 import { createSerialRunner } from '@/net/gates';
@@ -72,7 +72,7 @@ class RemoteTarget {
 
   async #announce(): Promise<void> {
     if (!this.#attachment) return;
-    const capabilities = { ...capabilitiesFor(this.support), SupportsMediaControl: isAtHand() };
+    const capabilities = { ...capabilitiesFor(this.support), ...atHand() };
     try {
       await postCapabilities(this.#attachment.api, capabilities);
       diag('remote', 'announce', { commands: capabilities.SupportedCommands.length });
@@ -100,8 +100,11 @@ class RemoteTarget {
   }
 }
 
-/** Behind other apps a film would be heard and not seen. Music may go on there. */
-const isAtHand = () => currentAppState() === 'active' || playerState().owner === 'audio';
+/** Behind other apps a film would be heard and not seen. Music may go on there, and change. */
+const atHand = (): Partial<Capabilities> =>
+  currentAppState() === 'active'
+    ? {}
+    : { PlayableMediaTypes: ['Audio'], SupportsMediaControl: playerState().owner === 'audio' };
 
 const whatToPlay = (command: RemoteCommand) =>
   command.kind === 'play' && {
