@@ -4,7 +4,7 @@
 /** Servers tell their time in whole seconds, and not always the newest. */
 const BLUR_MS = 2000;
 
-/** `ahead`: by so much the device's clock is ahead of the server's, once that has told its own. */
+/** `ahead`: by so much the device's clock is ahead of the server's, or behind, once that has told its own. */
 type Clock = { latest: number; ahead?: number };
 
 /** By server. One whose clock is hours ahead must not date what others are told. */
@@ -22,7 +22,7 @@ function clockOf(serverId: string): Clock {
 export function hearTime(date: unknown, serverId: string | null = null): void {
   const heard = Date.parse(String(date)) + BLUR_MS;
   if (Number.isNaN(heard)) return;
-  usuallyAhead = Math.max(0, Date.now() - heard);
+  usuallyAhead = Date.now() - heard;
   if (serverId === null) return;
   const clock = clockOf(serverId);
   clock.latest = Math.max(clock.latest, heard);
@@ -35,9 +35,14 @@ export function notBefore(time: number, serverId: string): void {
   if (time > clock.latest) clock.latest = time;
 }
 
+const aheadOf = (serverId: string) => clockOf(serverId).ahead ?? usuallyAhead;
+
 /** In milliseconds since 1970: later than all that the server told before, and than each earlier call for it. */
 export function timeNow(serverId = ''): number {
   const clock = clockOf(serverId);
-  clock.latest = Math.max(clock.latest + 1, Date.now() - (clock.ahead ?? usuallyAhead));
+  clock.latest = Math.max(clock.latest + 1, Date.now() - Math.max(0, aheadOf(serverId)));
   return clock.latest;
 }
+
+/** For what ends or grows old: the server's own time, as far as it has told it. */
+export const serverTime = (serverId = ''): number => Date.now() - aheadOf(serverId);

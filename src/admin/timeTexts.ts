@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react';
-import { timeNow } from '@/accounts/clock';
+import { serverTime } from '@/accounts/clock';
 import { formatSince } from './formats';
 
 const MINUTE_MS = 60_000;
@@ -22,7 +22,7 @@ function eachMinute(look: () => void): () => void {
 
 /** A text that grows old, such as "5 min ago". Made while its component draws, it would stay as it was at first. */
 export const useTimeText = <Text extends string | null>(textAt: (now: number) => Text): Text =>
-  useSyncExternalStore(eachMinute, () => textAt(timeNow()));
+  useSyncExternalStore(eachMinute, () => textAt(serverTime()));
 
 export const useSince = (time: string | null | undefined): string | null =>
   useTimeText((now) => formatSince(time, now));

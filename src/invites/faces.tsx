@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
+import { serverTime } from '@/accounts/clock';
 import { useApi } from '@/accounts/session';
 import { scopeKey } from '@/api/cache';
 import { useIsAdministrator } from '@/api/rights';
@@ -20,7 +21,7 @@ function useInviteRow() {
     async queryFn() {
       const records = readRecords();
       if (!records.some((it) => it.serverId === serverId)) return 0;
-      const entries = inviteEntries(records, serverId, await getUsers(api), Date.now());
+      const entries = inviteEntries(records, serverId, await getUsers(api), serverTime(serverId));
       return entries.filter(({ state }) => state === 'pending').length;
     },
     enabled: isAdministrator,

@@ -1,6 +1,6 @@
 import type { BaseItemDtoQueryResult, UserDto, UserPolicy } from '@jellyfin/sdk/lib/generated-client/models';
 import { type ApiClient, pathId } from '@/accounts/client';
-import { timeNow } from '@/accounts/clock';
+import { serverTime } from '@/accounts/clock';
 import { INVITE_LIFETIME_MS } from './inviteLink';
 import {
   addRecord,
@@ -74,13 +74,13 @@ export async function createInvitedUser(
   if (!Id) throw new Error('The server did not return the new user.');
   const noteEnd = (at: number) =>
     addRecord(newRecord({ serverId, userId: Id, userName: Name }, at - INVITE_LIFETIME_MS));
-  noteEnd(Date.now() + MAKING_MS);
+  noteEnd(serverTime(serverId) + MAKING_MS);
   try {
     await api.change('post', `/Users/${pathId(Id)}/Policy`, undefined, buildInvitePolicy(Policy, options));
   } catch (failure) {
     await deleteUser(api, Id).then(
       () => removeRecord(serverId, Id),
-      () => noteEnd(Date.now()),
+      () => noteEnd(0),
     );
     throw failure;
   }
@@ -98,13 +98,13 @@ export const changeOwnPassword = (
 ): Promise<void> => api.change('post', '/Users/Password', { userId }, { CurrentPw, NewPw });
 
 /** Deletes the accounts of invites that nobody used in time. */
-export async function cleanExpiredInvites(api: ApiClient, serverId: string, time?: number): Promise<number> {
-  const askedAt = time ?? Date.now();
-  if (!hasExpiredWork(readRecords(), serverId, askedAt)) return 0;
+export async function cleanExpiredInvites(api: ApiClient, serverId: string): Promise<number> {
+  const known = readRecords();
+  if (!hasExpiredWork(known, serverId, serverTime(serverId))) return 0;
   const users = await getUsers(api).catch(() => null);
   if (!users) return 0;
   // By now the server has told its time: a device whose clock is days ahead takes nobody's invite away.
-  const now = time ?? timeNow(serverId);
+  const now = serverTime(serverId);
   let deleted = 0;
   for (const { userId } of expiredUsers(readRecords(), serverId, users, now)) {
     try {
@@ -115,6 +115,6 @@ export async function cleanExpiredInvites(api: ApiClient, serverId: string, time
       // The next time.
     }
   }
-  pruneRecords(serverId, users, askedAt, now);
+  pruneRecords(serverId, users, known, now);
   return deleted;
 }

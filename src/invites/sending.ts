@@ -1,4 +1,5 @@
 import type { ApiClient } from '@/accounts/client';
+import { serverTime } from '@/accounts/clock';
 import { describeError } from '@/accounts/errors';
 import { makeOneTimePassword, usernameFor } from './credentials';
 import {
@@ -76,7 +77,7 @@ function passwordNow(noPassword: string): string {
 
 function sent(invite: Invite, userId: string, options: InviteOptions): SentLink {
   const { serverId, userName } = invite;
-  const record = newRecord({ serverId, userId, userName, options }, Date.now());
+  const record = newRecord({ serverId, userId, userName, options }, serverTime(serverId));
   addRecord(record);
   const expiresAt = Date.parse(record.expiresAt);
   const link = inviteLink({ ...invite, expiresAt });

@@ -1,8 +1,9 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { ApiClient } from '@/accounts/client';
 import { storage } from '@/accounts/stores';
 import { startServer } from '../../tests/unit/server';
 import { makeOneTimePassword, usernameFor } from './credentials';
-import { decodeInvite, INVITE_LIFETIME_MS, payloadFromText } from './inviteLink';
+import { decodeInvite, payloadFromText } from './inviteLink';
 import { cleanExpiredInvites, getUsers } from './inviteUsers';
 import { fittingInvite, NotSent, revokeInvite, type Sender, sendAgain, sendInvite } from './sending';
 import {
@@ -45,6 +46,20 @@ const signIn = (Username: string, Pw: string) =>
     },
     body: JSON.stringify({ Username, Pw }),
   });
+
+/** Works with a device whose clock is so many days off, and a server's with it unless that is right. */
+async function withClock<T>(days: number, work: () => Promise<T>, isServerRight = true): Promise<T> {
+  const server = (advanceMs: number) =>
+    fetch(`${den.url}/sandbox/clock`, { method: 'POST', body: JSON.stringify({ advanceMs }) });
+  vi.useFakeTimers({ now: Date.now() + days * DAY, toFake: ['Date'] });
+  if (isServerRight) await server(-days * DAY);
+  const result = await work();
+  if (isServerRight) await server(days * DAY);
+  vi.useRealTimers();
+  return result;
+}
+const cleanAfter = (days: number, api: ApiClient) =>
+  withClock(days, () => cleanExpiredInvites(api, den.id), false);
 
 test('the invited person gets in with the newest link only, hidden and with what was allowed', async () => {
   const { api } = await den.account('admin');
@@ -127,24 +142,24 @@ test('who never came is deleted with the end of the invite; who came, and everyb
   const { userName, password } = inviteIn(guest.message);
   await signIn(userName, password);
   const names = async () => (await getUsers(api)).map(({ Name }) => Name);
-  expect(await cleanExpiredInvites(api, den.id)).toBe(0);
-  expect(await cleanExpiredInvites(api, den.id, Date.now() + INVITE_LIFETIME_MS + 1)).toBe(1);
+  expect(await cleanAfter(6, api)).toBe(0);
+  expect(await cleanAfter(8, api)).toBe(1);
   expect(await names()).not.toContain(late.userName);
   expect(await names()).toEqual(expect.arrayContaining(['admin', 'Guestling']));
   expect(readRecords()).toMatchObject([{ userName: 'Late', expired: true }]);
 });
 
-test('a device whose clock is days ahead of the server takes nobody their invite', async () => {
-  const { api } = await den.account('admin');
-  await sendInvite(api, 'Mo', sender(), DEFAULT_OPTIONS);
-  const serverClock = (advanceMs: number) =>
-    fetch(`${den.url}/sandbox/clock`, { method: 'POST', body: JSON.stringify({ advanceMs }) });
-  vi.useFakeTimers({ now: Date.now() + 8 * DAY, toFake: ['Date'] });
-  await serverClock(-8 * DAY);
-  expect(await cleanExpiredInvites(api, den.id)).toBe(0);
-  await serverClock(8 * DAY);
-  vi.useRealTimers();
-});
+test.each([
+  ['Mo', 0, 8],
+  ['Bo', -8, 0],
+])(
+  '%s keeps an invite that was sent by a clock %d days off and looked at by one %d days off',
+  async (name, sent, seen) => {
+    const { api } = await den.account('admin');
+    await withClock(sent, () => sendInvite(api, name, sender(), DEFAULT_OPTIONS));
+    expect(await withClock(seen, () => cleanExpiredInvites(api, den.id))).toBe(0);
+  },
+);
 
 test('an account that was half made when the app ended is deleted later', async () => {
   const { api } = await den.account('admin');
@@ -153,8 +168,8 @@ test('an account that was half made when the app ended is deleted later', async 
   void sendInvite(api, 'Kit', sender(), DEFAULT_OPTIONS);
   await vi.waitFor(() => expect(readRecords()).toHaveLength(1));
   expect(await names()).toContain('Kit');
-  expect(await cleanExpiredInvites(api, den.id)).toBe(0);
-  expect(await cleanExpiredInvites(api, den.id, Date.now() + DAY)).toBe(1);
+  expect(await cleanAfter(0, api)).toBe(0);
+  expect(await cleanAfter(1, api)).toBe(1);
   expect(await names()).not.toContain('Kit');
 });
 
@@ -189,7 +204,7 @@ test('what became of each invite', () => {
   ]);
   for (const one of all) addRecord(one);
   addRecord(record('sent meanwhile', 0));
-  pruneRecords('den', users, NOW, NOW);
+  pruneRecords('den', users, all, NOW);
   expect(readRecords().map(({ userId }) => userId)).toEqual([
     'late',
     'new',

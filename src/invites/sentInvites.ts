@@ -121,12 +121,17 @@ export const expiredUsers = (
 export const hasExpiredWork = (records: readonly SentInvite[], serverId: string, now: number): boolean =>
   records.some((it) => it.serverId === serverId && !it.expired && now >= expiryOf(it));
 
-/** Forgets what is over. The users were asked for at `askedAt`: who was invited since isn't among them. */
-export function pruneRecords(serverId: string, users: Users, askedAt: number, now: number): void {
+/** Forgets those that are over, of the ones that were `known` when the users were asked for. */
+export function pruneRecords(
+  serverId: string,
+  users: Users,
+  known: readonly SentInvite[],
+  now: number,
+): void {
   const records = readRecords();
+  const isKnown = ({ userId }: SentInvite) => known.some((it) => it.userId === userId);
   const kept = records.filter(
-    (it) =>
-      it.serverId !== serverId || Date.parse(it.createdAt) >= askedAt || stateOf(it, users, now) !== null,
+    (it) => it.serverId !== serverId || !isKnown(it) || stateOf(it, users, now) !== null,
   );
   if (kept.length < records.length) writeRecords(kept);
 }

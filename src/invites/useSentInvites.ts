@@ -1,6 +1,7 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query';
 import { useRef, useState } from 'react';
 import type { SavedServer } from '@/accounts/book';
+import { serverTime } from '@/accounts/clock';
 import { errorText } from '@/accounts/errors';
 import { useApi } from '@/accounts/session';
 import { confirmDestructive } from '@/actions/confirm';
@@ -30,10 +31,11 @@ export function useSentInvites(server: SavedServer, invite: NewInvite) {
     queryKey: [...scopeKey(scope), 'invite', 'entries'],
     async queryFn() {
       await cleanExpiredInvites(api, server.id);
-      const askedAt = Date.now();
+      const known = readRecords();
       const users = await getUsers(api);
-      pruneRecords(server.id, users, askedAt, Date.now());
-      return inviteEntries(readRecords(), server.id, users, Date.now());
+      const now = serverTime(server.id);
+      pruneRecords(server.id, users, known, now);
+      return inviteEntries(readRecords(), server.id, users, now);
     },
     // A saved list could lack the invite that was sent just before the app was closed.
     meta: { isFleeting: true },
