@@ -4,6 +4,7 @@ import { getApi } from '@/accounts/client';
 import { keyOf } from '@/accounts/keys';
 import { useSessionStore } from '@/accounts/session';
 import { queryClient, queryKeys } from '@/api/cache';
+import { fetchMe } from '@/api/rights';
 import { authorizeQuickConnect, getCurrentUser } from '@/api/server';
 import type { AlertButton } from '@/platform/alert';
 import { type Account, startServer } from '../../tests/unit/server';
@@ -53,6 +54,26 @@ test("the server's answer becomes the session, with the user's rights; one witho
     userImageTag: null,
     key: keyOf('t'),
   });
+});
+
+test('what an account may see is compared with what it might before its new sign-in', async () => {
+  const den = await startServer();
+  const admin = await den.account('admin');
+  const { api, token, ...scope } = await den.account('family');
+  const target = { url: den.url, serverId: den.id, serverName: 'Den', version: null };
+  const User = await fetchMe(api, scope);
+  const films = queryKeys.recommendations(scope);
+  queryClient.setQueryData(films, ['a film']);
+  const Policy = { ...User.Policy, MaxParentalRating: 10 };
+  await admin.api.post(`/Users/${scope.userId}/Policy`, Policy);
+  await completeSignIn(target, {
+    AccessToken: token,
+    ServerId: den.id,
+    User: { ...User, Policy } as UserDto,
+  });
+  await fetchMe(api, scope);
+  expect(queryClient.getQueryData(films)).toBeUndefined();
+  await den.close();
 });
 
 test('a sign-in that was given up changes no account, and leaves no session on the server', async () => {

@@ -1,4 +1,4 @@
-import type { AuthenticationResult } from '@jellyfin/sdk/lib/generated-client/models';
+import type { AuthenticationResult, UserDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { sameServerId } from '@/accounts/addresses';
 import { findServer, findUser } from '@/accounts/book';
 import { checkClaim } from '@/accounts/claims';
@@ -76,8 +76,10 @@ export async function completeSignIn(
     userImageTag: User.PrimaryImageTag || null,
     token,
   });
-  // Menus would else get their rows for administrators a moment after they have opened.
-  queryClient.setQueryData(queryKeys.me({ serverId, userId: User.Id }), User);
+  // Menus would else get their rows for administrators a moment after they have opened. What was known before stays, or is
+  // brought back as the newer: the next look compares with it what the account may see.
+  const me = queryKeys.me({ serverId, userId: User.Id });
+  queryClient.setQueryData<UserDto>(me, (known) => known ?? User, { updatedAt: 1 });
   return true;
 }
 
