@@ -1,4 +1,4 @@
-import { type ReactNode, type Ref, useEffect, useLayoutEffect, useState, useSyncExternalStore } from 'react';
+import { type ReactNode, type Ref, useEffect, useLayoutEffect, useState } from 'react';
 import { type AccessibilityRole, Modal, StyleSheet, View } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
@@ -12,7 +12,6 @@ import { TvPageContext } from '@/tvfocus/page';
 import { useTvBack } from '@/tvfocus/remote';
 import { SheetPanel } from './sheetPanel';
 import {
-  createHostStack,
   modalUp,
   nextPhase,
   nextSheetId,
@@ -169,18 +168,6 @@ export function SheetRow({
       {line}
     </Touchable>
   );
-}
-
-const hosts = createHostStack();
-
-/** For a host that several screens mount: true for the newest of its kind, which alone draws. */
-export function useTopHost(kind: string): boolean {
-  const [id] = useState(hosts.newId);
-  useEffect(() => {
-    hosts.mount(kind, id);
-    return () => hosts.unmount(kind, id);
-  }, [kind, id]);
-  return useSyncExternalStore(hosts.subscribe, () => hosts.isTop(kind, id));
 }
 
 /** The card of a list in a sheet, and the label of a row. */

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest';
-import { afterSheets, createHostStack, createSheetTurns, sheetHeight, shouldDismiss } from './sheetRules';
+import { afterSheets, createSheetTurns, sheetHeight, shouldDismiss } from './sheetRules';
 
 it('lets those who wait through only when the last leaving sheet is gone', () => {
   const turns = createSheetTurns();
@@ -46,15 +46,4 @@ it.each([
   [0, 0, '80%'],
 ])('a window %s high with an inset of %s', (height, inset, most) => {
   expect(sheetHeight(height, inset)).toBe(most);
-});
-
-it('lets the newest host of a kind draw', () => {
-  const hosts = createHostStack();
-  const [root, player] = [hosts.newId(), hosts.newId()];
-  hosts.mount('playlists', root);
-  hosts.mount('playlists', player);
-  expect([hosts.isTop('playlists', root), hosts.isTop('playlists', player)]).toEqual([false, true]);
-  hosts.unmount('playlists', player);
-  expect(hosts.isTop('playlists', root)).toBe(true);
-  expect(hosts.isTop('other', root)).toBe(false);
 });

@@ -99,35 +99,3 @@ export function noteOpenSheet(close: () => void): () => void {
 export function closeSheets(): void {
   for (const close of [...open]) close();
 }
-
-export type HostStack = {
-  newId(): number;
-  mount(kind: string, id: number): void;
-  unmount(kind: string, id: number): void;
-  isTop(kind: string, id: number): boolean;
-  subscribe(listener: () => void): () => void;
-};
-
-/** Of several mounted hosts of a kind, only the newest draws. */
-export function createHostStack(): HostStack {
-  let lastId = 0;
-  const hosts = new Map<string, number[]>();
-  const listeners = new Set<() => void>();
-  const set = (kind: string, ids: number[]) => {
-    hosts.set(kind, ids);
-    for (const listener of [...listeners]) listener();
-  };
-  const others = (kind: string, id: number) => (hosts.get(kind) ?? []).filter((other) => other !== id);
-  return {
-    newId: () => ++lastId,
-    mount: (kind, id) => set(kind, [...others(kind, id), id]),
-    unmount(kind, id) {
-      if (hosts.get(kind)?.includes(id)) set(kind, others(kind, id));
-    },
-    isTop: (kind, id) => hosts.get(kind)?.at(-1) === id,
-    subscribe(listener) {
-      listeners.add(listener);
-      return () => void listeners.delete(listener);
-    },
-  };
-}

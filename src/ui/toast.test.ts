@@ -11,13 +11,6 @@ it('replaces the toast on screen, which an old timer then leaves alone', () => {
   expect(useToastStore.getState().current).toBeNull();
 });
 
-it('counts the hosts over media, never below none', () => {
-  const { addOverlay, removeOverlay } = useToastStore.getState();
-  removeOverlay();
-  addOverlay();
-  expect(useToastStore.getState().overlays).toBe(1);
-});
-
 it('gives time to a message, and time and focus to an action', () => {
   const plain = { id: 1, text: 'Saved' };
   const undo = { ...plain, action: { label: 'Undo', onPress() {} } };

@@ -14,10 +14,6 @@ export type Toast = ToastOptions & { id: number; text: string };
 
 type ToastState = {
   current: Toast | null;
-  /** Mounted hosts over media; while there is one, the root host draws nothing. */
-  overlays: number;
-  addOverlay(): void;
-  removeOverlay(): void;
   show(text: string, options?: ToastOptions): void;
   /** With an id, hides only that toast: an old timer never takes a newer one away. */
   hide(id?: number): void;
@@ -27,9 +23,6 @@ let lastId = 0;
 
 export const useToastStore = create<ToastState>((set) => ({
   current: null,
-  overlays: 0,
-  addOverlay: () => set((s) => ({ overlays: s.overlays + 1 })),
-  removeOverlay: () => set((s) => ({ overlays: Math.max(0, s.overlays - 1) })),
   show(text, options) {
     lastId += 1;
     set({ current: { id: lastId, text, ...options } });

@@ -23,6 +23,7 @@ import { Glass } from './glass';
 import { Icon } from './icon';
 import { sheetTurns } from './sheetRules';
 import { type Toast, toastDuration, toastLook, toastTakesFocus, useToastStore } from './toast';
+import { useTopHost } from './topHost';
 import { Touchable } from './touchable';
 
 export type ToastHostProps = {
@@ -32,20 +33,12 @@ export type ToastHostProps = {
   offset?: number;
 };
 
-/** Draws the toast on screen: one host at the root, and one over each full-screen player. */
+/** Draws the toast on screen: one host at the root, one over each full-screen player, and one in each sheet. */
 export function ToastHost({ overlay = false, offset = 0 }: ToastHostProps) {
   const current = useToastStore((state) => state.current);
-  /** Of several hosts over media, such as a player and a sheet upon it, the last one draws. */
-  const [level, setLevel] = useState(0);
-  const covered = useToastStore((state) => state.overlays > level);
+  const covered = !useTopHost('toasts', !overlay);
   const insets = useSafeAreaInsets();
   const { bp, gutter } = useLayout();
-  useEffect(() => {
-    if (!overlay) return;
-    useToastStore.getState().addOverlay();
-    setLevel(useToastStore.getState().overlays);
-    return () => useToastStore.getState().removeOverlay();
-  }, [overlay]);
 
   const place =
     bp === 'compact'
