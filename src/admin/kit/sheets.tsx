@@ -18,6 +18,9 @@ import { gap, length, makeAdminStyles } from './styles';
 /** Half a narrow phone is too little for "Set password". */
 const TITLE_LINES = 2;
 
+/** Buttons are equally wide, or below each other where letters are large. */
+const share = () => (isTvModern ? {} : { flexGrow: 1, flexBasis: scaled(112) * PixelRatio.getFontScale() });
+
 type DangerButtonProps = { title: string; onPress: () => void; disabled?: boolean; loading?: boolean };
 
 function DangerButton({ title, onPress, disabled = false, loading = false }: DangerButtonProps) {
@@ -33,7 +36,7 @@ function DangerButton({ title, onPress, disabled = false, loading = false }: Dan
       accessibilityRole="button"
       accessibilityLabel={title}
       accessibilityState={{ disabled: disabled || loading, busy: loading }}
-      containerStyle={styles.share}
+      containerStyle={share()}
       style={({ pressed }) => [styles.danger, { backgroundColor: c.danger, opacity: pressed ? 0.85 : 1 }]}
     >
       <TvFocusPlate />
@@ -111,7 +114,7 @@ function ConfirmBody({
           title="Cancel"
           variant="tonal"
           onPress={onClose}
-          containerStyle={styles.share}
+          containerStyle={share()}
           preferredFocus={isTV && !typed.trim()}
         />
         <DangerButton title={action} disabled={!holds} loading={busy} onPress={onConfirm} />
@@ -190,14 +193,14 @@ function TextBody({
         </Text>
       )}
       <TvButtonRow style={styles.buttons}>
-        <Button title="Cancel" variant="tonal" onPress={onClose} containerStyle={styles.share} />
+        <Button title="Cancel" variant="tonal" onPress={onClose} containerStyle={share()} />
         <Button
           title={action}
           lines={TITLE_LINES}
           disabled={!isReady}
           loading={busy}
           onPress={() => onSubmit(entry)}
-          containerStyle={styles.share}
+          containerStyle={share()}
         />
       </TvButtonRow>
     </View>
@@ -208,8 +211,6 @@ const styles = StyleSheet.create({
   /** In line with the title. */
   body: { gap: gap.cards, paddingHorizontal: isTvModern ? u(24) : spacing.lg },
   buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: gap.items },
-  /** Equally wide, or below each other where letters are large. */
-  share: isTvModern ? {} : { flexGrow: 1, flexBasis: scaled(112) * PixelRatio.getFontScale() },
   danger: {
     alignItems: 'center',
     justifyContent: 'center',
