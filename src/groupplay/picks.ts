@@ -6,6 +6,7 @@ import { MAX_PICK_ITEMS, type Pick, type PickItem, type SharedItem } from '@/tog
 // In a room the host's picks play for everyone, and a guest's are wishes that the host fulfils.
 
 export const ONLY_HOST_PICKS_TEXT = 'Only the host picks what plays.';
+export const HOST_AWAY_TEXT = 'The host is out of reach. Pick it again when the link is back.';
 export const ONLY_HOST_CONTROLS_TEXT = 'Only the host controls playback.';
 const MOST_QUEUED = 50;
 const BEFORE_PICK = 20;

@@ -3,7 +3,7 @@ import { type Anchor, positionAt } from '@/together/timeline';
 import type { TimerHandle } from '@/together/timers';
 import type { Member, NearbyMessage, Pick, SharedItem, SharedQueue } from '@/together/wire';
 import { AnchorFollower, type SyncSample } from '../anchorFollower';
-import { ONLY_HOST_CONTROLS_TEXT, ONLY_HOST_PICKS_TEXT } from '../picks';
+import { HOST_AWAY_TEXT, ONLY_HOST_CONTROLS_TEXT, ONLY_HOST_PICKS_TEXT } from '../picks';
 import type { PlayerPort } from '../playerPort';
 import { PlayIntent } from '../playIntent';
 import type { Time } from '../time';
@@ -159,14 +159,15 @@ export class Follower {
     });
   }
 
-  // Wishes to the host. False when only he decides
+  // Wishes to the host
 
-  pick(pick: Pick): boolean {
-    if (this.onlyHostControls) this.on.denied(ONLY_HOST_PICKS_TEXT);
+  pick(pick: Pick): void {
+    if (this.on.isAlone()) this.on.denied(HOST_AWAY_TEXT);
+    else if (this.onlyHostControls) this.on.denied(ONLY_HOST_PICKS_TEXT);
     else this.on.send({ t: 'pick', pick });
-    return !this.onlyHostControls;
   }
 
+  /** False when only he decides. */
   request(action: ControlAction): boolean {
     if (this.on.isAlone()) {
       this.actAlone(action);

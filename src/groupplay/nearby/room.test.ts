@@ -235,6 +235,9 @@ test('only the host controls, and guests’ wishes come back refused', async () 
   await later(100);
   expect(heard.pick).toHaveBeenCalledExactlyOnceWith('ana', 'ana', pick);
   expect(room.expel('ana', 'Out.')).toBe('link-ana');
+  ana.cut();
+  ana.follower.pick(pick);
+  expect(ana.log.at(-1)).toMatch('The host is out of reach.');
 });
 
 test('another film for all, an empty room, and an app that is too old for it', async () => {
