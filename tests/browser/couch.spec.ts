@@ -112,7 +112,7 @@ for (const look of ['tv', 'tv-classic'] as const)
       await expect(focused(page)).toHaveAccessibleName('Resume');
       await press(page, 'ArrowDown', /^Arcadia Drowned/);
       await press(page, 'ArrowDown', /^Black Spruce/);
-      await press(page, 'ArrowDown', /^(?!Black Spruce)/);
+      await press(page, 'ArrowDown', /^(?!Black Spruce|Loading)/);
       const tile = await focused(page).getAttribute('aria-label');
       for (const pause of [0, 50, 100, 200]) {
         // Nobody opens a title in the moment in which the last one closes.
