@@ -80,6 +80,8 @@ const asked = async () =>
     .map(({ path }) => path.replace('/SyncPlay/', ''))
     .join(' ');
 const plays = (isPlaying = true) => vi.waitFor(() => expect(screen().isPlaying).toBe(isPlaying));
+/** The server tells it in a message of its own. */
+const groupIs = (state: string) => vi.waitFor(() => expect(group()?.state).toBe(state));
 
 const friendHears = async (words: RegExp) => {
   let told = '';
@@ -104,7 +106,7 @@ const watchTogether = async () => {
   player.play({ item: film(0), startPositionTicks: 60e7 });
   await plays();
   await app.create(film(0));
-  await vi.waitFor(() => expect(group()?.state).toBe('Playing'));
+  await groupIs('Playing');
   await friend.post('/SyncPlay/Join', { GroupId: group()?.id });
   await friendIsReady(screen().currentTime);
   await plays();
@@ -176,11 +178,12 @@ test('a wait that comes to nothing costs nobody the film', async () => {
   await plays(false);
   await app.next();
   await app.previous();
-  expect([group()?.state, await asked()]).toEqual(['Waiting', '']);
+  await groupIs('Waiting');
+  expect(await asked()).toBe('');
 
   // Another app asks for the next title where there is none: the server drops the film, and tells nobody.
   await friend.post('/SyncPlay/NextItem', { PlaylistItemId: entry });
-  await vi.waitFor(() => expect(group()?.state).toBe('Idle'), 8000);
+  await groupIs('Idle');
   const { currentTime } = screen();
   videoSession().resume();
   await vi.waitFor(async () => expect(await asked()).toMatch(/^SetNewQueue.*Ready/));
@@ -273,7 +276,7 @@ test('when all lose the line at once the group is there again', async () => {
   await friend.close();
   Line.last?.close();
   await vi.waitFor(() => expect(group()?.id).not.toBe(before?.id));
-  await vi.waitFor(() => expect(group()?.state).toBe('Playing'));
+  await groupIs('Playing');
   expect(group()?.participants).toEqual(['admin']);
   await plays();
   await friend.open();
@@ -313,7 +316,7 @@ test('who closes the player holds up nobody, and finds the film where the others
   await vi.waitFor(async () => expect(await asked()).toBe('SetIgnoreWait'));
   await friend.post('/SyncPlay/Seek', { PositionTicks: 1200e7 });
   await friendIsReady(1200);
-  await vi.waitFor(() => expect(group()?.state).toBe('Playing'));
+  await groupIs('Playing');
   player.play({ item: film(0) });
   await plays();
   await vi.waitFor(() => expect(screen().currentTime).toBeGreaterThan(1200));
@@ -325,7 +328,7 @@ test('a film that was stopped for all can be picked again', async () => {
   await watchTogether();
   await friend.post('/SyncPlay/Stop');
   await vi.waitFor(() => expect(playerState().now).toBeNull());
-  expect(group()?.state).toBe('Idle');
+  await groupIs('Idle');
   player.play({ item: film(0) });
   await vi.waitFor(async () => expect(await asked()).toMatch(/SetNewQueue.*Ready/));
   await friendIsReady(screen().currentTime);
@@ -339,7 +342,7 @@ test('a film that breaks here holds up nobody, and joins the others once it play
   setPlayerState({ status: 'ready' });
   await vi.waitFor(async () => expect(await asked()).toBe('SetIgnoreWait SetIgnoreWait Ready'));
   await plays();
-  expect(group()?.state).toBe('Playing');
+  await groupIs('Playing');
 });
 
 test('what the group can not play is said, and the group goes on', async () => {
