@@ -494,7 +494,10 @@ export function startApp(form, script, { link = null, memory = newMemory() } = {
     nativeModuleProxy: {},
     __turboModuleProxy: nativeModules(device, emit, life, questions, link),
     __workletsModuleProxy: drawingThread(life),
-    __reanimatedModuleProxy: anything(),
+    __reanimatedModuleProxy: anything({
+      getStaticFeatureFlag: (name) => animationFlags[name],
+      getSettledUpdates: () => [],
+    }),
     NitroModulesProxy: anything({
       version: nitroVersion(),
       createHybridObject: () => anything({ createMMKV: ({ id }) => storageIn(memory, id) }),
@@ -614,5 +617,7 @@ export function startApp(form, script, { link = null, memory = newMemory() } = {
   };
 }
 
-const nitroVersion = () =>
-  JSON.parse(readFileSync('node_modules/react-native-nitro-modules/package.json', 'utf8')).version;
+const readPackage = (path) => JSON.parse(readFileSync(`node_modules/${path}`, 'utf8'));
+const nitroVersion = () => readPackage('react-native-nitro-modules/package.json').version;
+/** With them the animation library takes the ways that it takes on a device. */
+const animationFlags = readPackage('react-native-reanimated/src/featureFlags/staticFlags.json');
