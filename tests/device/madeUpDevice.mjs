@@ -2,9 +2,12 @@ import { randomFillSync, randomUUID } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import vm from 'node:vm';
 import { WebSocket } from 'ws';
+import { anything } from './anything.mjs';
 import { NOT_IN_HERMES } from './hermes.mjs';
+import { Life } from './life.mjs';
 import { musicModule } from './madeUpMusic.mjs';
 import { nearbyModule } from './madeUpNearby.mjs';
+import { drawingThread, viewKeeper } from './madeUpScreen.mjs';
 
 // An Android device that isn't there: it runs the app's release script, answers what the script asks of its native
 // side, and keeps the views that it makes. It draws nothing, and every view has a rough size at most.
@@ -43,13 +46,6 @@ const FORMS = {
     decoders: DECODERS,
   },
 };
-
-/** Has the given members, and any other method: that one does nothing. */
-const anything = (own = {}, other = () => () => undefined) =>
-  new Proxy(own, {
-    get: (_, name) =>
-      name in own ? own[name] : typeof name === 'string' && name !== 'then' ? other(name) : undefined,
-  });
 
 /** The life of the app that a function of its script belongs to. Those of earlier tests still run. */
 const lifeOf = (run) => run.constructor.constructor('return life')();
@@ -160,71 +156,6 @@ class VideoPlayer extends SharedObject {
     this.change({ isLoaded: false });
     this.emit('statusChange', { status: 'idle' });
     this.emit('playToEnd');
-  }
-}
-
-/**
- * Android holds an app's timers and drawing back while it isn't in front, unless the app keeps them running. An error that
- * nobody caught ends the app.
- */
-class Life {
-  crashes = [];
-  isInFront = true;
-  keepsRunning = false;
-  /** Else Android freezes it in each break of a session. */
-  staysForOthers = false;
-  /** Nothing is drawn there but the player's picture. */
-  isSmall = false;
-  held = new Map();
-  /** Whatever of the script Android calls. */
-  run(code) {
-    if (this.crashes.length) return;
-    try {
-      code();
-    } catch (failure) {
-      this.crash(failure);
-    }
-  }
-  crash(failure) {
-    this.crashes.push(failure.stack ?? String(failure));
-  }
-  change(how) {
-    Object.assign(this, how);
-    for (const [key, run] of this.held) {
-      if (!this.goesOn(key)) continue;
-      this.held.delete(key);
-      this.run(run);
-    }
-  }
-  /** Of the runs with the same key only the last one counts. */
-  whenRunning(key, run) {
-    if (this.goesOn(key)) this.run(run);
-    else this.held.set(key, run);
-  }
-  goesOn(key) {
-    return this.isInFront || (this.keepsRunning && !(this.isSmall && key === 'draw'));
-  }
-  timer = (start, stop) => [
-    (run, ms, ...rest) => {
-      const id = start(() => this.whenRunning(id, () => run(...rest)), ms);
-      return id;
-    },
-    (id) => {
-      stop(id);
-      this.held.delete(id);
-    },
-  ];
-  get timers() {
-    const [setTimer, clearTimer] = this.timer(setTimeout, clearTimeout);
-    const [setRepeat, clearRepeat] = this.timer(setInterval, clearInterval);
-    return {
-      setTimeout: setTimer,
-      clearTimeout: clearTimer,
-      setInterval: setRepeat,
-      clearInterval: clearRepeat,
-      requestAnimationFrame: (draw) => setTimer(() => draw(performance.now()), 16),
-      cancelAnimationFrame: clearTimer,
-    };
   }
 }
 
@@ -361,105 +292,10 @@ function expoModules({ decoders }, secrets, life, keepRunning) {
   });
 }
 
-/** With one of these a view is there for itself. */
-const KEPT = ['accessible', 'focusable', 'nativeID', 'backgroundColor', 'transform'];
-
-/** Takes the views that React makes. What it hands out counts as the device's own object, which worklets may hold. */
-function viewKeeper({ width }, life) {
-  const keeper = { views: [], send: () => {}, scripts: [], onDraw: () => {} };
-  const node = (members) =>
-    Object.defineProperty(members, 'REANIMATED_MAGIC_KEY', { value: true, enumerable: false });
-  const copy = (from, children, props) => node({ ...from, children, props: { ...from.props, ...props } });
-  const laidOut = new Set();
-  keeper.all = () => {
-    const list = [];
-    const add = (view) => {
-      list.push(view);
-      view.children.forEach(add);
-    };
-    keeper.views.forEach(add);
-    return list;
-  };
-  const layOut = () => {
-    for (const { tag, name, props, handle } of keeper.all()) {
-      if (laidOut.has(tag)) continue;
-      const frame = { x: 0, y: 0, width, height: 60 };
-      const insets = { top: 24, right: 0, bottom: 24, left: 0 };
-      if (props.onLayout) life.run(() => keeper.send(handle, 'topLayout', { layout: frame }));
-      else if (name === 'RNCSafeAreaProvider')
-        life.run(() => keeper.send(handle, 'topInsetsChange', { insets, frame }));
-      else continue;
-      laidOut.add(tag);
-    }
-  };
-  /** A view that only holds others Android leaves out: the remote sent there gets nowhere. */
-  const checkFocus = (tag) =>
-    setTimeout(() => {
-      const view = keeper.all().find((it) => it.tag === tag);
-      if (
-        view?.name === 'RCTView' &&
-        !KEPT.some((prop) => view.props[prop]) &&
-        view.props.collapsable !== false
-      )
-        life.crash(`The focus is sent to a view that Android leaves out: ${JSON.stringify(view.props)}`);
-    });
-  keeper.manager = anything({
-    unstable_getCurrentEventPriority: () => 3,
-    createNode: (tag, name, _root, props, handle) =>
-      node({ tag, name, props: props ?? {}, children: [], handle }),
-    cloneNodeWithNewChildren: (from, children = []) => copy(from, children),
-    cloneNodeWithNewProps: (from, props) => copy(from, [...from.children], props),
-    cloneNodeWithNewChildrenAndProps: (from, children, props) =>
-      props ? copy(from, children, props) : copy(from, [], children),
-    createChildSet: () => [],
-    appendChild: (parent, child) => void parent.children.push(child),
-    appendChildToSet: (set, child) => void set.push(child),
-    completeRoot(_root, set) {
-      life.whenRunning('draw', () => {
-        keeper.views = set;
-        keeper.onDraw();
-        setTimeout(layOut);
-      });
-    },
-    registerEventHandler(send) {
-      keeper.send = send;
-    },
-    dispatchCommand(view, command, [first]) {
-      if (command === 'injectJavaScript') keeper.scripts.push(first);
-      if (command === 'requestTVFocus') checkFocus(view.tag);
-      if (command === 'setDestinations') first.forEach(checkFocus);
-    },
-  });
-  return keeper;
-}
-
 /**
- * Takes what the script hands to the thread that draws. Only worklets can be called over there: a plain function ends the
- * app on a device, while a browser notices nothing. Those of the libraries are theirs to look after.
+ * Starts the app. `script`: the file that a release build for Android holds. `link`: what the app is started with;
+ * `memory`: that of an app before, which this one goes on with.
  */
-function drawingThread(life) {
-  const plain = new WeakSet();
-  const own = {
-    createSerializableString: (text) => text,
-    createSerializableObject: (members) => members,
-    createSerializableNonWorkletFunction() {
-      const handle = {};
-      plain.add(handle);
-      return handle;
-    },
-    createSerializableWorklet({ __closure: known = {}, __initData: { code } }) {
-      const calls = (name) => new RegExp(`(?<![.\\w])${name}\\(`).test(code);
-      for (const [name, value] of Object.entries(known))
-        if (plain.has(value) && calls(name) && !/^function \w*(react|expo)[A-Z]/.test(code))
-          life.crash(`A worklet calls ${name}, which is none: ${code}`);
-      return {};
-    },
-  };
-  return anything(own, (name) => () => (name.startsWith('create') ? {} : undefined));
-}
-
-/** Starts the app. `script`: the file that a release build for Android holds. */
-/** `link`: what the app is started with; `memory`: that of an app before, which this one goes on with. */
 export function startApp(form, script, { link = null, memory = newMemory() } = {}) {
   const device = FORMS[form];
   const questions = [];
