@@ -6,7 +6,7 @@ import { accessFor, type Session, useSessionStore } from '@/accounts/session';
 import { beginTokenChange } from '@/accounts/unauthorized';
 import { confirmDestructive } from '@/actions/confirm';
 import { logout } from '@/api/server';
-import { wait } from '@/basics/wait';
+import { inTime } from '@/basics/wait';
 import { removeServerDownloads } from '@/downloader/downloads';
 import { downloadsState } from '@/downloads/store';
 import { forgetLogins, syncLast } from '@/iptv/sync/runner';
@@ -103,8 +103,8 @@ async function endOnServer(scope: AccountScope, stopped: Promise<void>): Promise
     if (store().session?.serverId !== serverId) await checkConnection(serverId);
     await logout(api).finally(() => dropApi(api));
   };
-  const limit = wait(GOODBYE_MS);
-  await Promise.race([sayGoodbye().catch(() => {}), limit]);
+  const told = sayGoodbye().catch(() => {});
+  await inTime(told, GOODBYE_MS, undefined);
 }
 
 export async function signOutUser(scope: AccountScope): Promise<void> {

@@ -1,7 +1,7 @@
 import { getApi } from '@/accounts/client';
 import { useSessionStore } from '@/accounts/session';
 import { getViews } from '@/api/browse';
-import { wait } from '@/basics/wait';
+import { inTime } from '@/basics/wait';
 import { fetchOptions, refreshAccountFacts, templateContext, whileSignedIn } from '../context';
 import type { Option } from '../format/calls';
 import type { InstalledExtension, SettingValue } from '../records';
@@ -9,10 +9,6 @@ import { FEED_TIMEOUT_MS } from '../requests';
 import { setAuto } from '../store';
 
 const fold = (text: string) => text.toLowerCase();
-
-/** The user waits for the extension to be added: what the server doesn't tell in time it does without. */
-const inTime = <T>(answer: Promise<T>, otherwise: T): Promise<T> =>
-  Promise.race([answer, wait(FEED_TIMEOUT_MS).then(() => otherwise)]);
 
 async function libraryNames(isWanted: boolean): Promise<string[]> {
   const { session } = useSessionStore.getState();
@@ -27,9 +23,10 @@ export async function prefill(ext: InstalledExtension): Promise<void> {
   const wanted = (ext.manifest.contributes.settings ?? []).flatMap((setting) =>
     setting.type === 'choice' && setting.optionsSource ? { ...setting, source: setting.optionsSource } : [],
   );
+  // The user waits for the extension to be added: it does without what the server doesn't tell in time.
   const [libraries] = await Promise.all([
-    inTime(libraryNames(wanted.some(({ matchLibrary }) => matchLibrary)), []),
-    inTime(refreshAccountFacts(), undefined),
+    inTime(libraryNames(wanted.some(({ matchLibrary }) => matchLibrary)), FEED_TIMEOUT_MS, []),
+    inTime(refreshAccountFacts(), FEED_TIMEOUT_MS, undefined),
   ]);
   if (!wanted.length || !isSame()) return;
   const scopes = templateContext(ext);

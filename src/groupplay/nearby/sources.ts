@@ -1,6 +1,7 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { sameServerId } from '@/accounts/addresses';
 import { useSessionStore } from '@/accounts/session';
+import { inTime } from '@/basics/wait';
 import { finishedDownload } from '@/downloads/lookups';
 import type { DownloadRecord } from '@/downloads/records';
 import { checkConnection } from '@/net/connection';
@@ -29,8 +30,7 @@ export const isOnOwnServer = ({ serverId }: Pick<SharedItem, 'serverId'>): boole
 export async function serverReachable(): Promise<boolean> {
   const { reachable, checkedAt } = useOnlineStore.getState();
   if (reachable !== null && Date.now() - checkedAt < FRESH_MS) return reachable;
-  const late = new Promise<boolean>((resolve) => setTimeout(resolve, PATIENCE_MS, false));
-  return Promise.race([checkConnection(), late]);
+  return inTime(checkConnection(), PATIENCE_MS, false);
 }
 
 /** The address of a file that the host shares. Whatever else its path may say, it leads to the host. */

@@ -3,6 +3,7 @@ import { useSessionStore } from '@/accounts/session';
 import { getItem } from '@/api/browse';
 import { filesOfFilm } from '@/api/filmFiles';
 import { type FilmFile, fileLeft, isInFiles } from '@/api/filmPlaces';
+import { inTime } from '@/basics/wait';
 import { findDownload } from '@/downloads/lookups';
 import { downloadedFiles } from '@/downloads/shelf';
 import { isNetworkError, isOffline } from '@/net/reachability';
@@ -56,6 +57,5 @@ async function filesOf(film: BaseItemDto, saved: BaseItemDto[]): Promise<readonl
       if (isNetworkError(failure) && !here.length) throw failure;
       return here;
     });
-  const isLate = new Promise<BaseItemDto[]>((resolve) => setTimeout(resolve, SERVER_PATIENCE_MS, here));
-  return here.length ? Promise.race([told, isLate]) : told;
+  return here.length ? inTime(told, SERVER_PATIENCE_MS, here) : told;
 }

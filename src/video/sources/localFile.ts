@@ -7,6 +7,7 @@ import { useSessionStore } from '@/accounts/session';
 import { getItem } from '@/api/browse';
 import { filmLeftAt } from '@/api/filmPlaces';
 import { secondsToTicks, ticksToSeconds } from '@/api/ticks';
+import { inTime } from '@/basics/wait';
 import { checkDownloadedFiles } from '@/downloader/downloads';
 import { savedPreviews } from '@/downloader/previews';
 import { findDownload, localExtraUri, localFileFor, readLocalText } from '@/downloads/lookups';
@@ -130,10 +131,8 @@ export class LocalFile implements VideoSource {
     const { record } = this;
     if (isOffline() || isForeign(record)) return null;
     const { api, scope } = playContext();
-    const answer = await Promise.race([
-      getItem(api, scope.userId, record.itemId).catch(() => null),
-      new Promise<null>((resolve) => setTimeout(resolve, SERVER_PATIENCE_MS, null)),
-    ]);
+    const asked = getItem(api, scope.userId, record.itemId).catch(() => null);
+    const answer = await inTime(asked, SERVER_PATIENCE_MS, null);
     if (!answer) return null;
     const { UserData, Chapters, Trickplay } = answer;
     return { UserData, Trickplay, Chapters: Chapters ?? record.item.Chapters };
