@@ -14,7 +14,8 @@ export type Toast = ToastOptions & { id: number; text: string };
 
 type ToastState = {
   current: Toast | null;
-  show(text: string, options?: ToastOptions): void;
+  /** Returns its id. */
+  show(text: string, options?: ToastOptions): number;
   /** With an id, hides only that toast: an old timer never takes a newer one away. */
   hide(id?: number): void;
 };
@@ -26,6 +27,7 @@ export const useToastStore = create<ToastState>((set) => ({
   show(text, options) {
     lastId += 1;
     set({ current: { id: lastId, text, ...options } });
+    return lastId;
   },
   hide: (id) => set((s) => (id === undefined || s.current?.id === id ? { current: null } : s)),
 }));

@@ -9,7 +9,7 @@ import {
 } from '@/playback/skipRules';
 import { isLive, playerState, setPlayerState, usePlayerStore } from '@/playback/store';
 import { skipChoices } from '@/settings/skip';
-import { toast, useToastStore } from '@/ui/toast';
+import { useToastStore } from '@/ui/toast';
 
 function ranges() {
   const { segments = [], external } = playerState().now ?? {};
@@ -22,15 +22,15 @@ function ranges() {
 
 /** Skips the parts of a title that the viewer never wants to see. */
 export class AutoSkip {
+  private toastId = 0;
+
   constructor(private readonly moveTo: (seconds: number) => void) {
     // Once there is nothing to undo, its button goes: it would lie over the page that follows, and take a remote's focus.
     usePlayerStore.subscribe(({ autoSkip }, before) => {
-      if (before.autoSkip.phase === 'skipped' && autoSkip.phase === 'idle' && this.toastId)
+      if (before.autoSkip.phase === 'skipped' && autoSkip.phase === 'idle')
         useToastStore.getState().hide(this.toastId);
     });
   }
-
-  private toastId: number | undefined;
 
   at(position: number): void {
     const { now, autoSkip, status } = playerState();
@@ -53,11 +53,10 @@ export class AutoSkip {
     const undone = undoneRange(previous, next);
     if (skipped) {
       this.moveTo(skipped.end);
-      toast(`Skipped ${skipped.title}`, {
+      this.toastId = useToastStore.getState().show(`Skipped ${skipped.title}`, {
         icon: 'forward.fill',
         action: { label: 'Undo', onPress: () => this.send({ type: 'undo' }) },
       });
-      this.toastId = useToastStore.getState().current?.id;
     } else if (undone) this.moveTo(undone.start);
   }
 }
