@@ -6,8 +6,8 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useAudioStore } from '@/audio/store';
 import { StatusBar } from '@/platform/colorScheme';
 import { KeyInputView } from '@/platform/keyInput';
-import { useInGroupPlay } from '@/playback/groupGates';
 import { usePlayerStore } from '@/playback/store';
+import { usePillRoom } from '@/player/metrics';
 import { useTurnFade } from '@/player/turnFade';
 import { useWindowFrame } from '@/theme/layout';
 import { darkTheme, ThemeContext } from '@/theme/theme';
@@ -21,16 +21,13 @@ import { PullDown } from './pullDown';
 import { setScreenState, useScreen, useShownPanel } from './screen';
 import { Sheets } from './sheets';
 
-/** At the top, for who listens together. */
-const PILL_ROOM = 44;
-
 /** The full-screen player of music and audiobooks, on phones and tablets. */
 export function NowPlayingScreen() {
   usePresence();
   const item = usePlayerStore(({ now, picked, owner }) => (owner === 'audio' ? (now?.item ?? picked) : null));
   const hears = useScreen((state) => state.sheet === null);
   const layout = useLayoutNow();
-  const isInGroup = useInGroupPlay();
+  const pillRoom = usePillRoom();
   if (!item) return null;
   return (
     <ThemeContext value={darkTheme}>
@@ -42,7 +39,7 @@ export function NowPlayingScreen() {
         </View>
       </KeyInputView>
       <Sheets item={item} />
-      <ToastHost overlay offset={isInGroup ? PILL_ROOM : 0} />
+      <ToastHost overlay offset={pillRoom} />
     </ThemeContext>
   );
 }

@@ -3,7 +3,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { audioSession } from '@/audio/session';
 import { useAudioStore } from '@/audio/store';
 import { chapterAt } from '@/playback/chapters';
-import { controlGate } from '@/playback/groupGates';
+import { useShownPosition } from '@/playback/groupGates';
 import { usePlayerStore } from '@/playback/store';
 import { Scrubber } from '@/player/scrubber';
 import { c } from '@/player/tokens';
@@ -28,8 +28,7 @@ export function TimeRow() {
 }
 
 function SeekBar() {
-  // A group jumps a moment later: the thumb doesn't go back until then.
-  const position = usePlayerStore((state) => controlGate.placeFor(state.position));
+  const position = useShownPosition();
   const duration = usePlayerStore((state) => state.duration);
   const playing = usePlayerStore((state) => state.playing);
   const chapters = usePlayerStore(({ now }) => now?.chapters) ?? [];

@@ -87,8 +87,11 @@ export const groupAutoplays = (): boolean =>
 
 export const togglePauses = (playing: boolean): boolean => useGroupPlaying.getState().playing ?? playing;
 
-/** Then the players say so at their top. */
 export const useInGroupPlay = (): boolean => useGroupPlaying(({ playing }) => playing !== null);
+
+/** Where a seek bar's thumb stands. A group jumps a moment after it was asked: the thumb doesn't go back until then. */
+export const useShownPosition = (): number =>
+  usePlayerStore(({ position }) => controlGate.placeFor(position));
 
 /** Whether the play button shows "pause". */
 export function useShowsPause(): boolean {

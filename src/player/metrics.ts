@@ -1,4 +1,5 @@
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useInGroupPlay } from '@/playback/groupGates';
 import { isTV } from '@/theme/flags';
 import { breakpointFor, breakpoints, layout, useWindowFrame } from '@/theme/layout';
 import { iconSize, spacing } from '@/theme/tokens';
@@ -26,6 +27,10 @@ export function usePlayerInsets() {
     low: !isTV && height < LOW_WINDOW,
   };
 }
+
+const PILL_ROOM = 44;
+/** For those who play together the players have a pill at their top: toasts stand below it. */
+export const usePillRoom = (): number => (useInGroupPlay() ? PILL_ROOM : 0);
 
 /** The buttons in the middle of the picture. */
 export const transportSizes = isTvModern

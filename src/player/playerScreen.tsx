@@ -11,7 +11,7 @@ import { scheduleOnRN } from 'react-native-worklets';
 import { StatusBar } from '@/platform/colorScheme';
 import { KeyInputView } from '@/platform/keyInput';
 import { OWNS_MEDIA_KEYS } from '@/platform/tv';
-import { useInGroupPlay, useShowsPause } from '@/playback/groupGates';
+import { useShowsPause } from '@/playback/groupGates';
 import { isLive, playerState, usePlayerStore } from '@/playback/store';
 import { easing } from '@/theme/easing';
 import { isTV } from '@/theme/flags';
@@ -32,7 +32,7 @@ import { hearKeyboard } from './keyboard';
 import { usePresence } from './leaving';
 import { selectLive } from './live';
 import { ZapBanner } from './liveParts';
-import { transportSizes, usePlayerInsets } from './metrics';
+import { transportSizes, usePillRoom, usePlayerInsets } from './metrics';
 import { OptionSheets } from './optionSheets';
 import { PromptArea, usePrompt } from './prompts';
 import { hearRemote, pressKey } from './remoteKeys';
@@ -71,15 +71,14 @@ export function PlayerScreen() {
 }
 
 const TOAST_OFFSET = player.closeSize + 2 * spacing.sm + spacing.xxxl;
-const PILL_ROOM = 44;
 
-/** Toasts stand below the top bar, which has a row more in a narrow window, and there another for who watches together. */
+/** Toasts stand below the top bar, which has a row more in a narrow window, and there also below the pill. */
 function useToastOffset(): number {
   const { narrow } = usePlayerInsets();
-  const isInGroup = useInGroupPlay();
-  if (!narrow) return TOAST_OFFSET;
-  return TOAST_OFFSET + spacing.xxl + (isInGroup ? PILL_ROOM : 0);
+  const pillRoom = usePillRoom();
+  return narrow ? TOAST_OFFSET + spacing.xxl + pillRoom : TOAST_OFFSET;
 }
+
 const MOUSE_WAKES_EVERY_MS = 400;
 
 /** Follows a finger that pulls the player down, and hears keys, remote and mouse. */

@@ -5,7 +5,7 @@ import { clamp, useAnimatedReaction, withSpring } from 'react-native-reanimated'
 import { scheduleOnRN } from 'react-native-worklets';
 import type { ImageServer } from '@/accounts/session';
 import { type Chapter, chapterMarks } from '@/playback/chapters';
-import { controlGate } from '@/playback/groupGates';
+import { useShownPosition } from '@/playback/groupGates';
 import { usePlayerStore } from '@/playback/store';
 import type { TrickplayInfo } from '@/playback/trickplay';
 import { isTV } from '@/theme/flags';
@@ -225,8 +225,7 @@ export type PlayerScrubberProps = Omit<ScrubberProps, 'position' | 'duration' | 
 
 /** The seek bar of what plays. */
 export function PlayerScrubber(props: PlayerScrubberProps) {
-  // A group jumps a moment later: the thumb doesn't go back until then.
-  const position = usePlayerStore((state) => controlGate.placeFor(state.position));
+  const position = useShownPosition();
   const duration = usePlayerStore((state) => state.duration);
   const buffered = usePlayerStore((state) => state.buffered);
   return <Scrubber {...props} position={position} duration={duration} buffered={buffered} />;
