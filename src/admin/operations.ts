@@ -24,7 +24,7 @@ import { deletePrivatePlaylists, PlaylistsLeftError } from './users/privatePlayl
 
 // Everything that the pages of a server read and change.
 
-export type AdminApi = ReturnType<typeof sdkAdminApi>;
+export type AdminApi = ReturnType<typeof adminApi>;
 
 const ACTIVITY_PAGE_SIZE = 50;
 /** How long a message stands on the other screen. */
@@ -54,7 +54,7 @@ function recordsOf<T>(list: T[] | null | undefined): T[] {
 const userPath = (userId: string) => `/Users/${pathId(userId)}`;
 
 /** `ownId` is the account in whose name all this is asked. */
-export function sdkAdminApi(api: ApiClient, ownId: string) {
+export function adminApi(api: ApiClient, ownId: string) {
   const list = async <T>(path: string, query?: Query) => recordsOf(await api.get<T[]>(path, query));
   const page = async <T extends { Items?: unknown[] | null }>(path: string, query?: Query) => {
     const { Items, ...rest } = { ...(await api.get<T>(path, query)) };

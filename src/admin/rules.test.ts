@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import type { ApiClient } from '@/accounts/client';
 import { formatDiskSize, formatSince, formatUntil } from './formats';
 import { refreshDelay } from './live';
-import { sdkAdminApi } from './operations';
+import { adminApi } from './operations';
 import { entriesOf } from './sections/activity';
 import { joinDevices } from './sections/devices';
 import { sessionPlayInfo, takesCommands } from './sessionRules';
@@ -118,7 +118,7 @@ test.each<[string, SessionInfoDto, boolean]>([
 });
 
 test('nobody is told that a conversion was stopped which only a deaf player could end', async () => {
-  const { stopTranscode } = sdkAdminApi({} as ApiClient, 'a1');
+  const { stopTranscode } = adminApi({} as ApiClient, 'a1');
   const session = { Id: 's', Client: 'Quorvane', UserId: 'b2', NowPlayingItem: {} };
   await expect(stopTranscode(session)).rejects.toThrow('This device takes no commands.');
 });

@@ -4,7 +4,7 @@ import { findServer } from '@/accounts/book';
 import { clientIdentity } from '@/accounts/identity';
 import { useAccounts, useSession } from '@/accounts/session';
 import { accessQuery, candidatesFor, knownAdministrator, watchRefusals } from './access';
-import { type AdminApi, sdkAdminApi } from './operations';
+import { type AdminApi, adminApi } from './operations';
 
 /** The server that the pages act on, with the account that administers it. */
 export type AdminTarget = {
@@ -46,7 +46,7 @@ export function useAdminAccess(serverId: string | undefined): AdminAccessState {
       serverName: server.name,
       serverUrl: administrator.server.baseUrl,
       userId,
-      api: sdkAdminApi(api, userId),
+      api: adminApi(api, userId),
       ownDeviceId: clientIdentity().deviceId,
       key: ['admin', serverId, userId],
     },

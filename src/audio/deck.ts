@@ -39,7 +39,7 @@ const PROBE_AFTER_MS = 1500;
 const withOffset = (track: DeckTrack): Required<DeckTrack> => ({ offset: 0, ...track });
 
 /** One of the decks: a player with the song that plays and at most one behind it, loaded ahead. */
-export class AudioEngine {
+export class Deck {
   private player: MusicPlayer | null = null;
   private tracks: Required<DeckTrack>[] = [];
   private index = 0;

@@ -8,7 +8,7 @@ import { usePlaybackSettings } from '@/settings/playback';
 import type { MadeUpPlayer } from '../../tests/unit/madeUpPlayer';
 import { type Account, startServer } from '../../tests/unit/server';
 import { automix } from './mix/analyses';
-import { audioEngine } from './mixer';
+import { musicMixer } from './mixer';
 import { audioSession } from './session';
 import { sleepAtEnd, sleepOff } from './sleepTimer';
 import { audioState } from './store';
@@ -169,8 +169,8 @@ test('the next song heard by hand begins with its first second', async () => {
 
   // Of a song that is converted, the mix has asked for no more than it needs.
   await start([left[0], right[0]]);
-  const key = audioEngine().nextKey ?? '';
-  audioEngine().setNext({ key, uri: `/late/${right[0]?.Id}`, offset: 7 }, true, 7);
+  const key = musicMixer().nextKey ?? '';
+  musicMixer().setNext({ key, uri: `/late/${right[0]?.Id}`, offset: 7 }, true, 7);
   session.next();
   await vi.waitFor(() => expect(playerOf(right[0])?.song).toMatch(/universal/));
   expect(playerState().position).toBe(0);

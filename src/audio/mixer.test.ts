@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { MadeUpPlayer } from '../../tests/unit/madeUpPlayer';
-import { AudioEngine, type DeckEvent } from './deck';
+import { Deck, type DeckEvent } from './deck';
 import { AudioMixer } from './mixer';
 
 const platform = await vi.hoisted(async () => (await import('../../tests/unit/madeUpPlayer')).madeUpMusic());
@@ -21,7 +21,7 @@ beforeEach(() => {
   });
   platform.players.length = 0;
   told = [];
-  mixer = new AudioMixer(() => new AudioEngine());
+  mixer = new AudioMixer(() => new Deck());
   mixer.subscribe((event) => told.push(event));
   return () => vi.useRealTimers();
 });

@@ -1,5 +1,5 @@
 import type { LockScreenButtons } from '@/platform/music';
-import { AudioEngine, type DeckEvent, type DeckTrack, type LockScreenInfo } from './deck';
+import { Deck, type DeckEvent, type DeckTrack, type LockScreenInfo } from './deck';
 import { overlapGains } from './fade';
 import { type MixerClock, type MixTiming, TimedMix } from './timedMix';
 
@@ -31,8 +31,8 @@ const IDLE: OtherDeck = { state: 'idle' };
 
 /** The music player: two decks that take turns, of which the front one is heard and shown. */
 export class AudioMixer {
-  private active: AudioEngine;
-  private spare: AudioEngine | null = null;
+  private active: Deck;
+  private spare: Deck | null = null;
   private other: OtherDeck = IDLE;
   private volume = 1;
   private rate = 1;
@@ -41,7 +41,7 @@ export class AudioMixer {
   private readonly listeners = new Set<(event: DeckEvent) => void>();
 
   constructor(
-    private readonly makeDeck: () => AudioEngine,
+    private readonly makeDeck: () => Deck,
     private readonly time: MixerClock = clock,
   ) {
     this.active = this.newDeck();
@@ -55,7 +55,7 @@ export class AudioMixer {
     });
   }
 
-  private newDeck(): AudioEngine {
+  private newDeck(): Deck {
     const deck = this.makeDeck();
     deck.subscribe((event) => this.onDeck(deck, event));
     if (this.rate !== 1) deck.setRate(this.rate);
@@ -70,7 +70,7 @@ export class AudioMixer {
     for (const listener of this.listeners) listener(event);
   }
 
-  private onDeck(deck: AudioEngine, event: DeckEvent): void {
+  private onDeck(deck: Deck, event: DeckEvent): void {
     // Timers may stand still while another app is in front. What the players tell arrives.
     if (event.type === 'status') this.step();
     if (deck !== this.active) {
@@ -166,7 +166,7 @@ export class AudioMixer {
   }
 
   /** The other deck comes to the front. */
-  private swap(): AudioEngine {
+  private swap(): Deck {
     const old = this.active;
     if (this.spare) [this.active, this.spare] = [this.spare, old];
     old.dropLockScreen();
@@ -280,7 +280,7 @@ export class AudioMixer {
 
 let mixer: AudioMixer | null = null;
 /** The one music player of the app. */
-export function audioEngine(): AudioMixer {
-  mixer ??= new AudioMixer(() => new AudioEngine());
+export function musicMixer(): AudioMixer {
+  mixer ??= new AudioMixer(() => new Deck());
   return mixer;
 }

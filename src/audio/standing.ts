@@ -6,7 +6,7 @@ import { formatLine } from '@/playback/labels';
 import { type NowPlaying, type PlayerState, playerState, setPlayerState } from '@/playback/store';
 import { NO_PLAN } from '@/playback/streamPlan';
 import { Listening } from './listening';
-import { audioEngine } from './mixer';
+import { musicMixer } from './mixer';
 import { type QueueEntry, upcomingEntry } from './queue';
 import { audioState, setAudioState } from './store';
 import { SongStreams } from './streams';
@@ -18,7 +18,7 @@ const MOST_LISTED = 50;
 
 /** Where the music stands. All parts that play it share it. */
 export class Standing {
-  readonly engine = audioEngine();
+  readonly engine = musicMixer();
   readonly streams = new SongStreams();
   readonly listening = new Listening(() => this.position);
   /** Each start takes a number. What an older one still waits for has no effect any more. */

@@ -8,7 +8,7 @@ import {
   phaseError,
   startLock,
 } from './beatLock';
-import type { AudioEngine } from './deck';
+import type { Deck } from './deck';
 
 export type MixerClock = {
   now(): number;
@@ -35,7 +35,7 @@ const SAME_RATE = 0.0001;
 
 type Host = {
   /** The song that plays, and the next one, which stands ready at `at`; null when none does. */
-  decks(): { active: AudioEngine; spare: AudioEngine; at: number } | null;
+  decks(): { active: Deck; spare: Deck; at: number } | null;
   /** Lets the next song come in, and from then on be the one that plays. */
   overlap(seconds: number): void;
   /** Gives the song that plays a speed; none: the one that the user chose. */
@@ -121,7 +121,7 @@ export class TimedMix {
   }
 
   /** To be asked at every step of the overlap. */
-  measure(coming: AudioEngine, going: AudioEngine): void {
+  measure(coming: Deck, going: Deck): void {
     const { running } = this;
     const now = this.time.now();
     if (!running || (running.learned && !running.lock) || now - running.measuredAt < MEASURE_MS) return;

@@ -2,7 +2,7 @@ import type { UserDto, UserPolicy } from '@jellyfin/sdk/lib/generated-client/mod
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { getPlaylists } from '@/api/playlists';
 import { type Account, startServer } from '../../../tests/unit/server';
-import { sdkAdminApi } from '../operations';
+import { adminApi } from '../operations';
 import {
   afterSaving,
   buildPolicyUpdate,
@@ -111,7 +111,7 @@ describe("a user's record", () => {
   });
   afterAll(() => den.close());
 
-  let api: ReturnType<typeof sdkAdminApi>;
+  let api: ReturnType<typeof adminApi>;
   let before: UserPolicy;
   let userId = '';
   const policyNow = async () => (await admin.api.get<UserDto>(`/Users/${userId}`)).Policy as UserPolicy;
@@ -122,7 +122,7 @@ describe("a user's record", () => {
   beforeEach(async () => {
     await den.reset();
     admin = await den.account('admin');
-    api = sdkAdminApi(admin.api, admin.userId);
+    api = adminApi(admin.api, admin.userId);
     ratings = await api.parentalRatings();
     userId = (await api.users()).find(({ Name }) => Name === 'family')?.Id ?? '';
     // Nothing here has its default.
