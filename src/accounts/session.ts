@@ -70,7 +70,7 @@ export const useSessionStore = create<SessionState & SessionActions>()((set, get
     publish(accounts, session);
   }
 
-  /** For a farewell, after which no account can go on without its key, and a change of account: also without room to note it. */
+  /** For what holds on a full device, too: who left has no key any more, and a server's address is found anew at each start. */
   function commitAnyway(accounts: AccountBook, session: Session | null): void {
     try {
       save(accounts, session);
@@ -173,13 +173,7 @@ export const useSessionStore = create<SessionState & SessionActions>()((set, get
       const moves = session?.serverId === serverId && session.serverUrl !== url;
       if (server.lastUrl === url && book === accounts && !moves) return;
       const next = books.updateServer(book, serverId, { lastUrl: url });
-      const moved = moves ? { ...session, serverUrl: url } : session;
-      try {
-        save(next, moved);
-      } catch {
-        // It is found anew at each start: a full device must not cut its user off.
-      }
-      publish(next, moved);
+      commitAnyway(next, moves ? { ...session, serverUrl: url } : session);
     },
 
     learnAddresses(found) {
