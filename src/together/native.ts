@@ -1,14 +1,11 @@
 import type { Nearby } from '@/platform/nearby';
+import { airTalks } from './airTalks';
 
-// What rooms ask of a device, made of what the device gives. Over Bluetooth a host says first what it offers; whoever
-// answers wants to come in.
+// What rooms ask of a device, made of what the device gives.
 
 export type NearbyAddress = { address: string; kind: 'hotspot' | 'wifi' | 'ethernet' | 'other' };
 type Facts = Record<string, string>;
 type Right = 'wifi' | 'bluetooth';
-
-/** Whoever makes up more rooms in the air doesn't get all of the phone. */
-const MOST_TALKS = 16;
 
 export type TogetherEvents = {
   onSocketOpen: { socketId: string; inbound: boolean };
@@ -47,16 +44,6 @@ function kindOf(name = ''): NearbyAddress['kind'] {
   return name.startsWith('eth') ? 'ethernet' : 'other';
 }
 
-/** Each message is a JSON text within a line, whatever it holds; null for what a stranger made up. */
-function readAir(line: string): string | null {
-  try {
-    const text: unknown = JSON.parse(line);
-    return typeof text === 'string' ? text : null;
-  } catch {
-    return null;
-  }
-}
-
 export function togetherNative(nearby: Nearby, around: Surroundings) {
   const listeners = new Map<string, Set<(event: never) => void>>();
   const tell = <Name extends keyof TogetherEvents>(name: Name, event: TogetherEvents[Name]) => {
@@ -87,58 +74,15 @@ export function togetherNative(nearby: Nearby, around: Surroundings) {
     if (places.delete(service)) tell('onServiceLost', { serviceId: service });
   });
 
-  // Rooms in the air
+  // Links, on the network and in the air
 
-  type Talk = { id: string; inbound: boolean; begun: boolean };
-  const talks = new Map<string, Talk>();
-  let offer: string | null = null;
-  const peerOf = (id: string) => [...talks].find(([, talk]) => talk.id === id)?.[0];
-
-  nearby.addListener('onBluetooth', ({ address, channel }) => {
-    if (talks.has(address) || talks.size >= MOST_TALKS) return;
-    talks.set(address, { id: nearby.connectByBluetooth(address, channel), inbound: false, begun: false });
-  });
-
-  nearby.addListener('onSocketOpen', (event) => {
-    const { socketId: id, inbound } = event;
-    if (!id.startsWith('air')) return tell('onSocketOpen', event);
-    if (!inbound) return;
-    talks.set(id, { id, inbound, begun: false });
-    if (offer) nearby.send([id], JSON.stringify(offer));
-  });
-
-  nearby.addListener('onFrame', (event) => {
-    const peerId = peerOf(event.socketId);
-    const talk = peerId && talks.get(peerId);
-    if (!talk) return tell('onFrame', event);
-    const text = readAir(event.text);
-    if (text === null) return;
-    if (!talk.inbound && !talk.begun) return tell('onBlePeer', { peerId, info: text });
-    if (!talk.begun) tell('onBleConnected', { peerId });
-    talk.begun = true;
-    tell('onBleMessage', { peerId, text });
-  });
-
+  const air = airTalks(nearby, around, tell);
+  nearby.addListener('onSocketOpen', (event) => air.opened(event) || tell('onSocketOpen', event));
+  nearby.addListener('onFrame', (event) => air.heard(event) || tell('onFrame', event));
   nearby.addListener('onSocketClosed', ({ socketId, reason }) => {
-    const peerId = peerOf(socketId);
-    const talk = peerId && talks.get(peerId);
-    if (!talk) return tell('onSocketClosed', { socketId, reason: REASONS[reason] ?? '' });
-    talks.delete(peerId);
-    if (talk.begun) tell('onBleDisconnected', { peerId });
-    if (!talk.inbound) tell('onBlePeerLost', { peerId });
+    if (!air.closed(socketId)) tell('onSocketClosed', { socketId, reason: REASONS[reason] ?? '' });
   });
-
   nearby.addListener('onHotspot', (event) => tell('onHotspot', event));
-
-  const bleState = async () => {
-    const state = nearby.bluetooth();
-    return state === 'unsupported' || (await around.isAllowed('bluetooth')) ? state : 'unauthorized';
-  };
-  nearby.addListener('onBluetoothState', async () => tell('onBleState', { state: await bleState() }));
-
-  const hangUp = (inbound: boolean) => {
-    for (const talk of talks.values()) if (talk.inbound === inbound && !talk.begun) nearby.close(talk.id);
-  };
 
   const native = {
     /** Never jumps. Frames are stamped by it as they arrive. */
@@ -222,40 +166,7 @@ export function togetherNative(nearby: Nearby, around: Surroundings) {
       },
     }),
 
-    ...(nearby.bluetooth() !== 'unsupported' && {
-      bleState,
-      async bleRequestPermission() {
-        await around.mayUse('bluetooth');
-        return bleState();
-      },
-      bleAdvertise(info: string) {
-        offer = info;
-        nearby.sayByBluetooth(true);
-        for (const { id, inbound } of talks.values()) if (inbound) nearby.send([id], JSON.stringify(info));
-      },
-      bleStopAdvertising() {
-        offer = null;
-        nearby.sayByBluetooth(false);
-        hangUp(true);
-      },
-      bleScan: () => nearby.hearByBluetooth(true),
-      bleStopScan() {
-        nearby.hearByBluetooth(false);
-        hangUp(false);
-      },
-      bleSend(peerId: string, text: string) {
-        const talk = talks.get(peerId);
-        if (!talk) return tell('onBleDisconnected', { peerId });
-        talk.begun = true;
-        nearby.send([talk.id], JSON.stringify(text));
-      },
-      bleStopAll() {
-        offer = null;
-        nearby.sayByBluetooth(false);
-        nearby.hearByBluetooth(false);
-        for (const { id } of talks.values()) nearby.close(id);
-      },
-    }),
+    ...(nearby.bluetooth() !== 'unsupported' && air.controls),
 
     /** Returns what ends it. */
     on<Name extends keyof TogetherEvents>(name: Name, listener: (event: TogetherEvents[Name]) => void) {
