@@ -1,5 +1,6 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import type { ApiClient } from '@/accounts/client';
+import { present } from '@/basics/guards';
 import { readChapters } from './fileChapters';
 import { DISC_ORDER, fetchItems, getItemsByIds, ITEM_FIELDS, LIST_OPTIONS, LONG_LIST } from './lists';
 
@@ -16,10 +17,6 @@ const titleOf = ({ Album }: BaseItemDto) => Album?.replace(new RegExp(`\\W+${DIS
 const sum = (files: Files, ticksOf: (file: BaseItemDto) => number | null | undefined) =>
   files.reduce((ticks, file) => ticks + (ticksOf(file) ?? 0), 0);
 
-/** The cache saves no value that is undefined: with one, an answer would never be the same as before. */
-const withoutGaps = (item: BaseItemDto): BaseItemDto =>
-  Object.fromEntries(Object.entries(item).filter(([, value]) => value !== undefined));
-
 function bookOf(folder: BaseItemDto, files: Files): BaseItemDto {
   const first = files[0] ?? {};
   const { Id, ImageTags, AlbumArtist, AlbumArtists, Genres, Overview, ProductionYear } = first;
@@ -27,7 +24,8 @@ function bookOf(folder: BaseItemDto, files: Files): BaseItemDto {
   const heard = sum(files, ({ RunTimeTicks, UserData }) =>
     UserData?.Played ? RunTimeTicks : UserData?.PlaybackPositionTicks,
   );
-  return withoutGaps({
+  // The cache saves no value that is undefined: with one, an answer would never be the same as before.
+  return present({
     ...folder,
     Type: 'AudioBook',
     MediaType: 'Audio',

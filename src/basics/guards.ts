@@ -7,3 +7,7 @@ export const isNum = (value: unknown): value is number => Number.isFinite(value)
 /** Names that others choose may be "constructor": only what a record itself holds counts. */
 export const own = <T>(record: Readonly<Record<string, T>> | undefined, name: string): T | undefined =>
   record && Object.hasOwn(record, name) ? record[name] : undefined;
+
+/** Without the members that have no value. */
+export const present = <T extends object>(record: T): T =>
+  Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as T;

@@ -1,5 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { isNum, isObject } from '@/basics/guards';
+import { isNum, isObject, present } from '@/basics/guards';
 import { isOwnPath } from './paths';
 import {
   DOWNLOAD_SCHEMA_VERSION,
@@ -146,7 +146,7 @@ function readExtensionSource(source: Stored): ExtensionSource | null {
     account,
     download,
     title: short(source.title, 400) ?? 'Download',
-    ...Object.fromEntries(Object.entries(optional).filter(([, value]) => value !== undefined)),
+    ...present(optional),
   };
 }
 

@@ -1,4 +1,4 @@
-import { isObject } from '@/basics/guards';
+import { isObject, present } from '@/basics/guards';
 import {
   type DetailAction,
   detailActionSchema,
@@ -75,10 +75,6 @@ export type DetailPage = {
   actions: DetailAction[];
   sections: PageSection[];
 };
-
-/** Without the members that have no value. */
-const present = <T extends object>(record: T): T =>
-  Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as T;
 
 function readMediaRef(value: unknown, baseUrl: string): MediaRef | null {
   const media = readIfThere(mediaRefSchema, value);
