@@ -1,5 +1,6 @@
 import { type ApiClient, reportLost } from '@/accounts/client';
 import { socketUrl } from '@/accounts/gatekeeper';
+import { parsed } from '@/basics/guards';
 
 const FIRST_RETRY_MS = 1000;
 const LAST_RETRY_MS = 60_000;
@@ -9,12 +10,8 @@ export type SocketMessage = { MessageType: string; Data?: unknown };
 type Listener = { types: readonly string[]; tell: (message: SocketMessage) => void };
 
 function readMessage(text: string): SocketMessage | null {
-  try {
-    const message = JSON.parse(text) as SocketMessage | null;
-    return typeof message?.MessageType === 'string' ? message : null;
-  } catch {
-    return null;
-  }
+  const message = parsed(text) as SocketMessage | null | undefined;
+  return typeof message?.MessageType === 'string' ? message : null;
 }
 
 /**

@@ -1,4 +1,4 @@
-import { isObject } from '@/basics/guards';
+import { isObject, parsed } from '@/basics/guards';
 import { currentAppState, onAppState } from '@/platform/appState';
 import type { KeyValueStore } from '@/platform/kv';
 import { sanitizeString } from './sanitise';
@@ -60,12 +60,7 @@ export function serializeLog(entries: DiagEntry[], maxChars = DIAG_MAX_SAVED_CHA
 }
 
 export function parseLog(text: string | null | undefined): DiagEntry[] {
-  let saved: unknown;
-  try {
-    saved = JSON.parse(text ?? '');
-  } catch {
-    return [];
-  }
+  const saved = parsed(text);
   if (!isObject(saved) || saved.v !== DIAG_VERSION || !Array.isArray(saved.entries)) return [];
   return saved.entries.slice(-DIAG_MAX_ENTRIES).flatMap((entry: unknown) => {
     if (!isObject(entry)) return [];

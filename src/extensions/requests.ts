@@ -1,4 +1,4 @@
-import { isObject, own } from '@/basics/guards';
+import { isObject, own, parsed } from '@/basics/guards';
 import type { Option, RequestTemplate } from './format/calls';
 import type { ExtensionManifest } from './format/manifest';
 import { isSameServer, OriginError, resolveOnOrigin } from './origin';
@@ -204,21 +204,13 @@ export async function fetchBytes(
   return bytes.length ? bytes : null;
 }
 
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return null;
-  }
-}
-
 /** The answer's JSON value; null for a success without one. */
 export async function send(
   { url, ...request }: ExtensionHttpRequest,
   limitMs = ACTION_TIMEOUT_MS,
 ): Promise<unknown> {
   const { status, text } = await fetchWithTimeout(url, request, limitMs);
-  const value = parsed(text);
+  const value = parsed(text) ?? null;
   if (status >= 200 && status < 300) return value;
   const told = isObject(value) && typeof value.error === 'string' ? value.error : null;
   const message = told ?? `The extension answered with error ${status}.`;

@@ -1,4 +1,5 @@
 import { Gunzip } from 'fflate';
+import { parsed } from '@/basics/guards';
 import { wait } from '@/basics/wait';
 import { fetchPieces } from '@/platform/fetchPieces';
 import { strictUrl, userAgentOf } from './addresses';
@@ -141,14 +142,6 @@ export async function* textChunks(
   const rest = decoding.end();
   if (rest) yield rest;
 }
-
-const parsed = (text: string): unknown => {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
-};
 
 const ATTEMPTS = 8;
 

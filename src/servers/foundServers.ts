@@ -1,5 +1,5 @@
 import { sameServerId } from '@/accounts/addresses';
-import { isObject } from '@/basics/guards';
+import { isObject, parsed } from '@/basics/guards';
 import { withoutEndSlashes } from '@/basics/slashes';
 
 /** A server that a search of the local network found. */
@@ -20,18 +20,9 @@ function cleanAddress(value: unknown): string | null {
   return /^https?:\/\/[^\s/?#]+(:\d+)?(\/[^\s?#]*)?$/i.test(address) ? address : null;
 }
 
-function parsed(answer: unknown): unknown {
-  if (typeof answer !== 'string') return answer;
-  try {
-    return JSON.parse(answer);
-  } catch {
-    return null;
-  }
-}
-
 /** What a server announces of itself. */
 export function parseUdpAnswer(answer: unknown): FoundServer | null {
-  const record = parsed(answer);
+  const record = typeof answer === 'string' ? parsed(answer) : answer;
   if (!isObject(record)) return null;
   const id = text(record.Id);
   const address = cleanAddress(record.Address);

@@ -1,3 +1,4 @@
+import { parsed } from '@/basics/guards';
 import type { Nearby } from '@/platform/nearby';
 import type { Surroundings, TogetherEvents } from './native';
 
@@ -8,12 +9,8 @@ const MOST_TALKS = 16;
 
 /** Each message is a JSON text within a line, whatever it holds; null for what a stranger made up. */
 function textIn(line: string): string | null {
-  try {
-    const text: unknown = JSON.parse(line);
-    return typeof text === 'string' ? text : null;
-  } catch {
-    return null;
-  }
+  const text = parsed(line);
+  return typeof text === 'string' ? text : null;
 }
 
 type Tell = <Name extends keyof TogetherEvents>(name: Name, event: TogetherEvents[Name]) => void;

@@ -1,5 +1,6 @@
 import type { Nearby } from '@/platform/nearby';
 import { airTalks } from './airTalks';
+import { hex } from './joinCode';
 
 // What rooms ask of a device, made of what the device gives.
 
@@ -91,8 +92,7 @@ export function togetherNative(nearby: Nearby, around: Surroundings) {
 
     /** Without an advert only a code leads here. */
     startServer(name: string, txt: Facts | null) {
-      const mark = Array.from(randomBytes(4), (byte) => byte.toString(16).padStart(2, '0')).join('');
-      own = { service: `${name} ${mark}`, port: nearby.listen() };
+      own = { service: `${name} ${hex(randomBytes(4))}`, port: nearby.listen() };
       if (txt) native.updateAdvert(txt);
       return own;
     },

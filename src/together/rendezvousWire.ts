@@ -1,4 +1,5 @@
 import * as z from 'zod/mini';
+import { parsed } from '@/basics/guards';
 import { isIpv4 } from './joinCode';
 import { isPublicKey, utf8Length } from './sealedBox';
 
@@ -10,14 +11,8 @@ const MAX_INFO_BYTES = 200;
 const MAX_NAME = 100;
 const MAX_REASON = 200;
 
-function readObject(text: string, most: number): unknown {
-  if (text.length > most || utf8Length(text) > most) return null;
-  try {
-    return JSON.parse(text);
-  } catch {
-    return null;
-  }
-}
+const readObject = (text: string, most: number): unknown =>
+  text.length > most || utf8Length(text) > most ? null : parsed(text);
 
 // A room, as it is offered
 

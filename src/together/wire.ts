@@ -1,4 +1,5 @@
 import * as z from 'zod/mini';
+import { isObject, parsed } from '@/basics/guards';
 import type { Anchor } from './timeline';
 
 // What devices in a nearby room say to each other: one JSON text for each message. Nothing that fails a test gets in.
@@ -212,13 +213,8 @@ export const isPick = (value: unknown): value is Pick => passes(pick, value);
 export const isQueue = (value: unknown): value is SharedQueue => passes(queue, value);
 
 function readObject(json: string | null | undefined): Record<string, unknown> | null {
-  try {
-    const value = JSON.parse(json ?? '');
-    const isOurs = typeof value === 'object' && !Array.isArray(value) && value?.v === PROTOCOL_VERSION;
-    return isOurs ? value : null;
-  } catch {
-    return null;
-  }
+  const value = parsed(json);
+  return isObject(value) && value.v === PROTOCOL_VERSION ? value : null;
 }
 
 // Messages, once the link is up

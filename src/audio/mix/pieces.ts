@@ -1,4 +1,4 @@
-import { isObject } from '@/basics/guards';
+import { isObject, parsed } from '@/basics/guards';
 import type { BeatAnalysis } from './beats';
 
 /** What is known of the beginning or the end of a song. All times in seconds of the whole song. */
@@ -85,14 +85,6 @@ const isPart = (value: unknown): boolean =>
   value === undefined ||
   value === null ||
   (Array.isArray(value) && value.length === 10 && value.every(Number.isFinite) && value[2] > 0);
-
-function parsed(text = ''): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return null;
-  }
-}
 
 /** `later`: songs that were written since, by their keys. */
 export function readCache(text: string | undefined, later: readonly [string, unknown][] = []): AutomixCache {

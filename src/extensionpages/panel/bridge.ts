@@ -1,4 +1,4 @@
-import { isObject } from '@/basics/guards';
+import { isObject, parsed } from '@/basics/guards';
 import { urlOnOrigin } from '@/extensions/origin';
 
 // What the web pages of an extension can ask of the app. A page is a stranger's program: whatever isn't a well-formed request
@@ -29,18 +29,13 @@ const MAX_ID = 64;
 const MAX_ADDRESS = 1000;
 const MAX_EXTERNAL_URL = 2000;
 
-function parsed(data: unknown): unknown {
+function messageIn(data: unknown): unknown {
   if (typeof data !== 'string') return data;
-  if (data.length > LONGEST_MESSAGE) return null;
-  try {
-    return JSON.parse(data);
-  } catch {
-    return null;
-  }
+  return data.length > LONGEST_MESSAGE ? null : parsed(data);
 }
 
 export function readBridgeMessage(data: unknown): BridgeRequest | null {
-  const message = parsed(data);
+  const message = messageIn(data);
   if (!isObject(message) || message.quorvane !== 1) return null;
   const { id, params } = message;
   const method = BRIDGE_METHODS.find((known) => known === message.method);
