@@ -69,3 +69,12 @@ export class Decoding {
     return textOf(this.rest);
   }
 }
+
+/** Of an attribute: letters, digits and _ : . - */
+export const isNameLetter = (code: number) =>
+  (code >= 97 && code <= 122) ||
+  (code >= 65 && code <= 90) ||
+  (code >= 48 && code <= 58) ||
+  code === 95 ||
+  code === 46 ||
+  code === 45;

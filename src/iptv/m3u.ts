@@ -1,5 +1,6 @@
 import { fnv1a } from '@/basics/fnv1a';
 import { pathOfUrl } from './addresses';
+import { isNameLetter } from './decoding';
 import type { IptvChannel } from './records';
 
 // Playlists: up to 200,000 entries, written by anybody.
@@ -25,14 +26,6 @@ const EQUALS = 61;
 const COMMA = 44;
 const isBlank = (code: number) => code <= 32 || code === 0xa0;
 const isQuote = (code: number) => code === 34 || code === 39;
-/** Letters, digits and _ : . - */
-const isNameLetter = (code: number) =>
-  (code >= 97 && code <= 122) ||
-  (code >= 65 && code <= 90) ||
-  (code >= 48 && code <= 58) ||
-  code === 95 ||
-  code === 46 ||
-  code === 45;
 
 /** `name=value` pairs, quoted or not; of a name given twice the first one counts. */
 function parseAttributes(text: string): Map<string, string> {

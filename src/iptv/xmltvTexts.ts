@@ -1,4 +1,5 @@
 import { decodeEntities } from '@/basics/entities';
+import { isNameLetter } from './decoding';
 
 // The small texts inside a guide: attributes, names, titles and times.
 
@@ -20,13 +21,6 @@ export function decodeXml(text: string): string {
 }
 
 const isBlank = (code: number) => code === 32 || code === 10 || code === 13 || code === 9;
-const isNameLetter = (code: number) =>
-  (code >= 97 && code <= 122) ||
-  (code >= 65 && code <= 90) ||
-  (code >= 48 && code <= 58) ||
-  code === 95 ||
-  code === 46 ||
-  code === 45;
 
 type Attributes = { id?: string; channel?: string; start?: string; stop?: string };
 
