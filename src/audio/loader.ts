@@ -20,8 +20,7 @@ import { audioState, initialAudioState, setAudioState } from './store';
 
 export const LONG_FORM_RATE = 'audio.longFormRate';
 /** The speed that a queue begins with: audiobooks keep theirs. */
-export const firstRate = (longForm: boolean): number =>
-  (longForm && Number(storage.getString(LONG_FORM_RATE))) || 1;
+const firstRate = (longForm: boolean): number => (longForm && Number(storage.getString(LONG_FORM_RATE))) || 1;
 const NOT_HERE = 'This track is not on this device. Sign in to its server to play it.';
 
 /** `startSeconds`: absent for where a long recording was left. */

@@ -15,7 +15,6 @@ export type XmltvOptions = {
   from: number;
   to: number;
   maxPerChannel?: number;
-  maxDescription?: number;
   /** Wanted guide ids, all without it. Those found by name are added while reading. */
   keep?: Set<string> | null;
   /** Lower-cased names of channels that have no guide id. */
@@ -35,6 +34,7 @@ export type XmltvResult = {
 
 /** No element is longer. One that doesn't end is given up, and what follows it is read. */
 const MAX_ELEMENT = 1024 * 1024;
+const MAX_DESCRIPTION = 400;
 /** Longer than any tag that is looked for. */
 const MAX_STUB = 16;
 
@@ -155,7 +155,7 @@ export class XmltvWindowParser {
 
   private onProgramme(text: string, start: number, tagEnd: number, bodyEnd: number): void {
     this.looksLikeXmltv = true;
-    const { from, to, keep, collect, maxPerChannel = 4, maxDescription = 400 } = this.options;
+    const { from, to, keep, collect, maxPerChannel = 4 } = this.options;
     const tag = attributesIn(text, start, tagEnd);
     const id = tag.channel;
     if (!id || (keep && !keep.has(id))) return;
@@ -175,7 +175,7 @@ export class XmltvWindowParser {
     let place = list.length;
     while (place > 0 && (list[place - 1]?.start ?? 0) >= begins) place--;
     if (place >= maxPerChannel || list[place]?.start === begins) return;
-    const description = shortened(textOfChild(body, 'desc'), maxDescription);
+    const description = shortened(textOfChild(body, 'desc'), MAX_DESCRIPTION);
     const programme = { start: begins, stop: ends, title: copied(title || NO_TITLE) };
     list.splice(place, 0, description ? { ...programme, description: copied(description) } : programme);
     if (list.length > maxPerChannel) list.pop();
