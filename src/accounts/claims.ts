@@ -22,9 +22,11 @@ export async function checkClaim(known: SavedServer, url: string, token: string)
 
 /** Null when the server doesn't answer there. */
 async function knowsToken(url: string, serverId: string, token: string): Promise<boolean | null> {
-  const { ok } = await probeOne(url, serverId, probeSystemInfo, PROBE_TIMEOUT_MS);
-  const answer = ok ? await askWhoIAm(url, keyOf(token)).catch(() => null) : null;
-  if (!answer || isFromElsewhere(answer, url)) return null;
+  const found = await probeOne(url, serverId, probeSystemInfo, PROBE_TIMEOUT_MS);
+  if (!found.ok) return null;
+  const baseUrl = found.movedTo ?? url;
+  const answer = await askWhoIAm(baseUrl, keyOf(token)).catch(() => null);
+  if (!answer || isFromElsewhere(answer, baseUrl)) return null;
   // Somebody who may not watch at this hour is known all the same.
   if (answer.status === 200 || answer.status === 403) return true;
   return answer.status === 401 ? false : null;
