@@ -1,3 +1,5 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { useSessionStore } from '@/accounts/session';
 import { secureStore } from '@/accounts/stores';
@@ -66,6 +68,20 @@ test('who may only watch at home hears so elsewhere, and keeps the invite', asyn
     text: 'This account works only in the home network of Den. Open the invite again there.',
     keep: true,
   });
+});
+
+test('an invite goes on where the server has moved to since', async () => {
+  const old = createServer(({ url }, response) => response.writeHead(301, { location: den.url + url }).end());
+  await new Promise<void>((resolve) => old.listen(0, '127.0.0.1', resolve));
+  const invite = await invited({}, `http://127.0.0.1:${(old.address() as AddressInfo).port}`);
+  const step = await join(invite);
+  if (step.name !== 'password') throw new Error(step.name);
+  await finishJoining(invite, step.joined);
+  expect(useSessionStore.getState().session).toMatchObject({
+    userName: invite.userName,
+    serverUrl: den.url,
+  });
+  old.close();
 });
 
 test('a link alone adds no address to a server that somebody uses', async () => {

@@ -5,7 +5,7 @@ import { describeError } from '@/accounts/errors';
 import { pickAddress } from '@/accounts/probing';
 import { probeSystemInfo } from '@/accounts/publicInfo';
 import { useSessionStore } from '@/accounts/session';
-import { authenticateByName, findServer } from '@/api/server';
+import { authenticateByName } from '@/api/server';
 import { completeSignIn } from '@/signin/login';
 import { offerExtensionsLater } from './extensionOffer';
 import { decodeInvite, type Invite, inviteExpired, savedAddresses } from './inviteLink';
@@ -43,12 +43,15 @@ export function viewFor(payload: string | null, wasOpened = false): InviteView {
   return { invite, payload, step: inviteExpired(invite, Date.now()) ? expired(invite) : { name: 'confirm' } };
 }
 
-/** The address at which the invite's own server answers. */
+type Reached = { state: 'ok'; url: string; version: string | null };
+
+/** Where the invite's own server answers: since the link was made, its address may lead on to another. */
 async function reachInvite(
   invite: Invite,
-): Promise<{ state: 'ok'; url: string } | { state: 'wrong-server' } | { state: 'unreachable' }> {
+): Promise<Reached | { state: 'wrong-server' } | { state: 'unreachable' }> {
   const { address, results } = await pickAddress(savedAddresses(invite), invite.serverId, probeSystemInfo);
-  if (address) return { state: 'ok', url: address.url };
+  const found = results.find(({ url }) => url === address?.url);
+  if (found?.ok) return { state: 'ok', url: found.movedTo ?? found.url, version: found.version ?? null };
   const isOthers = results.some((it) => !it.ok && it.reason === 'wrong-server');
   return isOthers ? { state: 'wrong-server' } : { state: 'unreachable' };
 }
@@ -89,11 +92,7 @@ export async function joinInvite(invite: Invite, payload: string): Promise<Accep
         name: 'failed',
         text: `A different server answers at the address of ${invite.serverName}. Quorvane did not send the invite there. Ask for a new invite.`,
       };
-    const { url } = reached;
-    const version = await findServer(url).then(
-      ({ info }) => info.Version ?? null,
-      () => null,
-    );
+    const { url, version } = reached;
     const result = await authenticateByName(getApi(url, null), invite.userName, invite.password);
     if (!result.AccessToken || !result.User?.Id) throw new Error('The server did not return a session.');
     return { name: 'password', joined: { url, version, result } };
