@@ -30,8 +30,9 @@ function facts(failure: unknown) {
   return { status, code, text };
 }
 
-/** A gateway's words for a server behind it that is gone, or takes too long. */
-export const isFromGateway = (status = 0): boolean => [502, 503, 504].includes(status);
+/** A gateway's words for a server behind it that is gone, or takes too long. Those from 520 on are Cloudflare's own. */
+export const isFromGateway = (status = 0): boolean =>
+  (status >= 502 && status <= 504) || (status >= 520 && status <= 530);
 
 /** The server answers 401 to a good token, too, for a library that its user may not see. */
 const isRefusal = (failure: unknown): boolean => {

@@ -472,6 +472,7 @@ test('a download whose token died goes on where it was after the next sign-in', 
 
 test.each<[string, object]>([
   ['a busy server', { status: 503 }],
+  ['a tunnel without its server', { status: 530 }],
   ["a hotel's page", { html: true }],
   ["a gateway's excuse", { json: { error: 'Sign in to this network.' } }],
 ])('after %s pictures and lyrics come once the server answers again', async (_case, fault) => {
