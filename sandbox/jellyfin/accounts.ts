@@ -243,4 +243,4 @@ export const accountRoutes = (routes: Routes, state: ServerState, sessions: Sess
 };
 
 const goodName = (name: string) =>
-  /^[\p{L}\p{M}\p{Nd}\-'._@+]([\p{L}\p{M}\p{Nd} \-'._@+]*[\p{L}\p{M}\p{Nd}\-'._@+])?$/u.test(name);
+  /^[\p{L}\p{Mn}\p{Nd}\-'._@+]([\p{L}\p{Mn}\p{Nd} \-'._@+]*[\p{L}\p{Mn}\p{Nd}\-'._@+])?$/u.test(name);

@@ -6,7 +6,8 @@ const NAME_MAX = 64;
 export function usernameFor(text: string): string {
   const name = text
     .normalize('NFC')
-    .replace(/[^\p{L}\p{N} _.'@+-]/gu, '')
+    // Of a letter's marks some are its vowels, as in Thai. Those of an emoji go with it.
+    .replace(/[^\p{L}\p{M}\p{N} _.'@+-]|(?<!\p{L}\p{M}*)\p{M}/gu, '')
     .replace(/ +/g, ' ')
     .trim();
   // Not in the middle of a character that takes two units.

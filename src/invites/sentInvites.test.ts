@@ -217,6 +217,7 @@ test('what became of each invite', () => {
 
 test('names and passwords', () => {
   expect(usernameFor('  Ana\t&  Bo\u0308 (x) ')).toBe('Ana Bö x');
+  expect(usernameFor('ศิริพร❤️ 1️⃣')).toBe('ศิริพร 1');
   expect(usernameFor(`${'a'.repeat(63)}𝒜`)).toBe('a'.repeat(63));
   expect(makeOneTimePassword()).toMatch(/^[2-9A-HJ-NP-Za-km-z]{24}$/);
   expect(() => makeOneTimePassword(() => new Uint8Array(48).fill(230))).toThrow('does not work');
