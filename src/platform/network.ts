@@ -38,6 +38,9 @@ export async function readNetwork(): Promise<NetworkFacts> {
   return factsOf(state.type === 'wifi' ? await source().fetch(state.type) : state);
 }
 
+/** As the device told it last, which takes no time. */
+export const networkType = async (): Promise<NetworkType> => factsOf(await source().fetch()).type;
+
 /** Told of every change, and once soon after subscribing: never before this has returned. */
 export const onNetworkChange = (listener: (facts: NetworkFacts) => void): (() => void) =>
   source().addEventListener((state) => queueMicrotask(() => listener(factsOf(state))));

@@ -11,6 +11,8 @@ const facts = (): NetworkFacts => ({
 
 export const readNetwork = async (): Promise<NetworkFacts> => facts();
 
+export const networkType = async () => facts().type;
+
 export function onNetworkChange(listener: (facts: NetworkFacts) => void): () => void {
   const tell = () => listener(facts());
   const first = setTimeout(tell);

@@ -3,7 +3,7 @@ import { type AccountScope, findServer } from '@/accounts/book';
 import { type ApiClient, getApi } from '@/accounts/client';
 import { clientIdentity } from '@/accounts/identity';
 import { useSessionStore } from '@/accounts/session';
-import { readNetwork } from '@/platform/network';
+import { networkType } from '@/platform/network';
 import type { StreamServer } from './streamAddress';
 
 /** The signed-in account as a load needs it. */
@@ -30,7 +30,7 @@ export function playContext(): PlayContext {
 /** Which bit rate cap holds. */
 export async function onCellular(): Promise<boolean> {
   try {
-    return (await readNetwork()).type === 'cellular';
+    return (await networkType()) === 'cellular';
   } catch {
     return false;
   }

@@ -56,6 +56,7 @@ test('what goes to which player', () => {
 test('one player makes way for the other; of two quick picks only the last one plays', async () => {
   plays('audio');
   player.play({ item: film });
+  await settle();
   expect(steps).toEqual(['music stopForVideo', 'go navigate /player']);
   player.play({ item: song });
   expect(steps.slice(2)).toEqual(['video stop']);
@@ -63,6 +64,12 @@ test('one player makes way for the other; of two quick picks only the last one p
   video.stopped();
   await settle();
   expect(steps.slice(3)).toEqual(['music play song']);
+});
+
+test('a title is on its way before its page is drawn', async () => {
+  player.play({ item: film });
+  await settle();
+  expect(steps).toEqual(['video play film', 'go navigate /player']);
 });
 
 test('the player belongs to what was picked while it still loads', async () => {
@@ -74,6 +81,7 @@ test('the player belongs to what was picked while it still loads', async () => {
   player.play({ item: film });
   leavePlayer('audio');
   expect(playerState().owner).toBe('video');
+  await settle();
   expect(steps).toEqual(['music pause', 'music stopForVideo', 'go navigate /player']);
   music.stopped();
   await settle();

@@ -54,10 +54,11 @@ export function playHere(request: PlayRequest): void {
   else watch(() => videoPlayback().play(request));
 }
 
-/** Opens the player at once, and starts the title when no music plays any more. */
+/** Opens the player, and starts the title when no music plays any more. */
 function watch(start: () => Promise<void>): void {
   hand('video', start);
-  openOver('player');
+  // A moment later: to draw the page keeps a device busy, and the title can be on its way by then.
+  setTimeout(() => openOver('player'));
 }
 
 /** What only this device can play has no place in a group. */
