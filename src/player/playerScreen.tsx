@@ -24,6 +24,7 @@ import { TvFocusGuide } from '@/tvfocus/page';
 import { useTvBack, useTvRemote } from '@/tvfocus/remote';
 import { ToastHost } from '@/ui/toastHost';
 import { Touchable } from '@/ui/touchable';
+import { getEngine } from '@/video/engine';
 import { VideoSurface } from '@/video/videoSurface';
 import { SeekBubbles } from './bubbles';
 import { Controls } from './controls';
@@ -113,6 +114,10 @@ function Frame({ dragY, children }: { dragY: SharedValue<number>; children: Reac
 function Picture() {
   const fit = usePlayerScreen((state) => state.fit);
   const hasPicture = usePlayerStore(({ now }) => now?.kind !== 'audio');
+  // It takes a device a moment, in which the title is still being asked for.
+  useEffect(() => {
+    if (playerState().owner === 'video') getEngine().prepare();
+  }, []);
   return (
     <View style={[StyleSheet.absoluteFill, styles.untouched]}>
       {hasPicture && <VideoSurface fit={fit} style={styles.fill} />}

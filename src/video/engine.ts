@@ -54,6 +54,11 @@ export class NativeEngine {
     for (const listener of this.listeners) listener(event);
   }
 
+  /** Makes the player, and a place for its picture, before there is anything to play. */
+  prepare(): void {
+    if (!this.player) this.makePlayer();
+  }
+
   load(source: EngineSource): void {
     const player = this.player ?? this.makePlayer();
     const { uri, isHls, startSeconds, title, subtitle, artworkUri } = source;
