@@ -11,15 +11,18 @@ const asItIs = (items: BaseItemDto[]) => items;
 export function useSearch(text: string, genre?: string) {
   const { api, userId, scope } = useApi();
   const term = text.trim();
+  const isAsked = term.length >= 2 || !!genre;
   return useQuery({
     queryKey: queryKeys.search(scope, term, genre),
     queryFn: ({ signal }) => search(api, userId, term, signal, genre),
     staleTime: 5 * MINUTE,
     placeholderData: keepPreviousData,
+    // Else the answer to a text that was taken away would come back with the next one.
+    ...(!isAsked && { initialData: [] }),
     // With a select, what is shared is found also between the answers to two texts.
     select: asItIs,
     structuralSharing: keepItems,
-    enabled: term.length >= 2 || !!genre,
+    enabled: isAsked,
   });
 }
 
