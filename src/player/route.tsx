@@ -1,13 +1,15 @@
-import { lazy, Suspense, useEffect, useRef } from 'react';
+import { lazy, Suspense, useEffect, useRef, useState } from 'react';
 import { View } from 'react-native';
 import { videoPlayback } from '@/playback/players';
 import { mediaColors } from '@/theme/tokens';
-import { loadPlayer } from './load';
+import { loadedPlayer, loadPlayer } from './load';
 
 /** The screen and all that plays come with the first title. */
-const PlayerScreen = lazy(async () => ({ default: (await loadPlayer()).PlayerScreen }));
+const LatePlayerScreen = lazy(async () => ({ default: (await loadPlayer()).PlayerScreen }));
 
 export function PlayerRoute() {
+  // Once fetched it is drawn at once: React lets whatever is lazy wait, a browser for 0.3 s.
+  const [PlayerScreen] = useState(() => loadedPlayer()?.PlayerScreen ?? LatePlayerScreen);
   const isThere = useRef(false);
   // Whoever leaves before the screen is there wants nothing to play on unseen.
   useEffect(

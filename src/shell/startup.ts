@@ -3,6 +3,7 @@ import { storage } from '@/accounts/stores';
 import { applyLiteQueryCache } from '@/api/cache';
 import { startDiagLog } from '@/basics/diag';
 import { setNoAccountOpen } from '@/navigation/offlineMode';
+import { mediaCapabilities } from '@/playback/deviceProfile';
 import { loadPlayer } from '@/player/load';
 import { services } from '@/registry/faces';
 import { useLite } from '@/settings/lite';
@@ -50,7 +51,11 @@ export function useStartup(signedIn: boolean): void {
     startOfflineServices();
     void renewAccount();
     const stop = begin(true);
-    const prefetch = setTimeout(() => void loadPlayer().catch(() => {}), PREFETCH_AFTER_MS);
+    const prefetch = setTimeout(() => {
+      void loadPlayer().catch(() => {});
+      // A device takes a moment to say what it can decode.
+      mediaCapabilities();
+    }, PREFETCH_AFTER_MS);
     return () => {
       stop();
       clearTimeout(prefetch);
