@@ -172,6 +172,15 @@ test('a film goes on where it was left, with its usual subtitle beside the pictu
   expect(playerState().position).toBe(0);
 });
 
+test('a film picked in a list is asked for at once, and by its best version if it has several', async () => {
+  await play({ Id: 'a', Type: 'Movie' });
+  expect(server.asked).toHaveLength(1);
+  const versions = ['best', 'small'].flatMap((Id) => film(Id).MediaSources ?? []);
+  server.items.b = film('b', { MediaSources: versions });
+  await play({ Id: 'b', Type: 'Movie' });
+  expect(server.asked.slice(1)).toMatchObject([{ MediaSourceId: undefined }, { MediaSourceId: 'best' }]);
+});
+
 test('titles changed quickly: only the last one plays, and the reports keep their order', async () => {
   await play(film('a'));
   player().start();

@@ -150,19 +150,22 @@ export class ServerTitle implements VideoSource {
   private savedCopy = (item: BaseItemDto): Promise<LocalFile | null> =>
     LocalFile.of(item, this.request, nextTitle);
 
-  /** A title whose page was open needs its files only confirmed: both requests then go out at once. */
+  /** Both requests go out at once. The answer holds unless there turn out to be versions to choose from. */
   private async fetch(context: PlayContext, itemId: string, still: Still) {
     const { api, scope } = context;
-    const known = queryClient.getQueryData<BaseItemDto>(queryKeys.item(scope, itemId));
+    const { item } = this.request;
+    const known = queryClient.getQueryData<BaseItemDto>(queryKeys.item(scope, itemId)) ?? item;
+    // To ask for a channel opens it.
     const early =
-      known?.MediaSources &&
+      (known.MediaSources || item.Type === 'Movie' || item.Type === 'Episode') &&
       this.plan(context, known).catch((failure) => {
         // A server that hangs would only let the viewer wait twice.
         if (isNetworkError(failure)) throw failure;
         return null;
       });
-    const [title, confirmed] = still(await Promise.all([getItem(api, scope.userId, itemId), early]));
-    const planned = confirmed || still(await this.plan(context, title));
+    const [title, answer] = still(await Promise.all([getItem(api, scope.userId, itemId), early]));
+    const isSure = !!known.MediaSources || (title.MediaSources?.length ?? 0) < 2;
+    const planned = (isSure && answer) || still(await this.plan(context, title));
     return { title, planned, startSeconds: this.startOf(title) };
   }
 
