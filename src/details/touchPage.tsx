@@ -67,7 +67,6 @@ export function TouchPage<Row>({
     solidHeaderAfter(big, height, insets.top + HEADER),
   );
   const { refreshing, onRefresh } = usePullRefresh(refresh);
-  const bottom = useTabBottomPadding(2 * spacing.huge);
   const centred = { width: pageWidth, alignSelf: 'center' } as const;
   const Arrangement = twoColumns ? Columns : big ? UnderHero : UnderArt;
   return (
@@ -83,7 +82,12 @@ export function TouchPage<Row>({
             {beforeRows && <View style={centred}>{beforeRows}</View>}
           </>
         }
-        ListFooterComponent={<View style={[centred, { paddingBottom: bottom }]}>{footer}</View>}
+        ListFooterComponent={
+          <>
+            <View style={centred}>{footer}</View>
+            <BottomRoom />
+          </>
+        }
         refreshControl={
           onRefresh && (
             <RefreshControl
@@ -105,6 +109,9 @@ export function TouchPage<Row>({
     </>
   );
 }
+
+/** By itself: as the small player comes up with the first song, the page would be drawn anew with all its rows. */
+const BottomRoom = () => <View style={{ height: useTabBottomPadding(2 * spacing.huge) }} />;
 
 /** The picture scrolls at half the page's speed and grows when the page is pulled down. */
 function useHeroMovement(height: number, solidAfter: number) {
