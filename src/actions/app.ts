@@ -31,15 +31,14 @@ import type { ItemActionApp } from '@/registry/itemActions';
 import { openPlayOn, remoteSupported } from '@/remote/port';
 import { isTV } from '@/theme/flags';
 import { formatBytes } from '@/ui/format';
-import { toast } from '@/ui/toast';
+import { toast, toastWarning } from '@/ui/toast';
 import { confirmDestructive } from './confirm';
 import { setFavouriteOverride } from './favourites';
 import { likeDoneText } from './rules';
 import { shareLink, shareText } from './share';
 
 const done = (text: string) => toast(text, { icon: 'checkmark' });
-const warn = (text: string) => toast(text, { icon: 'exclamationmark.triangle' });
-const fail = (error: unknown) => warn(describeError(error).title);
+const fail = (error: unknown) => toastWarning(describeError(error).title);
 
 type Surroundings = {
   account: ApiAccess;
@@ -140,9 +139,9 @@ export function itemActionApp({
       : async ({ Id = '', Name }) => {
           try {
             const entries = await getPlaylistEntries(api, userId, Id);
-            if (!entries.length) return warn('This playlist is empty');
+            if (!entries.length) return toastWarning('This playlist is empty');
             const shared = await shareText(playlistShareText(Name, entries), Name || 'Playlist');
-            if (shared === 'failed') warn('Could not share the list');
+            if (shared === 'failed') toastWarning('Could not share the list');
           } catch (error) {
             fail(error);
           }

@@ -5,7 +5,7 @@ import { queryClient, queryKeys } from '@/api/cache';
 import { showUserData } from '@/api/cachedUserData';
 import { useItem } from '@/api/hooks';
 import { setFavorite } from '@/api/userData';
-import { toast } from '@/ui/toast';
+import { toastWarning } from '@/ui/toast';
 import { setFavouriteOverride, useIsFavourite } from './favourites';
 
 /** What the server has of an item, and what it is to have. There while a request is under way. */
@@ -37,7 +37,7 @@ export async function like(
       if (wish.wanted !== asked) continue;
       wish.wanted = wish.saved;
       setFavouriteOverride(userId, itemId, wish.saved);
-      toast(describeError(failure).title, { icon: 'exclamationmark.triangle' });
+      toastWarning(describeError(failure).title);
     }
   }
   wishes.delete(key);

@@ -1,5 +1,5 @@
 import { shareSheet } from '@/platform/share';
-import { toast } from '@/ui/toast';
+import { toastWarning } from '@/ui/toast';
 
 export type ShareResult = 'shared' | 'dismissed' | 'failed';
 
@@ -12,6 +12,5 @@ export async function shareText(message: string, title: string): Promise<ShareRe
 }
 
 export async function shareLink(url: string, title: string): Promise<void> {
-  if ((await shareText(url, title)) === 'failed')
-    toast('Could not share the link', { icon: 'exclamationmark.triangle' });
+  if ((await shareText(url, title)) === 'failed') toastWarning('Could not share the link');
 }

@@ -5,7 +5,7 @@ import { withoutEndSlashes } from '@/basics/slashes';
 import { wait } from '@/basics/wait';
 import { openUrl } from '@/platform/openUrl';
 import { Group, SettingsRow } from '@/ui/settingsRows';
-import { toast } from '@/ui/toast';
+import { toastWarning } from '@/ui/toast';
 import { ConfirmSheet } from './kit/sheets';
 import { adminKeys } from './live';
 import { useSystemInfo } from './sections/dashboard';
@@ -18,7 +18,7 @@ async function openDashboard({ serverUrl }: AdminTarget): Promise<void> {
   try {
     await openUrl(webDashboardUrl(serverUrl));
   } catch {
-    toast('Could not open the web dashboard.', { icon: 'exclamationmark.triangle' });
+    toastWarning('Could not open the web dashboard.');
   }
 }
 

@@ -4,7 +4,7 @@ import { describeError } from '@/accounts/errors';
 import { queryClient } from '@/api/cache';
 import { wait } from '@/basics/wait';
 import type { IconName } from '@/ui/icon';
-import { toast } from '@/ui/toast';
+import { toast, toastWarning } from '@/ui/toast';
 import { noteRefusal } from './access';
 
 type AdminActionOptions<Result> = {
@@ -45,7 +45,7 @@ async function attempt<Result>(
     return true;
   } catch (failure) {
     noteRefusal(failure);
-    toast(failureText(failure), { icon: 'exclamationmark.triangle' });
+    toastWarning(failureText(failure));
     // Somebody else has removed it meanwhile.
     if (describeError(failure).kind === 'notFound') await readAgain();
     return false;

@@ -6,7 +6,7 @@ import { checkDownloadedFiles } from '@/downloader/downloads';
 import { queueGate } from '@/playback/groupGates';
 import type { PlayRequest } from '@/playback/players';
 import { initialPlayerState, leavePlayer, playerState, setPlayerState } from '@/playback/store';
-import { toast } from '@/ui/toast';
+import { toast, toastWarning } from '@/ui/toast';
 import type { Following } from './following';
 import { isLongFormList } from './longForm';
 import type { MusicVolume } from './musicVolume';
@@ -25,7 +25,6 @@ const sourceOf = ({ Name, Id, Type }: BaseItemDto): QueueSource => ({
   id: Id ?? null,
   type: Type ?? null,
 });
-const warn = (text: string) => toast(text, { icon: 'exclamationmark.triangle' });
 
 /** While a group plays its own queue, nobody edits this one. */
 export function isLocked(): boolean {
@@ -106,7 +105,7 @@ export class Picking {
       log('play-failed', { id: pick, stale, error: logText(failure) });
       if (stale) return;
       // What played before plays on.
-      if (playerState().now) warn(errorText(failure));
+      if (playerState().now) toastWarning(errorText(failure));
       else await this.starter.missed(item, failure, () => void this.pick(request));
     }
   }
@@ -138,7 +137,7 @@ export class Picking {
       if (songs.length) await this.playList(songs, { source, longForm: false });
       else toast('The server found no songs for a mix.');
     } catch (failure) {
-      if (picks.current(pick)) warn(errorText(failure));
+      if (picks.current(pick)) toastWarning(errorText(failure));
     }
   }
 
@@ -169,7 +168,7 @@ export class Picking {
       this.following.changeQueue(insert(audioState().queue, items.map(slimItem)));
       toast(items.length === 1 ? one : `${items.length} items ${many}`, { icon: 'checkmark' });
     } catch (failure) {
-      warn(errorText(failure));
+      toastWarning(errorText(failure));
     }
   }
 }

@@ -7,7 +7,7 @@ import { causeOf } from '@/playback/judge';
 import { refreshAfterPlayback } from '@/playback/staleLists';
 import { playerState, setPlayerState } from '@/playback/store';
 import { Trials } from '@/playback/trials';
-import { toast } from '@/ui/toast';
+import { toast, toastWarning } from '@/ui/toast';
 import { heardOut } from './heardOut';
 import { keepPlace } from './lastPlace';
 import type { Loader, Start } from './loader';
@@ -185,7 +185,7 @@ export class Starter {
     if (!trials.isSoon(verdict)) {
       const error = errorText(answers ? failure : offlineError());
       setPlayerState({ status: 'error', error });
-      toast(error, { icon: 'exclamationmark.triangle' });
+      toastWarning(error);
     }
     if (verdict.does === 'again')
       setTimeout(() => picks.current(pick) && this.isAwaited && pickAgain(), verdict.afterMs);

@@ -20,7 +20,7 @@ import { useTvBack } from '@/tvfocus/remote';
 import { counted, formatDuration } from '@/ui/format';
 import { LoadingState } from '@/ui/skeletons';
 import { ErrorState } from '@/ui/states';
-import { toast } from '@/ui/toast';
+import { toastWarning } from '@/ui/toast';
 import type { HeroAction } from './heroLayout';
 import { PlaylistEditor } from './playlistEditor';
 import { DetailScaffold } from './scaffold';
@@ -48,7 +48,7 @@ export function PlaylistDetail({ item, onRefresh }: DetailViewProps) {
     const answer = data ? { data, error } : await refetch({ cancelRefetch: false });
     const { data: all } = answer;
     if (all) playEntries(item, isShuffled ? shuffled(all) : all, at);
-    else toast(errorText(answer.error), { icon: 'exclamationmark.triangle' });
+    else toastWarning(errorText(answer.error));
   };
 
   const reorder: HeroAction = {

@@ -4,7 +4,7 @@ import { useLocalTrailers } from '@/api/hooks';
 import { openUrl } from '@/platform/openUrl';
 import { player } from '@/playback/player';
 import { OptionSheet } from '@/ui/optionSheet';
-import { toast } from '@/ui/toast';
+import { toastWarning } from '@/ui/toast';
 import type { HeroAction } from './heroLayout';
 import { hasTrailers, type TrailerChoice, trailerChoices } from './trailerRules';
 
@@ -20,9 +20,7 @@ export function useTrailerAction(item: BaseItemDto): { actions: HeroAction[]; sh
     setChoosing(false);
     if (choice?.kind === 'local') player.play({ item: choice.item });
     if (choice?.kind === 'remote')
-      openUrl(choice.url).catch(() =>
-        toast('This device cannot open the trailer link.', { icon: 'exclamationmark.triangle' }),
-      );
+      openUrl(choice.url).catch(() => toastWarning('This device cannot open the trailer link.'));
   };
   const several = choices.length > 1;
   return {

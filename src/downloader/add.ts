@@ -17,7 +17,7 @@ import { downloadsState, putCollection, putRecords } from '@/downloads/store';
 import { askedAgain } from '@/downloads/transition';
 import { usePlaybackSettings } from '@/settings/playback';
 import { counted } from '@/ui/format';
-import { toast } from '@/ui/toast';
+import { toast, toastWarning } from '@/ui/toast';
 import { contextFor, type DownloadContext, ownerOf } from './accounts';
 import { saveCollectionArt } from './collectionArt';
 import { groupFor, isContainer, mediaKindOf, sortFor } from './items';
@@ -28,7 +28,6 @@ const ONLY_ORIGINALS = 'Your account can only download originals. Choose "Origin
 /** So long nobody wonders whether the press was heard. */
 const SOON_MS = 1000;
 
-const warn = (text: string) => toast(text, { icon: 'exclamationmark.triangle' });
 const tell = (text: string) => toast(text, { icon: 'arrow.down.circle' });
 
 /** Queues an item, or all that a container holds, and tells the user. Without a quality, the settings' one counts. */
@@ -37,13 +36,13 @@ export async function addDownload(item: BaseItemDto, quality?: number): Promise<
   try {
     const context = contextFor();
     const rights = await accountRights(context.api, context);
-    if (!rights.download) return warn('Your account may not download.');
+    if (!rights.download) return toastWarning('Your account may not download.');
     const height = quality ?? usePlaybackSettings.getState().downloadQuality;
     const items = isContainer(item) ? await getDownloadChildren(context.api, context.userId, item) : [item];
     const wanted = items.filter((it) => mediaKindOf(it) && folderOf(it.Id ?? ''));
-    if (!wanted.length) return warn('Nothing to download here.');
+    if (!wanted.length) return toastWarning('Nothing to download here.');
     if (height > 0 && !rights.convertVideo && wanted.some((it) => mediaKindOf(it) === 'video'))
-      return warn(ONLY_ORIGINALS);
+      return toastWarning(ONLY_ORIGINALS);
     const files = (await Promise.all(wanted.map((it) => filesOf(it, context)))).flat();
     enqueue(files, context, height, albumGroup(item));
     if (!isContainer(item)) return tell(`Downloading ${item.Name || 'item'}`);
@@ -56,7 +55,7 @@ export async function addDownload(item: BaseItemDto, quality?: number): Promise<
       );
     tell(`Downloading ${countOf(wanted)}`);
   } catch (error) {
-    warn(describeError(error).title);
+    toastWarning(describeError(error).title);
   } finally {
     clearTimeout(waits);
   }

@@ -17,7 +17,7 @@ import { Button } from '@/ui/button';
 import { Icon } from '@/ui/icon';
 import { Group } from '@/ui/settingsRows';
 import { makeSettingsStyles, ROW_ICON } from '@/ui/settingsStyles';
-import { toast } from '@/ui/toast';
+import { toast, toastWarning } from '@/ui/toast';
 import { makeConsentStyles } from './consentStyles';
 import { ReadingStop, Summary } from './consentSummary';
 import { ModalPage } from './modalPage';
@@ -56,7 +56,7 @@ export function ExtensionInstallScreen() {
     const outcome = await confirmInstallRequest((candidate) =>
       install(candidate, chosenGrants(candidate, switches[candidate.manifest.id])),
     );
-    if (outcome.kind === 'partial') toast(outcome.message, { icon: 'exclamationmark.triangle' });
+    if (outcome.kind === 'partial') toastWarning(outcome.message);
     if (outcome.kind === 'partial' && !isOpen.current) cancelInstallRequest();
     if (outcome.kind !== 'done') return;
     const { names } = outcome;

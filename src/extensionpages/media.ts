@@ -9,9 +9,7 @@ import type { ExtensionMediaRequest } from '@/extensions/media/source';
 import type { InstalledExtension } from '@/extensions/records';
 import { safeText } from '@/extensions/safeText';
 import { player } from '@/playback/player';
-import { toast } from '@/ui/toast';
-
-const warn = (text: string) => toast(text, { icon: 'exclamationmark.triangle' });
+import { toast, toastWarning } from '@/ui/toast';
 
 /** An entry, a page about one, or what a panel asks to play. */
 export type Playable = Pick<ExtensionEntry, 'title' | 'subtitle' | 'imageUrl' | 'media'>;
@@ -39,7 +37,7 @@ export function openMedia(ext: InstalledExtension, playable: Playable, startSeco
   const { id, name } = ext.manifest;
   const request = playRequestOf(id, playable, startSeconds);
   const refusal = playRefusal(ext) ?? (request ? null : `${name} sent nothing to play.`);
-  if (refusal) warn(refusal);
+  if (refusal) toastWarning(refusal);
   else if (request) player.playMedia(request);
 }
 
@@ -81,6 +79,6 @@ export async function downloadMedia({ manifest }: InstalledExtension, playable: 
       : `Downloading ${title}`;
     toast(told, { icon: 'arrow.down.circle' });
   } catch (failure) {
-    if (isSameUser()) warn(safeText(failure, 'The download could not start.'));
+    if (isSameUser()) toastWarning(safeText(failure, 'The download could not start.'));
   }
 }

@@ -8,7 +8,7 @@ import { isSecret } from '@/extensions/secrets';
 import { setValue, useExtensions } from '@/extensions/store';
 import { ChoiceRow, SwitchRow } from '@/ui/settingsChoices';
 import { Group, SettingsRow } from '@/ui/settingsRows';
-import { toast } from '@/ui/toast';
+import { toastWarning } from '@/ui/toast';
 
 /** What the extension wants to know. Most of it the app has found out. */
 export function SettingsGroup({ installed }: { installed: InstalledExtension }) {
@@ -43,8 +43,7 @@ type SettingRowProps = {
 
 function SettingRow({ extId, setting, value, loaded, last }: SettingRowProps) {
   const store = (next: SettingValue) => {
-    if (!setValue(extId, setting, next))
-      toast('This device could not keep the text.', { icon: 'exclamationmark.triangle' });
+    if (!setValue(extId, setting, next)) toastWarning('This device could not keep the text.');
   };
   const row = { icon: 'gearshape', label: setting.label, last } as const;
   if (setting.type === 'toggle') return <SwitchRow {...row} value={value === true} onChange={store} />;

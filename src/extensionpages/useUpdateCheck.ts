@@ -5,7 +5,7 @@ import { loadManifest } from '@/extensions/install/loadManifest';
 import { requestInstall } from '@/extensions/install/request';
 import { applyManifestUpdate, updatePlan } from '@/extensions/install/updates';
 import type { InstalledExtension } from '@/extensions/records';
-import { toast } from '@/ui/toast';
+import { toast, toastWarning } from '@/ui/toast';
 
 async function look({ manifest, manifestUrl }: InstalledExtension): Promise<void> {
   const isSame = whileSignedIn();
@@ -23,7 +23,7 @@ async function look({ manifest, manifestUrl }: InstalledExtension): Promise<void
     const told = next.version === version ? `${name} is up to date` : `${name} updated to ${next.version}`;
     toast(told, { icon: 'checkmark' });
   } catch (failure) {
-    if (isSame()) toast(messageOf(failure, 'The check failed.'), { icon: 'exclamationmark.triangle' });
+    if (isSame()) toastWarning(messageOf(failure, 'The check failed.'));
   }
 }
 

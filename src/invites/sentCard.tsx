@@ -10,7 +10,7 @@ import { TvButtonRow } from '@/tvfocus/page';
 import { Button } from '@/ui/button';
 import { QrCode } from '@/ui/qrCode';
 import { Group } from '@/ui/settingsRows';
-import { toast } from '@/ui/toast';
+import { toastWarning } from '@/ui/toast';
 import { inviteDate } from './inviteTexts';
 import type { SentLink } from './sending';
 
@@ -20,9 +20,7 @@ const QR_MAX = 1000;
 
 export async function shareInvite({ message }: SentLink, serverName: string): Promise<void> {
   if ((await shareText(message, `Join ${serverName}`)) === 'failed')
-    toast('Could not open the share sheet. Use the QR code or copy the link.', {
-      icon: 'exclamationmark.triangle',
-    });
+    toastWarning('Could not open the share sheet. Use the QR code or copy the link.');
 }
 
 /** The link that was just made: once it is closed nobody can show it again. */

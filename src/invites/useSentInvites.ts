@@ -7,7 +7,7 @@ import { useApi } from '@/accounts/session';
 import { confirmDestructive } from '@/actions/confirm';
 import { scopeKey } from '@/api/cache';
 import { isTV } from '@/theme/flags';
-import { toast } from '@/ui/toast';
+import { toast, toastWarning } from '@/ui/toast';
 import { cleanExpiredInvites, getUsers } from './inviteUsers';
 import { revokeInvite, type SentLink, sendAgain, sendAgainErrorText } from './sending';
 import { shareInvite } from './sentCard';
@@ -72,7 +72,7 @@ export function useSentInvites(server: SavedServer, invite: NewInvite) {
         try {
           show(await sendAgain(api, record, sender));
         } catch (failure) {
-          toast(sendAgainErrorText(failure, record.userName), { icon: 'exclamationmark.triangle' });
+          toastWarning(sendAgainErrorText(failure, record.userName));
           invite.noteMissing(sender);
           refresh();
         }
@@ -92,7 +92,7 @@ export function useSentInvites(server: SavedServer, invite: NewInvite) {
           setSent((now) => (now?.userName === userName ? null : now));
           if (isPending) toast(`The invite for ${userName} is revoked.`, { icon: 'checkmark' });
         } catch (failure) {
-          toast(errorText(failure), { icon: 'exclamationmark.triangle' });
+          toastWarning(errorText(failure));
         }
         refresh();
       });

@@ -9,7 +9,7 @@ import { SettingsPage } from '@/servers/settingsPage';
 import { useTheme } from '@/theme/theme';
 import { CheckRow } from '@/ui/settingsChoices';
 import { Group } from '@/ui/settingsRows';
-import { toast } from '@/ui/toast';
+import { toastWarning } from '@/ui/toast';
 
 const FAILED = 'Cannot load the users of the server. Check the connection and try again.';
 const NOTE =
@@ -62,7 +62,7 @@ function Choice({ id, users, stored }: ChoiceProps) {
       await iptv.share(id, shared);
     } catch {
       setChoice(choice);
-      toast(NOT_SAVED, { icon: 'exclamationmark.triangle' });
+      toastWarning(NOT_SAVED);
     }
     setSaving(false);
   };

@@ -7,7 +7,7 @@ import { makeFormStyles, WIDE } from '@/signin/formPage';
 import { isTV } from '@/theme/flags';
 import { useStyles } from '@/theme/theme';
 import { Button } from '@/ui/button';
-import { toast } from '@/ui/toast';
+import { toast, toastWarning } from '@/ui/toast';
 import { sharedLabel } from './providerTexts';
 
 /** Where a TV has the page's title. */
@@ -28,7 +28,7 @@ export function SharedProvider({
     await iptv.refresh(id);
     setLoading(false);
     const error = iptv.listError(id);
-    if (error) toast(error, { icon: 'exclamationmark.triangle' });
+    if (error) toastWarning(error);
     else toast('Channel list loaded', { icon: 'checkmark' });
   };
   return (

@@ -6,7 +6,7 @@ import { getPlaylistEntries } from '@/api/playlists';
 import { downloadedChildren } from '@/downloads/shelf';
 import { serverOrLocal } from '@/net/reachability';
 import { player } from '@/playback/player';
-import { toast } from '@/ui/toast';
+import { toastWarning } from '@/ui/toast';
 
 /** One video makes it a playlist of videos. An empty one is what the server calls it. */
 export const isMusicPlaylist = (playlist: BaseItemDto, entries: readonly BaseItemDto[]): boolean =>
@@ -23,8 +23,6 @@ export function playEntries(playlist: BaseItemDto, entries: BaseItemDto[], index
   );
 }
 
-const warn = (text: string) => toast(text, { icon: 'exclamationmark.triangle' });
-
 /** Plays an item of which only the tile is known. */
 export async function playItem(item: BaseItemDto, { api, userId }: ApiAccess): Promise<void> {
   // Both players find the titles of a container themselves, but not the videos of a playlist.
@@ -35,8 +33,8 @@ export async function playItem(item: BaseItemDto, { api, userId }: ApiAccess): P
       () => downloadedChildren(item.Id),
     );
     if (entries.length) playEntries(item, entries);
-    else warn('This playlist is empty');
+    else toastWarning('This playlist is empty');
   } catch (error) {
-    warn(errorText(error));
+    toastWarning(errorText(error));
   }
 }

@@ -6,7 +6,7 @@ import type { ExtensionMediaRequest } from '@/extensions/media/source';
 import type { ExternalPlayRequest, LivePlayRequest } from '@/iptv/playRequests';
 import { goBack, openOver } from '@/navigation/goTo';
 import { createGate } from '@/net/gates';
-import { toast } from '@/ui/toast';
+import { toast, toastWarning } from '@/ui/toast';
 import { inGroupPlay, playRouter } from './groupGates';
 import { audioPlayback, type PlayRequest, videoPlayback } from './players';
 import type { ProgressEvent } from './reports';
@@ -19,7 +19,7 @@ const playsAudio = () => playerState().owner === 'audio';
 const picks = createGate();
 
 function detached(work: () => Promise<void>): void {
-  work().catch((failure) => toast(errorText(failure), { icon: 'exclamationmark.triangle' }));
+  work().catch((failure) => toastWarning(errorText(failure)));
 }
 
 /** Settles when the session that had the player last has made way. */
@@ -74,7 +74,7 @@ function refusedByGroup(what: string): boolean {
 function playMedia(media: ExtensionMediaRequest): void {
   if (refusedByGroup('Extension media does')) return;
   const answer = extensionPlayRequest(media);
-  if ('error' in answer) toast(answer.error, { icon: 'exclamationmark.triangle' });
+  if ('error' in answer) toastWarning(answer.error);
   else watch(() => videoPlayback().playExternal(answer.request));
 }
 

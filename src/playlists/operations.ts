@@ -18,7 +18,7 @@ import { goTo } from '@/navigation/goTo';
 import { tabGroupNow } from '@/navigation/groups';
 import { itemHref } from '@/navigation/openItem';
 import { hasTurns, inTurn } from '@/outbox/turns';
-import { type ToastAction, toast } from '@/ui/toast';
+import { type ToastAction, toast, toastWarning } from '@/ui/toast';
 import { forgetRecentPlaylist, noteRecentPlaylist } from './recent';
 import { moveEntry, playlistMediaFor, playlistName, removeEntries, rollbackTo } from './rules';
 
@@ -35,7 +35,7 @@ const entriesKey = (scope: AccountScope, playlistId: string) =>
   queryKeys.children(scope, playlistId, 'playlist');
 
 const done = (text: string, action?: ToastAction) => toast(text, { icon: 'checkmark', action });
-const fail = (error: unknown) => toast(describeError(error).title, { icon: 'exclamationmark.triangle' });
+const fail = (error: unknown) => toastWarning(describeError(error).title);
 
 const openAction = (Id: string, Name: string | null | undefined): ToastAction => ({
   label: 'Open',

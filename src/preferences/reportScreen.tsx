@@ -15,7 +15,7 @@ import { Button } from '@/ui/button';
 import { Chevron, Group } from '@/ui/settingsRows';
 import { makeSettingsStyles } from '@/ui/settingsStyles';
 import { TextField } from '@/ui/textField';
-import { toast } from '@/ui/toast';
+import { toast, toastWarning } from '@/ui/toast';
 import { Touchable } from '@/ui/touchable';
 import { CONTACT } from './maker';
 import { reportText } from './reportText';
@@ -28,13 +28,13 @@ async function share(words: string): Promise<void> {
   try {
     await shareSheet({ message: reportText(words), title: TITLE }, { subject: TITLE, dialogTitle: SHARE });
   } catch {
-    toast('The report could not be shared. Use Copy report.', { icon: 'exclamationmark.triangle' });
+    toastWarning('The report could not be shared. Use Copy report.');
   }
 }
 
 async function copy(words: string): Promise<void> {
   if (await writeClipboard(reportText(words))) toast('Report copied', { icon: 'checkmark' });
-  else toast('This device cannot copy. Use Share report.', { icon: 'exclamationmark.triangle' });
+  else toastWarning('This device cannot copy. Use Share report.');
 }
 
 /** Hands the maker what helps to find a fault. */

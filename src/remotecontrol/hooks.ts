@@ -15,7 +15,7 @@ import {
 } from '@/api/remote';
 import { useAppActive } from '@/platform/appState';
 import { controllableSessions } from '@/remote/sessions';
-import { toast } from '@/ui/toast';
+import { toastWarning } from '@/ui/toast';
 
 const REMOTE_POLL_MS = 2000;
 /** By then the other player has told the server what it did. */
@@ -46,7 +46,7 @@ export function useRemoteActions() {
     try {
       await order;
     } catch (error) {
-      toast(describeError(error).title, { icon: 'exclamationmark.triangle' });
+      toastWarning(describeError(error).title);
       return false;
     }
     const sessions = { queryKey: queryKeys.remoteSessions(scope) };

@@ -11,7 +11,7 @@ import { Button } from '@/ui/button';
 import { Icon } from '@/ui/icon';
 import { makeSheetStyles, Sheet } from '@/ui/sheet';
 import { ErrorState } from '@/ui/states';
-import { toast } from '@/ui/toast';
+import { toast, toastWarning } from '@/ui/toast';
 import { DeviceRow } from './deviceRow';
 import { useControllableSessions, useRemoteActions } from './hooks';
 import { NO_DEVICES } from './noDevices';
@@ -50,7 +50,7 @@ function usePlayOnSession() {
       }
       toast('Nothing to play here yet.');
     } catch (error) {
-      toast(describeError(error).title, { icon: 'exclamationmark.triangle' });
+      toastWarning(describeError(error).title);
     }
     return false;
   };

@@ -9,7 +9,7 @@ import { playerState } from '@/playback/store';
 import type { PlayOrder } from '@/remote/messages';
 import { type PlayPlan, playPlan } from '@/remote/playPlan';
 import { closeSheets } from '@/ui/sheet';
-import { toast } from '@/ui/toast';
+import { toast, toastWarning } from '@/ui/toast';
 
 /** Of several orders to play only the last one counts. */
 const orders = createGate();
@@ -30,7 +30,7 @@ export async function playOrdered(
     if (plan.kind === 'none') diag('remote', 'play-empty', { items: order.itemIds.length });
     else carryOut(plan);
   } catch (failure) {
-    if (orders.current(turn)) toast(describeError(failure).title, { icon: 'exclamationmark.triangle' });
+    if (orders.current(turn)) toastWarning(describeError(failure).title);
   }
 }
 

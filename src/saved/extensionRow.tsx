@@ -4,7 +4,7 @@ import type { DownloadRecord } from '@/downloads/records';
 import { extensionLocalPlay } from '@/extensions/media/localPlay';
 import { player } from '@/playback/player';
 import { formatBytes, joined } from '@/ui/format';
-import { toast } from '@/ui/toast';
+import { toastWarning } from '@/ui/toast';
 import { RoundControl, RowStatus, SAVED_ICON, Thumb } from './rowParts';
 import { SavedRow } from './savedRow';
 import { SoftRow } from './softRow';
@@ -21,7 +21,7 @@ export function ExtensionRow({ record, last, moves }: ExtensionRowProps) {
   const play = () => {
     const media = { extension: source.extId, mediaId: source.mediaId, title };
     if (extensionLocalPlay(media)) player.playMedia(media);
-    else toast('This download cannot play here.', { icon: 'exclamationmark.triangle' });
+    else toastWarning('This download cannot play here.');
   };
   const remove = async () => {
     const confirmed = await confirmDestructive(...itemQuestion(title, bytesDone, "the extension's server"));

@@ -37,6 +37,9 @@ export function toast(text: string, options?: ToastOptions) {
   useToastStore.getState().show(text, options);
 }
 
+/** Tells that something went wrong. */
+export const toastWarning = (text: string): void => toast(text, { icon: 'exclamationmark.triangle' });
+
 const MESSAGE_MS = 15_000;
 
 export function toastDuration({ action, isMessage }: Toast, onTv = false): number {

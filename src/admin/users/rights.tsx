@@ -8,7 +8,7 @@ import { NoteRow } from '@/servers/rowParts';
 import { OptionSheet } from '@/ui/optionSheet';
 import { ChoiceRow, SwitchRow } from '@/ui/settingsChoices';
 import { Group, SettingsRow } from '@/ui/settingsRows';
-import { toast } from '@/ui/toast';
+import { toastWarning } from '@/ui/toast';
 import {
   BITRATE_LIMITS,
   bitrateLimitLabel,
@@ -141,7 +141,7 @@ export function LimitsGroup({
   const label = options.find(({ value }) => value === (rating ?? NONE))?.label ?? String(rating);
   const open = () => {
     if (!failed) setOpen(true);
-    else toast('Could not load the ratings of the server.', { icon: 'exclamationmark.triangle' });
+    else toastWarning('Could not load the ratings of the server.');
   };
   return (
     <Group title="Limits" footer="The bitrate limit applies to streams outside the home network.">

@@ -17,7 +17,7 @@ import type { HotspotInfo, RejoinRecord } from '@/together/records';
 import { forgetSession } from '@/together/savedSession';
 import { initialTogether, setTogether, type TogetherState, togetherState } from '@/together/store';
 import { realTimers } from '@/together/timers';
-import { toast } from '@/ui/toast';
+import { toast, toastWarning } from '@/ui/toast';
 import { watchSpeakerOutput } from '../speakerOutput';
 import { Air } from './air';
 import { type Common, dispatch, type Role } from './common';
@@ -135,9 +135,7 @@ export class NearbyController implements Nearby {
     } catch (failure) {
       this.common.session = null;
       this.common.native.stopAll();
-      toast(`Could not start the nearby session: ${messageOf(failure)}`, {
-        icon: 'exclamationmark.triangle',
-      });
+      toastWarning(`Could not start the nearby session: ${messageOf(failure)}`);
       return false;
     }
   }

@@ -10,7 +10,7 @@ import { type PlayerState, playerState, usePlayerStore } from '@/playback/store'
 import { closeTogetherSheet, setTogether, togetherState } from '@/together/store';
 import type { Anchor } from '@/together/timeline';
 import type { SharedItem, SharedQueue } from '@/together/wire';
-import { toast } from '@/ui/toast';
+import { toast, toastWarning } from '@/ui/toast';
 import { bringVideoSession } from '@/video/onDemand';
 import { bindAudioPort, bindVideoPort } from '../bindPort';
 import { guestKeyOf } from '../picks';
@@ -245,7 +245,7 @@ export class GuestPlayer {
     this.letGo();
     this.isStuck = true;
     setTogether({ notice: text, source: null });
-    toast(text, { icon: 'exclamationmark.triangle' });
+    toastWarning(text);
     this.follower().cannotPlay();
     if (isFilm) void activePlayback.stopAndClose();
   }

@@ -8,7 +8,7 @@ import { togetherState } from '@/together/store';
 import { hostPath, streamingFromHost, streamWarning } from '@/together/streamBudget';
 import { ONLY_BY_CODE, visibleTo } from '@/together/visibleTo';
 import type { Member, SharedItem } from '@/together/wire';
-import { toast } from '@/ui/toast';
+import { toastWarning } from '@/ui/toast';
 import { type Common, displayName, publish, roomProof } from './common';
 
 /** What the others find of a room, in the form that networks carry. */
@@ -70,7 +70,7 @@ export class HostFacts {
     const warning = streamWarning({ path, mbps: mbps ?? null, streaming });
     publish({ streamWarning: warning });
     const text = warning?.tone === 'warning' ? warning.text : null;
-    if (text && text !== this.warned) toast(text, { icon: 'exclamationmark.triangle' });
+    if (text && text !== this.warned) toastWarning(text);
     this.warned = text;
   }
 

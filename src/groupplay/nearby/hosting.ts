@@ -14,7 +14,7 @@ import type { RejoinRecord } from '@/together/records';
 import { fallbackText } from '@/together/speaker';
 import { initialTogether, setTogether, type TogetherState, togetherState } from '@/together/store';
 import type { JoinContext, NearbyMessage, Pick, SharedItem } from '@/together/wire';
-import { toast } from '@/ui/toast';
+import { toast, toastWarning } from '@/ui/toast';
 import { stayAwake } from '../awake';
 import { requestOfPick, routeInRoom } from '../picks';
 import { syncLog } from '../syncLog';
@@ -271,8 +271,7 @@ export class Hosting implements Role {
     this.room.setOnlyHostControls(on);
   }
   setSpeaker(choice: string | null): void {
-    if (!this.room.setSpeaker(choice))
-      toast('That device is not in the session now.', { icon: 'exclamationmark.triangle' });
+    if (!this.room.setSpeaker(choice)) toastWarning('That device is not in the session now.');
     this.publish();
   }
   networksChanged(): void {

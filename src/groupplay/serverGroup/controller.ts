@@ -13,7 +13,7 @@ import { nameAfter } from '@/together/groupName';
 import { IDLE } from '@/together/phase';
 import { type GroupInfo, groupView } from '@/together/serverGroups';
 import { setSyncPlayView, setTogether, togetherState } from '@/together/store';
-import { toast } from '@/ui/toast';
+import { toast, toastWarning } from '@/ui/toast';
 import { createLane } from '../lane';
 import { realTime, type Time } from '../time';
 import { type Arrival, Entrance, plainId } from './entrance';
@@ -118,7 +118,7 @@ export class SyncPlayController implements SyncPlay, GroupListener {
   private fail(failure: unknown): void {
     const { title } = describeError(failure);
     setSyncPlayView({ error: title });
-    toast(title, { icon: 'exclamationmark.triangle' });
+    toastWarning(title);
   }
 
   /** The group is over for this device, whatever the server thinks. */

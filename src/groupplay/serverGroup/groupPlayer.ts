@@ -9,7 +9,7 @@ import { playHere } from '@/playback/player';
 import { type NowPlaying, playerState, usePlayerStore } from '@/playback/store';
 import type { SyncPlayQueueTarget } from '@/together/serverGroups';
 import { togetherState } from '@/together/store';
-import { toast } from '@/ui/toast';
+import { toastWarning } from '@/ui/toast';
 import { bringVideoSession } from '@/video/onDemand';
 import { bindAudioPort, bindVideoPort, type OutsideStep } from '../bindPort';
 import type { PlayerPort } from '../playerPort';
@@ -96,7 +96,7 @@ export class GroupPlayer {
     } catch (failure) {
       if (!isCurrent()) return;
       this.loading = null;
-      toast(errorText(failure), { icon: 'exclamationmark.triangle' });
+      toastWarning(errorText(failure));
       this.letGo(false);
     }
   }

@@ -5,7 +5,7 @@ import { controlGate, type GroupRouter, playRouter } from '@/playback/groupGates
 import type { PlayRequest } from '@/playback/players';
 import { playerState } from '@/playback/store';
 import { commandEffect, type GroupCommand, type PlayQueueUpdate, queueTarget } from '@/together/serverGroups';
-import { toast } from '@/ui/toast';
+import { toastWarning } from '@/ui/toast';
 import { bringVideoSession } from '@/video/onDemand';
 import { stayAwake } from '../awake';
 import type { OutsideStep } from '../bindPort';
@@ -243,7 +243,7 @@ export class GroupMember implements PlayerListener, GroupRouter {
   route(request: PlayRequest): null {
     const isPlain = request.startPositionTicks === undefined;
     this.play((account) => queueOfRequest(account, request), isPlain).catch((failure) =>
-      toast(errorText(failure), { icon: 'exclamationmark.triangle' }),
+      toastWarning(errorText(failure)),
     );
     return null;
   }

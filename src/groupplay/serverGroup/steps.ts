@@ -8,7 +8,7 @@ import { usePlaybackSettings } from '@/settings/playback';
 import { syncPlayRepeat } from '@/together/serverGroups';
 import { togetherState } from '@/together/store';
 import type { Anchor } from '@/together/timeline';
-import { toast } from '@/ui/toast';
+import { toast, toastWarning } from '@/ui/toast';
 import type { OutsideStep } from '../bindPort';
 import { createLane } from '../lane';
 import type { PlayerPort } from '../playerPort';
@@ -44,7 +44,7 @@ export class GroupSteps {
     try {
       await this.inTurn(() => this.ask(action));
     } catch (failure) {
-      toast(errorText(failure), { icon: 'exclamationmark.triangle' });
+      toastWarning(errorText(failure));
     }
   }
 
