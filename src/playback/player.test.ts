@@ -56,14 +56,12 @@ test('what goes to which player', () => {
 test('one player makes way for the other; of two quick picks only the last one plays', async () => {
   plays('audio');
   player.play({ item: film });
-  await settle();
-  expect(steps).toEqual(['music stopForVideo', 'go navigate /player']);
   player.play({ item: song });
-  expect(steps.slice(2)).toEqual(['video stop']);
+  expect(steps).toEqual(['music stopForVideo', 'video stop']);
   music.stopped();
   video.stopped();
   await settle();
-  expect(steps.slice(3)).toEqual(['music play song']);
+  expect(steps.slice(2)).toEqual(['music play song']);
 });
 
 test('a title is on its way before its page is drawn', async () => {

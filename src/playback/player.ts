@@ -25,8 +25,11 @@ function detached(work: () => Promise<void>): void {
 /** Settles when the session that had the player last has made way. */
 let wayFree: Promise<void> = Promise.resolve();
 
-/** The player belongs to one session from the pick on, however long its title takes to load. */
-export function hand(kind: PlayerKind, start: () => Promise<void>): void {
+/**
+ * The player belongs to one session from the pick on, however long its title takes to load. Returns whether this is still
+ * the last pick.
+ */
+export function hand(kind: PlayerKind, start: () => Promise<void>): () => boolean {
   const pick = picks.begin();
   const { owner } = playerState();
   if (owner !== kind) {
@@ -34,18 +37,20 @@ export function hand(kind: PlayerKind, start: () => Promise<void>): void {
     wayFree = stopHeard(left.catch(() => {}));
     setPlayerState({ ...initialPlayerState, owner: kind, status: 'loading' });
   }
+  const isLast = () => picks.current(pick);
   detached(async () => {
     await wayFree;
-    if (!picks.current(pick)) return;
+    if (!isLast()) return;
     try {
       await start();
     } finally {
       const { now, picked, status } = playerState();
       // What was picked may still be asked for again.
       const cameToNothing = !now && !picked && status === 'loading';
-      if (cameToNothing && picks.current(pick)) leavePlayer(kind);
+      if (cameToNothing && isLast()) leavePlayer(kind);
     }
   });
+  return isLast;
 }
 
 /** Plays on this device, whatever group there is. */
@@ -56,9 +61,11 @@ export function playHere(request: PlayRequest): void {
 
 /** Opens the player, and starts the title when no music plays any more. */
 function watch(start: () => Promise<void>): void {
-  hand('video', start);
+  const isLast = hand('video', start);
   // A moment later: to draw the page keeps a device busy, and the title can be on its way by then.
-  setTimeout(() => openOver('player'));
+  setTimeout(() => {
+    if (isLast()) openOver('player');
+  });
 }
 
 /** What only this device can play has no place in a group. */
