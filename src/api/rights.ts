@@ -4,6 +4,7 @@ import type { AccountScope } from '@/accounts/book';
 import type { ApiClient } from '@/accounts/client';
 import { unreadableError } from '@/accounts/errors';
 import { useApi } from '@/accounts/session';
+import { inTime } from '@/basics/wait';
 import { discardData, queryClient, queryKeys } from './cache';
 import { getCurrentUser } from './server';
 
@@ -55,10 +56,8 @@ const rightsOf = (policy: UserPolicy | null | undefined): AccountRights => ({
  * asked anew: an administrator may have allowed it since.
  */
 export async function accountRights(api: ApiClient, scope: AccountScope): Promise<AccountRights> {
-  const ask = async (staleTime: number) => {
-    const slow = new Promise<null>((resolve) => setTimeout(resolve, WAIT_MS, null));
-    return (await Promise.race([fetchMe(api, scope, staleTime), slow]).catch(() => null))?.Policy;
-  };
+  const ask = async (staleTime: number) =>
+    (await inTime(fetchMe(api, scope, staleTime), WAIT_MS, null).catch(() => null))?.Policy;
   const known = await ask(KEPT_MS);
   const rights = rightsOf(known);
   return Object.values(rights).every(Boolean) ? rights : rightsOf((await ask(JUST_ASKED_MS)) ?? known);
