@@ -8,6 +8,7 @@ import { useTabRootPlace } from '@/navigation/tabRoots';
 import { searchResults, useEntries } from '@/registry/faces';
 import { isTV } from '@/theme/flags';
 import { sizes } from '@/theme/tokens';
+import { TvFocusGuide } from '@/tvfocus/page';
 import { LoadingPart } from '@/tvfocus/place';
 import { TvScrollView } from '@/tvfocus/scroll';
 import { useSearchText } from '@/ui/searchInput';
@@ -80,12 +81,15 @@ export function SearchScreen() {
           onFilter={setFilter}
           onGenre={chooseGenre}
         />
-        <LoadingPart isLoading={found.body === 'loading'}>
-          <Body found={found} query={query} filter={filter} genre={genre} onUse={save} onPick={text.set} />
-        </LoadingPart>
-        {others.map(({ id, component: Others }) => (
-          <Others key={id} text={query} filter={filter} genre={genre} offline={localOnly} />
-        ))}
+        {/* At the end of a short row the field, far above and out of sight, would be next to the right. */}
+        <TvFocusGuide trapRight>
+          <LoadingPart isLoading={found.body === 'loading'}>
+            <Body found={found} query={query} filter={filter} genre={genre} onUse={save} onPick={text.set} />
+          </LoadingPart>
+          {others.map(({ id, component: Others }) => (
+            <Others key={id} text={query} filter={filter} genre={genre} offline={localOnly} />
+          ))}
+        </TvFocusGuide>
       </TvScrollView>
     </>
   );

@@ -81,5 +81,11 @@ test.describe('tv', () => {
     await seen(button(page, /^The Tidewardens, Show/)).toBeVisible();
     await page.keyboard.press('Enter');
     await seen(button(page, /^The Tidewardens, Show/)).toBeFocused();
+    await page.keyboard.press('ArrowDown');
+    await seen(button(page, /^The Tidewardens, 2021/)).toBeFocused();
+    // Nothing more stands in this row.
+    await page.keyboard.press('ArrowRight');
+    await page.keyboard.press('ArrowDown');
+    await seen(button(page, /A Tidewardens Winter/)).toBeFocused();
   });
 });
