@@ -1,10 +1,9 @@
-import { useState } from 'react';
 import { useApi } from '@/accounts/session';
 import { confirmDestructive } from '@/actions/confirm';
 import { clearQueryCache } from '@/api/cache';
 import { clearImages } from '@/platform/imageCache';
 import { settingsSections, useEntries } from '@/registry/faces';
-import { signOutUser } from '@/servers/accountFlows';
+import { leavingKey, signOutUser, useLeaving } from '@/servers/accountFlows';
 import { SettingsPage } from '@/servers/settingsPage';
 import { isTV } from '@/theme/flags';
 import { ActionRow, Group } from '@/ui/settingsRows';
@@ -60,18 +59,13 @@ async function clearCache(): Promise<void> {
 
 function SignOut() {
   const { session, scope } = useApi();
-  const [busy, setBusy] = useState(false);
-  const signOut = async () => {
-    setBusy(true);
-    await signOutUser(scope).catch(() => {});
-    setBusy(false);
-  };
+  const busy = useLeaving((leaving) => leaving[leavingKey(scope)]);
   return (
     <Group>
       <ActionRow
         label={busy ? 'Signing out' : `Sign ${session.userName} out`}
         disabled={busy}
-        onPress={signOut}
+        onPress={() => signOutUser(scope)}
       />
     </Group>
   );
