@@ -194,12 +194,13 @@ const REST_MS = 60_000;
 
 /**
  * Keeps the position on the device for as long as the server doesn't have it. `hasPlayed`: whether there is anything to
- * tell of a title whose start the server hasn't heard.
+ * tell of a title whose start the server hasn't heard. `isLeft`: whether the player counts as gone after a report.
  */
 export function withOutbox(
   server: ServerTransport,
   account: ReportAccount,
   hasPlayed: (report: PlaybackReport) => boolean,
+  isLeft: (report: PlaybackReport) => boolean = () => false,
 ): ReportTransport {
   let startedAt = 0;
   /** Since when the player has rested at a place that was passed elsewhere. */
@@ -251,7 +252,11 @@ export function withOutbox(
         throw failure;
       }
     },
-    progress: (report, event) => deliver(report, () => server.progress(report, event)),
+    progress: (report, event) =>
+      deliver(report, async () => {
+        await server.progress(report, event);
+        if (isLeft(report)) await withdraw(report);
+      }),
     stopped: (report) => deliver(report, () => server.stopped(report)),
   };
 }

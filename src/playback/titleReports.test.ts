@@ -6,7 +6,7 @@ import { getItem } from '@/api/browse';
 import { fetchItems } from '@/api/lists';
 import { reportPlaybackStart, reportPlaybackStopped } from '@/api/playback';
 import { flushOutbox } from '@/api/sendOutbox';
-import { setPlayed } from '@/api/userData';
+import { getUserData, setPlayed } from '@/api/userData';
 import { outboxPosition, outboxSize, outboxStore } from '@/outbox/outbox';
 import { type Account, startServer } from '../../tests/unit/server';
 import { playContext } from './context';
@@ -14,6 +14,8 @@ import { TitleReports } from './titleReports';
 
 // A server that needs longer than anybody waits.
 vi.mock('./stopHeard', () => ({ stopHeard: async () => {} }));
+const currentAppState = vi.hoisted(() => vi.fn(() => 'active'));
+vi.mock('@/platform/appState', async (actual) => ({ ...(await actual<object>()), currentAppState }));
 
 let server: Awaited<ReturnType<typeof startServer>>;
 let account: Account;
@@ -78,6 +80,25 @@ test('a book left shortly before the end of a file stays there, and is heard onl
     await vi.waitFor(async () => expect(await stateOf(itemId)).toMatchObject(state));
     await vi.waitFor(() => expect(outboxSize()).toBe(0));
   }
+});
+
+test('a book paused there stays there for other devices, too, once this one is put away', async () => {
+  const { item, itemId } = await first('AudioBook');
+  const place = (item.RunTimeTicks ?? 0) - 120e7;
+  const told = () => getUserData(account.api, account.userId, itemId);
+  const left = { Played: false, PlaybackPositionTicks: place };
+  begin(item, place);
+  isPaused = true;
+  reports.tick('Pause');
+  await vi.waitFor(async () => expect(await told()).toMatchObject({ Played: true }));
+  currentAppState.mockReturnValue('background');
+  reports.tick('Background');
+  await vi.waitFor(async () => expect(await told()).toMatchObject(left));
+  reports.tick('TimeUpdate');
+  currentAppState.mockReturnValue('active');
+  await reports.end(place);
+  await vi.waitFor(() => expect(outboxSize()).toBe(0));
+  expect(await told()).toMatchObject(left);
 });
 
 test('a series that is marked as played keeps no place of an episode', async () => {

@@ -13,6 +13,7 @@ import { forgetTold, noteLeft, noteTold } from '@/api/toldPlaying';
 import { getUserData } from '@/api/userData';
 import { keepPlace, sendSoon } from '@/outbox/outbox';
 import { isPlayedAt, userDataAt } from '@/outbox/rules';
+import { currentAppState } from '@/platform/appState';
 import type { PlayContext } from './context';
 import { isPlaceToKeep } from './longPlace';
 import {
@@ -61,6 +62,13 @@ function isPlaceLost({ Type, RunTimeTicks }: BaseItemDto, ticks: number): boolea
   const isNearEdge = Math.min(ticks, RunTimeTicks - ticks) < BOOK_MARGIN_TICKS;
   return isNearEdge && isPlaceToKeep(ticksToSeconds(ticks), ticksToSeconds(RunTimeTicks));
 }
+
+/**
+ * Who pauses a book and puts the phone away may go on with it elsewhere. The player then counts as gone: by its next reports, or
+ * by itself after minutes, the server would lose the place again.
+ */
+const isBookPutAway = (item: BaseItemDto, { isPaused, positionTicks }: PlaySnapshot): boolean =>
+  isPaused && currentAppState() !== 'active' && isPlaceLost(item, positionTicks);
 
 /** Tiles show at once how far an item was played. Of songs they show nothing. */
 function showPlace(scope: AccountScope, item: BaseItemDto, { positionTicks, at, film }: Standing): void {
@@ -152,7 +160,8 @@ export class TitleReports {
   tick(event: ProgressEvent): void {
     if (event === 'Unpause' && this.visit) this.visit.played = true;
     // From now on the system may end the app without a word, and a slow line holds the reports back.
-    if (event === 'Background' && this.visit?.played) this.show(this.stand());
+    const isAway = event === 'Background' || (event === 'Pause' && currentAppState() !== 'active');
+    if (isAway && this.visit?.played) this.show(this.stand());
     this.reporter?.tick(event);
   }
 
@@ -229,6 +238,7 @@ export class TitleReports {
       reportAccount(scope, item),
       // The player means to play a song before there is anything to hear.
       ({ positionTicks }) => visit.played && (item.Type !== 'Audio' || positionTicks > 0),
+      (report) => isBookPutAway(item, report),
     );
     return {
       ...server,
@@ -237,6 +247,10 @@ export class TitleReports {
         await stopHeard(before);
         // To hear of what was left before it played would only cost the title its played mark.
         if (visit.played || !visit.left) await server.start(report);
+      },
+      async progress(report, event) {
+        await server.progress(report, event);
+        if (isBookPutAway(item, report) && sendSoon(scope, report.itemId)) void flushWholeOutbox();
       },
     };
   }
