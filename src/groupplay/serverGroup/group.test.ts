@@ -101,11 +101,11 @@ const friendIsReady = async (seconds = 0) => {
   const report = { When: new Date(), PositionTicks: Math.round(seconds * 1e7), PlaylistItemId: entry };
   await friend.post('/SyncPlay/Ready', report);
 };
-/** The app and a friend watch the first film from its second minute on. */
-const watchTogether = async () => {
-  player.play({ item: film(0), startPositionTicks: 60e7 });
+/** The app and a friend watch it from its second minute on. */
+const watchTogether = async (item = film(0)) => {
+  player.play({ item, startPositionTicks: 60e7 });
   await plays();
-  await app.create(film(0));
+  await app.create(item);
   await groupIs('Playing');
   await friend.post('/SyncPlay/Join', { GroupId: group()?.id });
   await friendIsReady(screen().currentTime);
@@ -204,6 +204,19 @@ test('a film that is over stands still for all, and begins anew with the next pr
   await friendIsReady();
   await plays();
   expect(screen().currentTime).toBeLessThan(3);
+});
+
+test('after a jump to the end of an episode the next one comes, also from whoever picked it', async () => {
+  const query = { userId: user.userId, recursive: true, includeItemTypes: ['Episode'], limit: 1 } as const;
+  const [episode = {}] = await fetchItems(user.api, '/Items', query);
+  await watchTogether(episode);
+  await vi.waitFor(() => expect(playerState().now?.next).toBeTruthy());
+  const next = playerState().now?.next?.Id;
+  const end = (episode.RunTimeTicks ?? 0) / 1e7;
+  setPlayerState({ duration: end - 2 });
+  await friend.post('/SyncPlay/Seek', { PositionTicks: end * 1e7 });
+  await friendIsReady(end);
+  await vi.waitFor(() => expect(playerState().now?.item.Id).toBe(next), 8000);
 });
 
 test('when whoever picked the films has gone, somebody else brings the next one', async () => {

@@ -152,7 +152,7 @@ export class GroupSteps {
     const { status, duration } = playerState();
     const isOver = place.follower.current === anchor && duration > 0 && (place.reached() ?? 0) > duration;
     if (isOver && (status === 'ready' || status === 'ended') && this.port()?.isPlaying() === false)
-      this.ended();
+      this.ended(status === 'ended');
   }
 
   begins(startSeconds: number): void {
@@ -169,14 +169,14 @@ export class GroupSteps {
     if (!isEnd) void this.control(step);
   }
 
-  /** Nobody tells a group that its title is over; whoever joined later would stand behind the end. */
-  ended(): void {
+  /** Nobody tells a group that its title is over; whoever joined later would stand behind the end. `isTold`: by the player. */
+  ended(isTold = true): void {
     const { target, isPicker, place, line } = this.at;
     if (!target) return;
     const { current } = place.follower;
     const { now } = playerState();
-    // The player of whoever picked the title has gone on to what follows it by itself.
-    const hasMore = target.entryIndex + 1 < target.entries.length || (!isPicker && !!now?.next);
+    // The player of whoever picked the title has gone on to what follows it by itself, if it came to the end.
+    const hasMore = target.entryIndex + 1 < target.entries.length || (!(isPicker && isTold) && !!now?.next);
     const goesOn = hasMore && (now?.kind === 'audio' || usePlaybackSettings.getState().autoplayNext);
     this.at.bringNext(
       () => void (goesOn ? this.next() : askGroup(line.api, 'Pause')).catch(() => {}),
