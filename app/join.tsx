@@ -1,1 +1,1 @@
-export { JoinRoute as default } from '@/rooms/joinRoute';
+export { JoinRoute as default } from '@/togetherpages/joinRoute';

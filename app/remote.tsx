@@ -1,1 +1,1 @@
-export { RemoteRoute as default } from '@/remotecontrol/route';
+export { RemoteRoute as default } from '@/remotepages/route';

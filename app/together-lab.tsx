@@ -1,1 +1,1 @@
-export { TogetherLab as default } from '@/rooms/preview';
+export { TogetherLab as default } from '@/togetherpages/preview';

@@ -1,1 +1,1 @@
-export { TogetherPreview as default } from '@/rooms/preview';
+export { TogetherPreview as default } from '@/togetherpages/preview';

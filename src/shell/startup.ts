@@ -15,10 +15,12 @@ import { renewAccount } from './renewAccount';
 
 playVideoOnDemand(async () => (await loadPlayer()).videoSession());
 installTogether('syncPlay', async () =>
-  (await import('@/groupplay/serverGroup/controller')).syncPlayController(),
+  (await import('@/togetherplay/serverGroup/controller')).syncPlayController(),
 );
 if (nearbySupported)
-  installTogether('nearby', async () => (await import('@/groupplay/nearby/controller')).nearbyController());
+  installTogether('nearby', async () =>
+    (await import('@/togetherplay/nearby/controller')).nearbyController(),
+  );
 
 /** The first title then starts at once. */
 const PREFETCH_AFTER_MS = 4000;

@@ -119,7 +119,7 @@ export async function neighbour(street: Street, hasFilms: boolean) {
   const { useDownloadsStore } = await import('@/downloads/store');
   const records = Object.fromEntries(FILMS.map((item) => [item.Id, savedRecord(item)]));
   if (hasFilms) useDownloadsStore.setState({ records });
-  const { nearbyController } = await import('@/groupplay/nearby/controller');
+  const { nearbyController } = await import('@/togetherplay/nearby/controller');
   const { setTogether, togetherState } = await import('@/together/store');
   const { controlGate, playRouter } = await import('@/playback/groupGates');
   const { useToastStore } = await import('@/ui/toast');

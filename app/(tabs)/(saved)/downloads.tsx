@@ -1,1 +1,1 @@
-export { DownloadsScreen as default } from '@/saved/downloadsScreen';
+export { DownloadsScreen as default } from '@/downloadpages/downloadsScreen';

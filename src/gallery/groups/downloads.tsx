@@ -1,9 +1,9 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { View } from 'react-native';
 import { groupFor, mediaKindOf } from '@/downloader/items';
+import { ExtensionDownloads, InProgress, ServerDownloads } from '@/downloadpages/sections';
 import { buildExtensionSections, buildServerSections } from '@/downloads/lists';
 import { type DownloadRecord, type ExtensionSource, FILE_MISSING, newRecord } from '@/downloads/records';
-import { ExtensionDownloads, InProgress, ServerDownloads } from '@/saved/sections';
 import { spacing } from '@/theme/tokens';
 
 const ACCOUNT = 'den.sam';
