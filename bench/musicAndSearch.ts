@@ -64,8 +64,19 @@ async function letterToAnswer(page: Page, server: ServerAccess): Promise<Row> {
   for (const text of ['silv', 'harb', 'cart', 'velv', 'lett']) {
     await field.fill('');
     await page.getByText('Top result').waitFor({ state: 'detached' });
+    // In the page itself: a locator's looking would take a slowed browser much of its time.
+    const answer = page.evaluate(async () => {
+      await new Promise((typed) => document.addEventListener('input', typed, { once: true }));
+      const begin = performance.now();
+      const isThere = () =>
+        [...document.querySelectorAll('h1,h2,h3,[role=heading]')].some(
+          ({ textContent }) => textContent === 'Top result',
+        );
+      while (!isThere()) await new Promise(requestAnimationFrame);
+      return performance.now() - begin;
+    });
     await field.fill(text);
-    times.push(await timed(() => page.getByText('Top result').waitFor()));
+    times.push(await answer);
   }
   const types = 'Movie,Series,Episode,BoxSet,MusicAlbum,Audio,AudioBook,Playlist,Video,MusicVideo';
   const request = await bare(
