@@ -1,6 +1,6 @@
 import { useSessionStore } from '@/accounts/session';
 import { isTV } from '@/platform/device';
-import { fileAddress, filesSupported, readText } from '@/platform/files';
+import { fileAddress, readText } from '@/platform/files';
 import { transfers } from '@/platform/transfers';
 import { savedId } from './links';
 import { onServer } from './lists';
@@ -9,7 +9,7 @@ import { downloadsState } from './store';
 
 // What pictures, lists and players ask of the downloads. Nothing here knows how they got onto the device.
 
-export const downloadsSupported: boolean = !isTV && filesSupported() && transfers !== null;
+export const downloadsSupported: boolean = !isTV && transfers !== null;
 
 type Id = string | null | undefined;
 

@@ -1,3 +1,4 @@
+import { filesSupported } from './files.web';
 import { pathNames } from './storedPath';
 import type { TransferEvents, TransferRequest, Transfers } from './transfers';
 import { Emitter } from './web/emitter';
@@ -24,4 +25,4 @@ class WebTransfers extends Emitter<TransferEvents> implements Transfers {
   setNotice() {}
 }
 
-export const transfers: Transfers | null = new WebTransfers();
+export const transfers: Transfers | null = filesSupported() ? new WebTransfers() : null;
