@@ -4,9 +4,16 @@ import { UpdateCardHost } from './cardHost';
 import { otaActive, startOtaChecks } from './ota';
 import { UpdateSettingsRow } from './settingsRow';
 
-if (updatesSupported || otaActive()) {
-  services.register({ id: 'updates', order: 20, signedIn: false, start: startUpdateChecks });
-  services.register({ id: 'ota', order: 21, signedIn: false, start: startOtaChecks });
-  hosts.register({ id: 'updates', order: 60, signedIn: false, component: () => <UpdateCardHost /> });
-  deviceRows.register({ id: 'updates', order: 10, component: () => <UpdateSettingsRow /> });
+const card = { id: 'updates', order: 60, signedIn: false, component: () => <UpdateCardHost /> };
+const row = { id: 'updates', order: 10, component: () => <UpdateSettingsRow /> };
+
+/** Whether anything updates itself here is asked after the first screen, which can do without the modules that know. */
+function start() {
+  if (!updatesSupported && !otaActive()) return;
+  hosts.register(card);
+  deviceRows.register(row);
+  startUpdateChecks();
+  startOtaChecks();
 }
+
+services.register({ id: 'updates', order: 20, signedIn: false, start });
