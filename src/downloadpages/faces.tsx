@@ -19,7 +19,7 @@ const useDownloadsTab = () =>
   }) as const;
 
 if (downloadsSupported) {
-  services.register({ id: 'downloads', order: 10, signedIn: false, start: startDownloads });
+  services.register({ id: 'downloads', order: 10, signedIn: false, start: () => startDownloads() });
   hosts.register({
     id: 'downloadQuality',
     order: 50,
@@ -27,7 +27,7 @@ if (downloadsSupported) {
     component: () => <DownloadQualityHost />,
   });
   phoneTabs.register({ id: 'downloads', order: 60, useShown: useDownloadsTab });
-  profileRows.register({ id: 'downloads', order: 40, useShown: useDownloadsRow });
+  profileRows.register({ id: 'downloads', order: 40, useShown: () => useDownloadsRow() });
   settingsSections.register({ id: 'downloads', order: 90, component: () => <DownloadsSection /> });
   homeSections.register({ id: 'builtin.downloadedOffline', order: 5, component: () => <DownloadedFirst /> });
   homeSections.register({ id: 'builtin.downloaded', order: 50, component: () => <DownloadedLast /> });

@@ -48,12 +48,17 @@ hosts.register({
   signedIn: true,
   component: () => <ExtensionPromptHost />,
 });
-services.register({ id: 'extensions', order: 20, signedIn: true, start: startExtensions });
-services.register({ id: 'extensionReports', order: 11, signedIn: true, start: startExtensionReports });
+services.register({ id: 'extensions', order: 20, signedIn: true, start: () => startExtensions() });
+services.register({
+  id: 'extensionReports',
+  order: 11,
+  signedIn: true,
+  start: () => startExtensionReports(),
+});
 homeSections.register({ id: 'ext.tasks', order: 3, component: () => <ExtensionTasksSection /> });
 phoneTabs.register({ id: 'extension', order: 40, useShown: usePageTab });
 tvMenu.register({ id: 'extension', order: 60, useShown: useMenuPages });
-libraryTiles.register({ id: 'extension', order: 20, useShown: usePageTiles });
+libraryTiles.register({ id: 'extension', order: 20, useShown: () => usePageTiles() });
 searchResults.register({
   id: 'extensions',
   order: 20,

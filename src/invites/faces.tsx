@@ -39,5 +39,6 @@ function useInviteRow() {
 profileRows.register({ id: 'invite', order: 10, useShown: useInviteRow });
 serverSections.register({ id: 'invite', order: 10, component: (props) => <InviteSection {...props} /> });
 signInWays.register({ id: 'invite', order: 10, component: () => <InviteEntry /> });
-if (desktop) services.register({ id: 'inviteLinks', order: 61, signedIn: false, start: openInviteLinks });
-services.register({ id: 'invites', order: 60, signedIn: true, start: startInviteServices });
+if (desktop)
+  services.register({ id: 'inviteLinks', order: 61, signedIn: false, start: () => openInviteLinks() });
+services.register({ id: 'invites', order: 60, signedIn: true, start: () => startInviteServices() });

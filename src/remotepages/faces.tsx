@@ -5,11 +5,11 @@ import { openPlayOn, openRemote } from './playOn';
 import { PlayOnHost } from './playOnSheet';
 
 if (remoteSupported) {
-  installPlayOn(openPlayOn);
+  installPlayOn((item) => openPlayOn(item));
   profileRows.register({
     id: 'remote',
     order: 30,
     useShown: () => ({ icon: 'iphone', label: 'Control a device', onPress: () => openRemote() }),
   });
   hosts.register({ id: 'playOn', order: 50, signedIn: true, component: () => <PlayOnHost /> });
-} else services.register({ id: 'remoteTarget', order: 40, signedIn: true, start: startRemoteTarget });
+} else services.register({ id: 'remoteTarget', order: 40, signedIn: true, start: () => startRemoteTarget() });

@@ -16,5 +16,5 @@ function useSignOutRow() {
 
 profileRows.register({ id: 'signOut', order: 80, useShown: useSignOutRow });
 
-services.register({ id: 'foundAddresses', order: 30, signedIn: true, start: offerFoundAddresses });
+services.register({ id: 'foundAddresses', order: 30, signedIn: true, start: () => offerFoundAddresses() });
 services.register({ id: 'reinstalls', order: 31, signedIn: true, start: () => resumeReinstalls() });

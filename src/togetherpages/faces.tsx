@@ -45,6 +45,6 @@ if (homeTogether) {
   tabBars.register({ id: 'room', component: () => <RoomBar /> });
   playerPills.register({ id: 'together', component: (props) => <TogetherPill {...props} /> });
   miniPlayerChips.register({ id: 'together', component: () => <TogetherChip /> });
-  if (nearbySupported) services.register({ id: 'nearby', signedIn: false, start: offerLastSession });
+  if (nearbySupported) services.register({ id: 'nearby', signedIn: false, start: () => offerLastSession() });
   hosts.register({ id: 'together', order: 50, signedIn: false, component: () => <TogetherSheetHost /> });
 }
