@@ -85,9 +85,11 @@ export function Sheet(props: SheetProps) {
   if (visible && held !== props) setHeld(props);
   const content = visible ? props : held;
 
+  // A page has several sheets, most of which never open.
+  if (!modalUp(phase)) return null;
   return (
     <Modal
-      visible={modalUp(phase)}
+      visible
       transparent
       animationType="none"
       statusBarTranslucent
