@@ -1,18 +1,16 @@
 import { fillRandom } from '@/platform/random';
 
 const NAME_MAX = 64;
+/**
+ * Servers refuse letters of two units and the marks that stand beside their letter, as some vowels of Hindi do. What nobody
+ * sees would let a name pose as another. A mark without a letter was an emoji's.
+ */
+const NOT_IN_NAMES =
+  /[^\p{L}\p{Mn}\p{Nd} _.'@+-]|[\p{Default_Ignorable_Code_Point}\u{10000}-\u{10ffff}]|(?<!\p{L}\p{M}*)\p{Mn}/gu;
 
 /** What a server takes as the name of a user. Empty when nothing of the text can be one. */
-export function usernameFor(text: string): string {
-  const name = text
-    .normalize('NFC')
-    // Of a letter's marks some are its vowels, as in Thai. Those of an emoji go with it.
-    .replace(/[^\p{L}\p{M}\p{N} _.'@+-]|(?<!\p{L}\p{M}*)\p{M}/gu, '')
-    .replace(/ +/g, ' ')
-    .trim();
-  // Not in the middle of a character that takes two units.
-  return name.slice(0, NAME_MAX).replace(/[\ud800-\udbff]$/, '');
-}
+export const usernameFor = (text: string): string =>
+  text.normalize('NFC').replace(NOT_IN_NAMES, '').replace(/ +/g, ' ').trim().slice(0, NAME_MAX).trim();
 
 /** Without symbols that look like others: people read passwords to each other. */
 const PASSWORD_ALPHABET = 'ABCDEFGHJKLMNPQRSTUVWXYZabcdefghijkmnopqrstuvwxyz23456789';

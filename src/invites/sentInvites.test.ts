@@ -215,10 +215,22 @@ test('what became of each invite', () => {
   ]);
 });
 
-test('names and passwords', () => {
-  expect(usernameFor('  Ana\t&  Bo\u0308 (x) ')).toBe('Ana Bö x');
-  expect(usernameFor('ศิริพร❤️ 1️⃣')).toBe('ศิริพร 1');
-  expect(usernameFor(`${'a'.repeat(63)}𝒜`)).toBe('a'.repeat(63));
+test.each([
+  ['  Ana\t&  Bo\u0308 (x) ', 'Ana Bö x'],
+  ['ศิริพร❤️ 1️⃣', 'ศิริพร 1'],
+  ['مُحَمَّد', 'مُحَمَّد'],
+  ['שָׁלוֹם', 'שָׁלוֹם'],
+  ['Nguyễn Thị'.normalize('NFD'), 'Nguyễn Thị'],
+  // No server takes all vowels of Hindi.
+  ['प्रिया', 'प्रय'],
+  ['𠮷田 ½', '田'],
+  ['a\u202ed\u200bm\u034fi\ufe0fn\u3164\0', 'admin'],
+  [`${'a'.repeat(63)} b`, 'a'.repeat(63)],
+])('the name that is made of %j', (typed, name) => {
+  expect(usernameFor(typed)).toBe(name.normalize('NFC'));
+});
+
+test('one-time passwords', () => {
   expect(makeOneTimePassword()).toMatch(/^[2-9A-HJ-NP-Za-km-z]{24}$/);
   expect(() => makeOneTimePassword(() => new Uint8Array(48).fill(230))).toThrow('does not work');
 });
