@@ -342,6 +342,7 @@ test('a film that was stopped for all can be picked again', async () => {
   await friend.post('/SyncPlay/Stop');
   await vi.waitFor(() => expect(playerState().now).toBeNull());
   await groupIs('Idle');
+  expect(togetherState().item).toBeNull();
   player.play({ item: film(0) });
   await vi.waitFor(async () => expect(await asked()).toMatch(/SetNewQueue.*Ready/));
   await friendIsReady(screen().currentTime);

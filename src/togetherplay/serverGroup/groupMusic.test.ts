@@ -7,6 +7,7 @@ import { audioSession } from '@/audio/session';
 import { audioState } from '@/audio/store';
 import { player } from '@/playback/player';
 import { playerState } from '@/playback/store';
+import { roomLabel } from '@/together/labels';
 import { togetherState } from '@/together/store';
 import { type Device, openDevice } from '../../../tests/unit/device';
 import { type Account, startServer } from '../../../tests/unit/server';
@@ -160,6 +161,10 @@ test('behind the end of a song the next one begins, and a stop is one for everyo
   await plays(false);
   await new Promise((done) => setTimeout(done, 1200));
   expect([deck().wantsPlay, togetherState().syncplay.group?.state]).toEqual([false, 'Idle']);
+  const label = () => roomLabel(togetherState());
+  expect(label()).toBe('Together · 2 people · Pick something to play');
+  await friend.post('/SyncPlay/Unpause');
+  await vi.waitFor(() => expect(label()).toMatch(album.Name ?? ''));
 });
 
 test('who starts a group far down a long list goes on with the song that plays', async () => {

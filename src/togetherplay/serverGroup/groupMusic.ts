@@ -16,6 +16,11 @@ const QUEUE_LOCK = 'The group plays the queue. Use Next, Previous or the queue r
 
 const RUNS_OUT_S = 1.5;
 
+function showSong({ entries, index }: Pick<AudioQueue, 'entries' | 'index'>): void {
+  const { item } = entries[index] ?? {};
+  if (item) showTitle(item);
+}
+
 /** A group's list in the music player. Its entries keep the keys that the server gave them. */
 export class GroupMusic {
   private forgetTracks: () => void;
@@ -60,14 +65,15 @@ export class GroupMusic {
   /** The song plays on while the list around it changes. */
   async update(target: SyncPlayQueueTarget, isCurrent: () => boolean): Promise<void> {
     const queue = await this.queueOf(target);
-    if (isCurrent() && this.plays(target)) this.session.updateShared(queue, audioState().longForm);
+    if (!isCurrent()) return;
+    showSong(queue);
+    if (this.plays(target)) this.session.updateShared(queue, audioState().longForm);
   }
 
   async load(target: SyncPlayQueueTarget, seconds: number, isCurrent: () => boolean): Promise<void> {
     const queue = await this.queueOf(target);
     if (!isCurrent()) return;
-    const { item } = queue.entries[queue.index] ?? {};
-    if (item) showTitle(item);
+    showSong(queue);
     const items = queue.entries.map((entry) => entry.item);
     const shared = { queue, longForm: isLongFormList(items, null), addressOf: () => null, reports: true };
     hand('audio', () => this.session.loadShared(shared, { seconds, autoplay: false }));
@@ -75,11 +81,14 @@ export class GroupMusic {
   }
 
   /** To another entry of the list that is loaded; false when it isn't that list. */
-  move({ entries, playlistItemId }: SyncPlayQueueTarget, seconds: number): boolean {
+  move({ entries, entryIndex, playlistItemId }: SyncPlayQueueTarget, seconds: number): boolean {
     const loaded = audioState().queue.entries;
     const isSame =
       loaded.length === entries.length && loaded.every(({ key }, at) => key === entries[at]?.playlistItemId);
-    if (isSame) void this.session.moveShared(playlistItemId, seconds);
+    if (isSame) {
+      showSong({ entries: loaded, index: entryIndex });
+      void this.session.moveShared(playlistItemId, seconds);
+    }
     return isSame;
   }
 

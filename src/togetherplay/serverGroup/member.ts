@@ -141,8 +141,6 @@ export class GroupMember implements PlayerListener, GroupRouter {
     this.comesBack = false;
     this.letGo();
     void this.reports.ignore(true);
-    const { target } = this.at;
-    if (isClosed && target) void this.player.show(target);
   }
 
   appeared({ Id }: BaseItemDto): void {
@@ -179,7 +177,7 @@ export class GroupMember implements PlayerListener, GroupRouter {
 
   /** Only what the group plays: whoever joins one that plays nothing is told to stop, too. */
   private stop(): void {
-    this.shown.showState('Idle');
+    this.shown.showStopped();
     const { port, isMusic } = this.player;
     if (port && isMusic) this.stand(port.position());
     else if (port) {

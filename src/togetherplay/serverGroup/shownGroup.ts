@@ -33,6 +33,11 @@ export class ShownGroup {
     this.showWaiting(state === 'Waiting');
   }
 
+  showStopped(): void {
+    this.showState('Idle');
+    setTogether({ item: null });
+  }
+
   async refresh(): Promise<void> {
     const look = this.looks.begin();
     const info = await getGroup(this.at.line.api, this.at.groupId).catch(() => null);
