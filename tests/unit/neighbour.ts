@@ -79,6 +79,12 @@ function player(store: Store, plan: object) {
       put(0, false);
       store.setPlayerState(store.initialPlayerState);
     },
+    /** Watches television, which only this phone gets. */
+    tune() {
+      load++;
+      const now = { ...facts, item: { Id: 'channel' }, live: {} } as never;
+      store.setPlayerState({ owner: 'video', now, status: 'ready', playing: true });
+    },
     /** Until it is mended, every new try breaks, too. */
     breakOff() {
       isGone = true;

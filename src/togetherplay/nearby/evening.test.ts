@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { roomLabel } from '@/together/labels';
 import type { RejoinRecord } from '@/together/records';
 import { chance } from '../../../sandbox/seed/random';
 import { FILMS, join, later, type Neighbour, neighbour, standing } from '../../../tests/unit/neighbour';
@@ -155,6 +156,23 @@ test('when the film of the host breaks off everyone waits, and goes on with him'
   host.mend();
   await later(10_000);
   expect(standing([host, guest])).toEqual(['hosting', 'joined']);
+});
+
+test.each(['close', 'tune'] as const)('a host has nothing more for the others: %s', async (leaves) => {
+  const street = new Street(chance(leaves));
+  const [host, guest] = [await neighbour(street, true), await neighbour(street, false)];
+  await host.app.openRoom({ adopt: false });
+  host.play();
+  await later(5000);
+  await join(host, guest);
+  const labels = () => [host, guest].map(({ state }) => roomLabel(state()));
+  expect(labels()).toEqual(['Together · vanta · 2 people', 'Together · vanta · 2 people']);
+  await host[leaves]();
+  await later(6000);
+  expect(labels()).toEqual([
+    'Together · 2 people · Pick something to play',
+    expect.stringMatching(/^Together · Waiting for .* to pick something$/),
+  ]);
 });
 
 test('who was in the room before the app was ended comes back without being asked about', async () => {

@@ -17,7 +17,7 @@ import type { RoomMedia } from './hostRoom';
 import type { HostShares } from './hostShares';
 import { localRecord } from './sources';
 
-/** A player that stays empty for so long has nothing more for the room. */
+/** When the host's player has nothing for the room for so long, the room is empty. */
 const EMPTY_AFTER_MS = 4000;
 
 /** What comes from a provider or an extension, no other device could play. */
@@ -29,7 +29,7 @@ function keyOf(now: NowPlaying | null): string | null {
 type Hears = {
   /** The lock screen or the headphones started or stopped the host's player. */
   outside(step: { action: 'play' | 'pause' }): void;
-  /** Another film, other music; null when the player stays empty. */
+  /** Another film, other music; null when there is nothing for the room any more. */
   adopted(media: RoomMedia | null): void;
   /** Something else is on its way, or nothing. */
   suspended(): void;
@@ -82,7 +82,8 @@ export class HostMedia {
     if (this.leftover !== null) return;
     if (key === null) {
       this.suspend();
-      if (owner !== null) this.keepFull();
+      // It may be for the room, as soon as it is known.
+      if (owner !== null && !now) this.keepFull();
       else this.empties ??= this.time.timers.setTimeout(() => this.empty(), EMPTY_AFTER_MS);
       return;
     }
