@@ -39,10 +39,23 @@ export function beginSignIn(serverId: string): (failure?: unknown) => void {
   const endTokenChange = beginTokenChange(serverId);
   const noteEnd = useSessionStore.getState().openSignIn(serverId);
   return (failure) => {
-    const { status = 502 } = failure ? describeError(failure) : { status: 200 };
-    if (status < 500) noteEnd();
+    const isKnown = !failure || (describeError(failure).status ?? 500) < 500;
+    if (isKnown) noteEnd();
     endTokenChange();
   };
+}
+
+/** For a sign-in that is a single call. */
+export async function whileSigningIn<T>(serverId: string, work: () => Promise<T>): Promise<T> {
+  const end = beginSignIn(serverId);
+  try {
+    const result = await work();
+    end();
+    return result;
+  } catch (failure) {
+    end(failure);
+    throw failure;
+  }
 }
 
 async function tokenChangesOver(serverId: string): Promise<void> {

@@ -1,7 +1,7 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { useSessionStore } from '@/accounts/session';
+import { accessFor, useSessionStore } from '@/accounts/session';
 import { secureStore } from '@/accounts/stores';
 import { startServer } from '../../tests/unit/server';
 import { decodeInvite, encodeInvite, type Invite, payloadFromText } from './inviteLink';
@@ -50,6 +50,18 @@ test('an invite is forgotten only once its account is there', async () => {
   await finishJoining(invite, step.joined);
   expect(useSessionStore.getState().session?.userName).toBe(invite.userName);
   expect(loadPendingInvite()).toBeNull();
+});
+
+test('whoever opens a used invite again on the same device stays signed in', async () => {
+  const invite = await invited();
+  const first = await join(invite);
+  if (first.name !== 'password') throw new Error(first.name);
+  await finishJoining(invite, first.joined);
+  expect(await join(invite)).toMatchObject({ name: 'password' });
+  const { session } = useSessionStore.getState();
+  await expect(accessFor(session ?? expect.unreachable())?.api.get('/Users/Me')).resolves.toMatchObject({
+    Name: invite.userName,
+  });
 });
 
 test('of two devices with one invite the second hears that it was used', async () => {

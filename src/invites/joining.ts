@@ -5,8 +5,9 @@ import { describeError } from '@/accounts/errors';
 import { pickAddress } from '@/accounts/probing';
 import { probeSystemInfo } from '@/accounts/publicInfo';
 import { useSessionStore } from '@/accounts/session';
+import { whileSigningIn } from '@/accounts/unauthorized';
 import { authenticateByName } from '@/api/server';
-import { completeSignIn } from '@/signin/login';
+import { completeSignIn, renewSaved } from '@/signin/login';
 import { offerExtensionsLater } from './extensionOffer';
 import { decodeInvite, type Invite, inviteExpired, savedAddresses } from './inviteLink';
 import { inviteErrorText, inviteExpiredText } from './inviteTexts';
@@ -93,7 +94,12 @@ export async function joinInvite(invite: Invite, payload: string): Promise<Accep
         text: `A different server answers at the address of ${invite.serverName}. Quorvane did not send the invite there. Ask for a new invite.`,
       };
     const { url, version } = reached;
-    const result = await authenticateByName(getApi(url, null), invite.userName, invite.password);
+    const { serverId, serverName } = invite;
+    const result = await whileSigningIn(serverId, async () => {
+      const answer = await authenticateByName(getApi(url, null), invite.userName, invite.password);
+      await renewSaved({ url, serverId, serverName, version }, answer);
+      return answer;
+    });
     if (!result.AccessToken || !result.User?.Id) throw new Error('The server did not return a session.');
     return { name: 'password', joined: { url, version, result } };
   } catch (failure) {

@@ -89,20 +89,22 @@ async function endSession({ url }: SignInTarget, token: string): Promise<void> {
   dropApi(api);
 }
 
-/**
- * For an answer that came after the user had gone: nothing changes, and no session stays behind on the server. Where
- * the account is a saved one, this sign-in has ended its token, so the new one takes its place.
- */
-export async function dropSignIn(target: SignInTarget, answer: AuthenticationResult): Promise<void> {
+/** A sign-in ends the token of an account that is saved already: the new one takes its place. False where none is. */
+export async function renewSaved(target: SignInTarget, answer: AuthenticationResult): Promise<boolean> {
   const { AccessToken: token, User } = answer;
-  if (!token) return;
   const server = isOfTarget(answer, target) ? savedServer(target) : null;
   const { accounts, renewToken } = useSessionStore.getState();
-  const scope = server && User?.Id ? { serverId: server.id, userId: User.Id } : null;
-  const isOurs =
-    server && findUser(accounts, scope) && (await checkClaim(server, target.url, token)) === 'true';
-  if (scope && isOurs) renewToken(scope, token);
-  else await endSession(target, token);
+  if (!token || !server || !User?.Id) return false;
+  const scope = { serverId: server.id, userId: User.Id };
+  if (!findUser(accounts, scope) || (await checkClaim(server, target.url, token)) !== 'true') return false;
+  renewToken(scope, token);
+  return true;
+}
+
+/** For an answer that came after the user had gone: nothing changes, and no session stays behind on the server. */
+export async function dropSignIn(target: SignInTarget, answer: AuthenticationResult): Promise<void> {
+  const { AccessToken: token } = answer;
+  if (token && !(await renewSaved(target, answer))) await endSession(target, token);
 }
 
 // Quick Connect codes

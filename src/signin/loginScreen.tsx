@@ -6,7 +6,7 @@ import { Text, type TextInput, View } from 'react-native';
 import { useStore } from 'zustand';
 import { getApi } from '@/accounts/client';
 import { useSessionStore } from '@/accounts/session';
-import { beginSignIn } from '@/accounts/unauthorized';
+import { whileSigningIn } from '@/accounts/unauthorized';
 import { authenticateByName, isQuickConnectEnabled } from '@/api/server';
 import { goTo } from '@/navigation/goTo';
 import { createGate } from '@/net/gates';
@@ -50,16 +50,14 @@ function usePasswordSignIn(target: SignInTarget, finish: FinishSignIn) {
     busy.current = true;
     setLoading(true);
     setTrouble(NO_TROUBLE);
-    const endSignIn = beginSignIn(serverId);
     const token = gate.begin();
+    const ask = () => authenticateByName(getApi(url, null), userName, password);
     try {
-      const ask = () => authenticateByName(getApi(url, null), userName, password);
-      const answer = await withLanRetry(url, ask);
-      await finish(answer, () => gate.current(token));
-      endSignIn();
+      await whileSigningIn(serverId, async () =>
+        finish(await withLanRetry(url, ask), () => gate.current(token)),
+      );
       // Still loading: the screen is about to be left.
     } catch (failure) {
-      endSignIn(failure);
       const help = await lanHelpAfterFailure(url, failure);
       setTrouble({ help, text: help ? null : signInErrorText(failure) });
       setLoading(false);
