@@ -5,6 +5,7 @@ import {
   addSignIn,
   EMPTY_ACCOUNTS,
   loadAccounts,
+  markSignIn,
   removeServer,
   removeUser,
   startUrl,
@@ -32,6 +33,8 @@ test('after the active account comes one of its server, then any other, then non
   expect(second.active).toEqual({ serverId: 'aa', userId: 'mara' });
   const third = removeUser(second, { serverId: 'aa', userId: 'mara' });
   expect(third.active).toEqual({ serverId: 'bb', userId: 'ben' });
+  const locked = markSignIn(three, { serverId: 'aa', userIds: ['mara'] }, 'needed');
+  expect(removeUser(locked, { serverId: 'aa', userId: 'kim' }).active).toEqual(third.active);
   const none = removeUser(third, { serverId: 'bb', userId: 'ben' });
   expect(none.active).toBeNull();
   expect(none.servers).toHaveLength(2);

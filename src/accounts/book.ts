@@ -66,13 +66,14 @@ export function startUrl({ addresses, lastUrl }: SavedServer): string | null {
   return (own.find(({ url }) => url === lastUrl) ?? own[0])?.url ?? null;
 }
 
-/** The account to fall back to: the active one, else one of the removed account's server, else any. */
+/** The account to fall back to: the active one, else one of the removed account's server, else any that has a token. */
 function nextActive(book: AccountBook, removed: AccountScope | null): AccountScope | null {
   if (findUser(book, book.active)) return book.active;
-  const neighbour = removed && findServer(book, removed.serverId)?.users[0];
-  if (neighbour) return { serverId: removed.serverId, userId: neighbour.userId };
-  for (const server of book.servers)
-    if (server.users[0]) return { serverId: server.id, userId: server.users[0].userId };
+  const home = removed && findServer(book, removed.serverId);
+  for (const { id, users } of home ? [home, ...book.servers] : book.servers) {
+    const user = users.find(({ signIn }) => signIn !== 'needed');
+    if (user) return { serverId: id, userId: user.userId };
+  }
   return null;
 }
 

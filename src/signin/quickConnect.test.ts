@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { getApi } from '@/accounts/client';
 import { offlineError } from '@/accounts/errors';
+import { useSessionStore } from '@/accounts/session';
 import * as server from '@/api/server';
 import { createQuickConnect } from './quickConnect';
 
@@ -74,6 +75,23 @@ test('a cancelled attempt signs nobody in', async () => {
   await vi.advanceTimersByTimeAsync(20_000);
   expect(finish).not.toHaveBeenCalled();
   expect(store.getState()).toEqual({ phase: { name: 'idle' }, error: null });
+});
+
+test('a code that was given up says nothing of the sign-in after it', async () => {
+  const { signIn: save, openSignIn, removeServer } = useSessionStore.getState();
+  const den = { serverUrl: target.url, serverId: 'den', serverName: 'Den', serverVersion: null };
+  save({ ...den, userId: 'sam', userName: 'Sam', userImageTag: null, token: 'old' });
+  signIn.mockRejectedValue({ status: 404 });
+  const { cancel } = await begin();
+  const marks = () => useSessionStore.getState().accounts.servers[0]?.users.map((user) => user.signIn);
+  expect(marks()).toEqual(['open']);
+  cancel();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(marks()).toEqual([undefined]);
+  openSignIn('den');
+  cancel();
+  expect(marks()).toEqual(['open']);
+  removeServer('den');
 });
 
 test.each([

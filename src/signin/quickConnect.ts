@@ -45,9 +45,12 @@ export function createQuickConnect(api: ApiClient, target: SignInTarget, finish:
     gate.cancel();
     clearInterval(polling);
     store.setState({ phase: IDLE });
-    if (openSecret) void withdraw(openSecret).then(endSignIn, endSignIn);
-    else endSignIn();
+    const end = endSignIn;
+    if (openSecret) void withdraw(openSecret).then(end, end);
+    else end();
     openSecret = null;
+    // Another sign-in may have begun by the time that the page is left.
+    endSignIn = () => {};
   }
 
   /** The server signs in at the approval, of which nobody here may have heard yet. Fails where nobody has approved the code. */
