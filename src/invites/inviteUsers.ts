@@ -72,8 +72,8 @@ export async function createInvitedUser(
 ): Promise<string> {
   const { Id, Policy } = await api.post<UserDto>('/Users/New', { Name, Password });
   if (!Id) throw new Error('The server did not return the new user.');
-  const noteEnd = (at: number) =>
-    addRecord(newRecord({ serverId, userId: Id, userName: Name }, at - INVITE_LIFETIME_MS));
+  const halfMade = { serverId, userId: Id, userName: Name, halfMade: true } as const;
+  const noteEnd = (at: number) => addRecord(newRecord(halfMade, at - INVITE_LIFETIME_MS));
   noteEnd(serverTime(serverId) + MAKING_MS);
   try {
     await api.change('post', `/Users/${pathId(Id)}/Policy`, undefined, buildInvitePolicy(Policy, options));

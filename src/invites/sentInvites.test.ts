@@ -168,6 +168,7 @@ test('an account that was half made when the app ended is deleted later', async 
   void sendInvite(api, 'Kit', sender(), DEFAULT_OPTIONS);
   await vi.waitFor(() => expect(readRecords()).toHaveLength(1));
   expect(await names()).toContain('Kit');
+  expect(inviteEntries(readRecords(), den.id, await getUsers(api), Date.now())).toEqual([]);
   expect(await cleanAfter(0, api)).toBe(0);
   expect(await cleanAfter(1, api)).toBe(1);
   expect(await names()).not.toContain('Kit');

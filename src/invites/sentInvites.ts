@@ -24,6 +24,8 @@ export type SentInvite = {
   expiresAt: string;
   /** Nobody used it in time, and its account was deleted. */
   expired?: true;
+  /** Its account may still lack its limits: nobody gets a link to that. */
+  halfMade?: true;
 };
 export type SentInviteEntry = { record: SentInvite; state: 'pending' | 'expired'; expiresAt: number };
 
@@ -46,10 +48,7 @@ const isOf =
   (record: SentInvite): boolean =>
     record.serverId === serverId && record.userId === userId;
 
-export const newRecord = (
-  invited: Pick<SentInvite, 'serverId' | 'userId' | 'userName' | 'options'>,
-  now: number,
-): SentInvite => ({
+export const newRecord = (invited: Omit<SentInvite, 'createdAt' | 'expiresAt'>, now: number): SentInvite => ({
   ...invited,
   createdAt: new Date(now).toISOString(),
   expiresAt: new Date(now + INVITE_LIFETIME_MS).toISOString(),
@@ -97,7 +96,7 @@ export const inviteEntries = (
   now: number,
 ): SentInviteEntry[] =>
   records
-    .filter((it) => it.serverId === serverId)
+    .filter((it) => it.serverId === serverId && !it.halfMade)
     .flatMap((record) => {
       const state = stateOf(record, users, now);
       return state ? { record, state, expiresAt: expiryOf(record) } : [];
