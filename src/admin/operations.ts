@@ -19,7 +19,7 @@ import { requestHeader } from '@/accounts/gatekeeper';
 import { ACTIVE_WITHIN_S, remotePlaystate } from '@/api/remote';
 import { isObject } from '@/basics/guards';
 import { fetchStored } from '@/platform/fetchPieces';
-import { takesCommands } from './sessionRules';
+import { encodingOf } from './sessionRules';
 import { deletePrivatePlaylists, PlaylistsLeftError } from './users/privatePlaylists';
 
 // Everything that the pages of a server read and change.
@@ -87,16 +87,15 @@ export function adminApi(api: ApiClient, ownId: string) {
       }),
     playstate,
 
-    /** The server seldom tells which conversion is whose: then the player has to stop, if it takes commands at all. */
+    /** Where the server doesn't tell which conversion it is, the player has to stop. */
     async stopTranscode(session: SessionInfoDto): Promise<'killed' | 'stopped'> {
-      const { Id, DeviceId } = session;
-      const playSessionId = (session.PlayState as { PlaySessionId?: string } | undefined)?.PlaySessionId;
-      if (DeviceId && playSessionId) {
-        await api.change('delete', '/Videos/ActiveEncodings', { deviceId: DeviceId, playSessionId });
+      const { Id } = session;
+      const encoding = encodingOf(session);
+      if (encoding) {
+        await api.change('delete', '/Videos/ActiveEncodings', encoding);
         return 'killed';
       }
       if (!Id) throw new Error('The session has no Id.');
-      if (!takesCommands(session, ownId)) throw new Error('This device takes no commands.');
       await playstate(Id, 'Stop');
       return 'stopped';
     },

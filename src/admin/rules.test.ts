@@ -1,12 +1,10 @@
 import type { SessionInfoDto, TaskInfo, TaskTriggerInfo } from '@jellyfin/sdk/lib/generated-client/models';
 import { expect, test } from 'vitest';
-import type { ApiClient } from '@/accounts/client';
 import { formatDiskSize, formatSince, formatUntil } from './formats';
 import { refreshDelay } from './live';
-import { adminApi } from './operations';
 import { entriesOf } from './sections/activity';
 import { joinDevices } from './sections/devices';
-import { sessionPlayInfo, takesCommands } from './sessionRules';
+import { powersOver, sessionPlayInfo } from './sessionRules';
 import { groupTasks, nextRun, taskStatus } from './taskRules';
 
 const SECOND = 1000;
@@ -108,19 +106,20 @@ test.each<[string, SessionInfoDto, object]>([
   expect(sessionPlayInfo(session)).toMatchObject(info);
 });
 
-test.each<[string, SessionInfoDto, boolean]>([
-  ['another app', { Client: 'Kodi', UserId: 'b2' }, true],
-  ['his own TV', { Client: 'Quorvane', UserId: 'A-1' }, true],
-  ["somebody's TV that obeys only its user", { Client: 'Quorvane', UserId: 'b2' }, false],
-  ['a phone that obeys nobody', { Client: 'Quorvane', UserId: 'a1', SupportsMediaControl: false }, false],
-])('can an administrator steer %s', (_, session, can) => {
-  expect(takesCommands({ ...session, NowPlayingItem: {} }, 'a1')).toBe(can);
-});
-
-test('nobody is told that a conversion was stopped which only a deaf player could end', async () => {
-  const { stopTranscode } = adminApi({} as ApiClient, 'a1');
-  const session = { Id: 's', Client: 'Quorvane', UserId: 'b2', NowPlayingItem: {} };
-  await expect(stopTranscode(session)).rejects.toThrow('This device takes no commands.');
+test.each<[string, SessionInfoDto, boolean, boolean]>([
+  ['another app', { Client: 'Kodi', UserId: 'b2' }, true, true],
+  ['his own TV', { Client: 'Quorvane', UserId: 'A-1' }, true, true],
+  ["somebody's TV that obeys only its user", { Client: 'Quorvane', UserId: 'b2' }, false, false],
+  ['a phone that obeys nobody', { Client: 'Kodi', SupportsMediaControl: false }, false, false],
+  [
+    'a deaf player whose conversion is known',
+    { SupportsMediaControl: false, DeviceId: 'd', PlayState: { PlaySessionId: 'p' } as object },
+    false,
+    true,
+  ],
+])('can an administrator steer %s, and end its conversion', (_, player, command, stopTranscode) => {
+  const session = { ...player, NowPlayingItem: {}, TranscodingInfo: { IsVideoDirect: false } };
+  expect(powersOver(session, 'a1')).toEqual({ command, stopTranscode, message: true });
 });
 
 test('what the server lists twice stands there once', () => {

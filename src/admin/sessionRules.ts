@@ -44,9 +44,11 @@ const REASON_LABELS: Record<string, string | undefined> = {
 /** A reason that came with a newer server is told by its own name. */
 const reasonLabel = (reason: string) => REASON_LABELS[reason] ?? reason.replace(/([a-z])([A-Z])/g, '$1 $2');
 
-/** Can the administrator of that id pause and stop what plays there? */
-export const takesCommands = (session: SessionInfoDto, userId: string): boolean =>
-  !!session.NowPlayingItem && session.SupportsMediaControl !== false && obeys(session, userId);
+/** Names what the server converts for a player; it seldom tells. */
+export function encodingOf({ DeviceId: deviceId, PlayState }: SessionInfoDto) {
+  const { PlaySessionId: playSessionId } = { ...PlayState } as { PlaySessionId?: string };
+  return deviceId && playSessionId ? { deviceId, playSessionId } : null;
+}
 
 /** What shows of a session's playback. */
 type SessionPlayInfo = {
@@ -101,6 +103,17 @@ export function sessionPlayInfo(session: SessionInfoDto): SessionPlayInfo {
     paused: state?.IsPaused === true,
     detail: converted ? conversions(converted) : null,
     transcodePercent: percent == null ? null : Math.round(percent),
+  };
+}
+
+/** What the administrator of that id can do about a session. */
+export function powersOver(session: SessionInfoDto, userId: string) {
+  const command =
+    !!session.NowPlayingItem && session.SupportsMediaControl !== false && obeys(session, userId);
+  return {
+    command,
+    stopTranscode: sessionPlayInfo(session).isTranscode && (command || !!encodingOf(session)),
+    message: session.SupportsRemoteControl !== false,
   };
 }
 

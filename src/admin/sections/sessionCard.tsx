@@ -10,15 +10,13 @@ import { Card, ReadingCard } from '../kit/layout';
 import { Badge, Bar } from '../kit/marks';
 import { makeAdminStyles } from '../kit/styles';
 import { adminKeys } from '../live';
-import { playingTitles, sessionPlayInfo, takesCommands } from '../sessionRules';
+import { playingTitles, powersOver, sessionPlayInfo } from '../sessionRules';
 import { useSince } from '../timeTexts';
 import type { AdminTarget } from '../useAdminAccess';
 import { useAdminAction } from '../useAdminAction';
 
 export const nameOf = ({ UserName, DeviceName }: SessionInfoDto): string =>
   `${UserName || 'Someone'} on ${DeviceName || 'a device'}`;
-
-const takesMessages = ({ SupportsRemoteControl }: SessionInfoDto) => SupportsRemoteControl !== false;
 
 type CardProps = {
   session: SessionInfoDto;
@@ -30,8 +28,7 @@ type CardProps = {
 export const SessionCard = memo(function SessionCard({ session, target, onMessage }: CardProps) {
   const styles = useStyles(makeAdminStyles);
   const { UserName, DeviceName, Client, ApplicationVersion, NowPlayingItem } = session;
-  const hasButtons =
-    takesCommands(session, target.userId) || takesMessages(session) || sessionPlayInfo(session).isTranscode;
+  const hasButtons = Object.values(powersOver(session, target.userId)).some(Boolean);
   const Frame = hasButtons ? Card : ReadingCard;
   return (
     <Frame>
@@ -101,8 +98,8 @@ function SessionButtons({ session, target, onMessage }: CardProps) {
   const { UserName, DeviceName, NowPlayingItem } = session;
   const id = session.Id ?? '';
   const { api, userId } = target;
-  const canCommand = takesCommands(session, userId);
-  const { paused, isTranscode } = sessionPlayInfo(session);
+  const can = powersOver(session, userId);
+  const { paused } = sessionPlayInfo(session);
   const name = nameOf(session);
   const item = NowPlayingItem?.Name || 'the item';
   const device = `${UserName ?? ''} on ${DeviceName ?? ''}`;
@@ -133,7 +130,7 @@ function SessionButtons({ session, target, onMessage }: CardProps) {
   };
   return (
     <TvButtonRow style={styles.buttons}>
-      {canCommand && (
+      {can.command && (
         <Button
           variant="smallTonal"
           title={paused ? 'Resume' : 'Pause'}
@@ -143,7 +140,7 @@ function SessionButtons({ session, target, onMessage }: CardProps) {
           onPress={pause}
         />
       )}
-      {canCommand && (
+      {can.command && (
         <Button
           variant="smallTonal"
           title="Stop"
@@ -153,7 +150,7 @@ function SessionButtons({ session, target, onMessage }: CardProps) {
           onPress={stop}
         />
       )}
-      {isTranscode && (
+      {can.stopTranscode && (
         <Button
           variant="smallTonal"
           title="Stop transcode"
@@ -161,7 +158,7 @@ function SessionButtons({ session, target, onMessage }: CardProps) {
           onPress={stopTranscode}
         />
       )}
-      {takesMessages(session) && (
+      {can.message && (
         <Button
           variant="smallTonal"
           title="Message"
