@@ -1,8 +1,13 @@
+import { act, renderHook, waitFor } from '@testing-library/react';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { useSessionStore } from '@/accounts/session';
 import { queryClient } from '@/api/cache';
+import { wait } from '@/basics/wait';
+import { useOnlineStore } from '@/net/reachability';
+import { wrapper } from '../../tests/unit/queries';
 import { startServer } from '../../tests/unit/server';
 import { accessQuery, candidatesFor, watchRefusals } from './access';
+import { useAdminAccess } from './useAdminAccess';
 
 let den: Awaited<ReturnType<typeof startServer>>;
 beforeAll(async () => {
@@ -72,6 +77,24 @@ test.each([401, 403])(
     stop();
   },
 );
+
+test('a page stays open when the line is lost as its account is asked again', async () => {
+  await signIn('admin');
+  const { queryKey } = query();
+  const serverId = useSessionStore.getState().session?.serverId;
+  const { result } = renderHook(() => useAdminAccess(serverId), { wrapper });
+  await waitFor(() => expect(result.current.status).toBe('ready'));
+  await den.fail({ path: '/Users/Me', drop: true });
+  useOnlineStore.setState({ reachable: false });
+  await act(async () => {
+    await queryClient.refetchQueries({ queryKey });
+    // The page hears of it a moment later.
+    await wait();
+  });
+  useOnlineStore.setState({ reachable: true });
+  expect(queryClient.getQueryState(queryKey)?.status).toBe('error');
+  expect(result.current.status).toBe('ready');
+});
 
 test('without a saved key nobody is asked', async () => {
   await signIn('admin');

@@ -34,8 +34,11 @@ export function useAdminAccess(serverId: string | undefined): AdminAccessState {
 
   if (!serverId || !server) return { status: 'none', reason: 'no-server' };
   if (!candidates.length) return { status: 'none', reason: 'no-account' };
-  if (access.isError) return { status: 'error', error: access.error, retry: () => void access.refetch() };
-  if (access.data === undefined) return { status: 'loading' };
+  // Once it was heard, a line that is lost as it is asked again closes no page with what was typed there.
+  if (access.data === undefined)
+    return access.isError
+      ? { status: 'error', error: access.error, retry: () => void access.refetch() }
+      : { status: 'loading' };
   const administrator = candidates.find(({ userId }) => userId === access.data);
   if (!administrator) return { status: 'none', reason: 'not-admin' };
   const { userId, api } = administrator;
