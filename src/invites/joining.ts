@@ -1,6 +1,7 @@
 import type { AuthenticationResult } from '@jellyfin/sdk/lib/generated-client/models';
 import { findServer as findSaved } from '@/accounts/book';
 import { apiWithNew, getApi } from '@/accounts/client';
+import { serverTime } from '@/accounts/clock';
 import { describeError } from '@/accounts/errors';
 import { pickAddress } from '@/accounts/probing';
 import { probeSystemInfo } from '@/accounts/publicInfo';
@@ -35,13 +36,15 @@ const expired = (invite: Invite): AcceptStep => ({
   text: inviteExpiredText(invite),
 });
 
+const isOver = (invite: Invite) => inviteExpired(invite, serverTime(invite.serverId));
+
 /** `wasOpened`: the user chose a text, and hears when there is no invite in it. */
 export function viewFor(payload: string | null, wasOpened = false): InviteView {
   if (!payload) return { invite: null, step: { name: 'paste', error: wasOpened ? NO_INVITE : undefined } };
   const decoded = decodeInvite(payload);
   if (!decoded.ok) return { invite: null, step: { name: 'paste', error: inviteErrorText(decoded.error) } };
   const { invite } = decoded;
-  return { invite, payload, step: inviteExpired(invite, Date.now()) ? expired(invite) : { name: 'confirm' } };
+  return { invite, payload, step: isOver(invite) ? expired(invite) : { name: 'confirm' } };
 }
 
 type Reached = { state: 'ok'; url: string; version: string | null };
@@ -82,7 +85,7 @@ function saveServer(invite: Invite): void {
 
 /** Signs in once with the password of the invite, and says which step comes next. */
 export async function joinInvite(invite: Invite, payload: string): Promise<AcceptStep> {
-  if (inviteExpired(invite, Date.now())) return expired(invite);
+  if (isOver(invite)) return expired(invite);
   try {
     savePendingInvite(payload);
     saveServer(invite);
