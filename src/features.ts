@@ -1,6 +1,7 @@
 // What each feature adds to places that aren't its own.
 import '@/actions/faces';
 import '@/admin/faces';
+import '@/downloadpages/faces';
 import '@/extensionpages/faces';
 import '@/home/faces';
 import '@/invites/faces';
@@ -11,8 +12,7 @@ import '@/nowplaying/faces';
 import '@/playlists/faces';
 import '@/preferences/faces';
 import '@/remotepages/faces';
-import '@/togetherpages/faces';
-import '@/downloadpages/faces';
 import '@/search/faces';
 import '@/servers/faces';
+import '@/togetherpages/faces';
 import '@/updates/faces';

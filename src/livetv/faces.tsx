@@ -26,7 +26,10 @@ services.register({
 settingsSections.register({
   id: 'liveTv',
   order: 110,
-  component: onDemand((parts) => parts.ToldLiveTvSection, LiveTvSection),
+  component: onDemand(
+    (parts) => parts.ToldLiveTvSection,
+    (props) => <LiveTvSection {...props} />,
+  ),
 });
 
 const Row = onDemand((parts) => parts.LiveTvHomeRow);
@@ -43,7 +46,10 @@ if (isTV) {
   const tab = { group: '(live)', href: '/(tabs)/(live)/live-tv', label: 'Live TV', icon: 'tv' } as const;
   tvMenu.register({ id: 'live', order: 50, useShown: () => tab });
 } else {
-  const Tile = onDemand((parts) => parts.ToldLiveTvTile, LiveTvTile);
+  const Tile = onDemand(
+    (parts) => parts.ToldLiveTvTile,
+    (props) => <LiveTvTile {...props} />,
+  );
   const tile = {
     id: 'live',
     name: 'Live TV',
