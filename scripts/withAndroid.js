@@ -70,7 +70,7 @@ const withMediaKeys = (config) =>
 
 /**
  * The template signs with a key that everybody has, and numbers every build 1. Android takes an update only with the
- * same key and a higher number. README says where these properties come from.
+ * same key and a higher number. docs/releasing.md says where these properties come from.
  */
 const OWN_KEY = `
 def ownVersionCode = findProperty('quorvaneVersionCode')

@@ -1,7 +1,6 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { Image } from 'expo-image';
 import { LinearGradient } from 'expo-linear-gradient';
-import { memo } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useReducedMotion } from 'react-native-reanimated';
 import { useLite } from '@/settings/lite';
@@ -13,8 +12,8 @@ const SIZE = 80;
 const BLUR = 60;
 const FADE_MS = 400;
 
-/** The song's cover, blurred and dark, behind all of the player. Drawn once for each song. */
-export const ArtBackground = memo(function ArtBackground({ item }: { item: BaseItemDto }) {
+/** The song's cover, blurred and dark, behind all of the player. */
+export function ArtBackground({ item }: { item: BaseItemDto }) {
   const lite = useLite();
   const still = useReducedMotion();
   const { picture, server, onError } = usePicture({ item, variant: 'square', width: SIZE, aspectRatio: 1 });
@@ -45,7 +44,7 @@ export const ArtBackground = memo(function ArtBackground({ item }: { item: BaseI
       <View style={styles.dim} />
     </View>
   );
-});
+}
 
 const styles = StyleSheet.create({
   ground: { ...StyleSheet.absoluteFill, overflow: 'hidden', pointerEvents: 'none' },
