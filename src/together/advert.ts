@@ -1,4 +1,4 @@
-import { clip } from './clip';
+import { clip, inOneLine } from './clip';
 import { MAX_ID, PROTOCOL_VERSION } from './wire';
 
 // What devices that look for rooms find of one: on a network as the facts that a service carries.
@@ -54,9 +54,9 @@ export function decodeAdvert(txt: Record<string, string> | null | undefined): Ro
   const epoch = Number(e);
   return {
     sessionId: s,
-    hostName: h ?? 'Nearby device',
+    hostName: inOneLine(h ?? 'Nearby device'),
     itemId: i,
-    itemName: n ?? '',
+    itemName: inOneLine(n ?? ''),
     serverId: sv ?? null,
     kind: k === 'a' ? 'audio' : 'video',
     epoch: Number.isInteger(epoch) && epoch >= 0 ? epoch : 0,

@@ -1,4 +1,4 @@
-import { clip } from './clip';
+import { clip, inOneLine } from './clip';
 import type { NearbyAddress } from './native';
 
 // Two ways into a room that nobody has to find: a link, which shows as a picture to scan, and a short code to type.
@@ -90,7 +90,7 @@ export function parseJoinLink(text: string): JoinPayload | null {
   );
   const payload = { v: JOIN_VERSION, addrs: a.split(','), port: Number(p), session, key } as const;
   const isRead = v === '1' && /^[1-9]\d{0,4}$/.test(p) && Array.from(name).length <= MAX_NAME;
-  return isRead && isValid(payload) ? { ...payload, ...(name && { name }) } : null;
+  return isRead && isValid(payload) ? { ...payload, ...(name && { name: inOneLine(name) }) } : null;
 }
 
 // Short codes: address, port and the key's beginning in letters that can't be taken for each other

@@ -1,5 +1,6 @@
 import * as z from 'zod/mini';
 import { parsed } from '@/basics/guards';
+import { inOneLine } from './clip';
 import { isIpv4 } from './joinCode';
 import { isPublicKey, utf8Length } from './sealedBox';
 
@@ -68,8 +69,8 @@ export function decodeInfo(text: string): RendezvousInfo | null {
   if (!data) return null;
   return {
     session: data.s,
-    host: data.h,
-    title: data.n,
+    host: inOneLine(data.h, MAX_INFO_BYTES),
+    title: inOneLine(data.n, MAX_INFO_BYTES),
     kind: data.k === 'a' ? 'audio' : 'video',
     canHotspot: (data.c & CAN_HOTSPOT) > 0,
     canJoinWifi: (data.c & CAN_JOIN_WIFI) > 0,

@@ -85,11 +85,11 @@ test('a room as its advert tells it', () => {
   expect(encodeAdvert(film)).toEqual({ v: '1', s: 's', h: 'Ana', i: 'f', n: 'Dune' });
   expect(decodeAdvert(encodeAdvert(film))).toEqual(film);
   expect(roomAdvert({ ...facts, itemId: null })).toMatchObject({ itemId: 'room', itemName: '' });
-  expect(decodeAdvert({ v: '1', s: 'x', i: 'room', e: '2.5', k: 'a' })).toEqual({
+  expect(decodeAdvert({ v: '1', s: 'x', i: 'room', n: 'Du\n\u202ene', e: '2.5', k: 'a' })).toEqual({
     sessionId: 'x',
     hostName: 'Nearby device',
     itemId: 'room',
-    itemName: '',
+    itemName: 'Du ne',
     serverId: null,
     kind: 'audio',
     epoch: 0,

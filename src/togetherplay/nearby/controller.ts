@@ -6,7 +6,6 @@ import { fillRandom } from '@/platform/random';
 import { controlGate } from '@/playback/groupGates';
 import { playerState } from '@/playback/store';
 import { decodeAdvert, type RoomAdvert } from '@/together/advert';
-import { inOneLine } from '@/together/clip';
 import { type Nearby, syncPlay } from '@/together/controllers';
 import { parseJoinLink, parseShortCode } from '@/together/joinCode';
 import { REFUSAL_TEXT } from '@/together/joinGate';
@@ -153,8 +152,10 @@ export class NearbyController implements Nearby {
   }
 
   private demote(invitation: Invitation & { advert: RoomAdvert }): void {
-    const { hostPeer: hostPeerId, advert } = invitation;
-    const hostName = inOneLine(advert.hostName);
+    const {
+      hostPeer: hostPeerId,
+      advert: { hostName },
+    } = invitation;
     this.hosting?.giveUp();
     this.common.link.dropAll(hostPeerId);
     dispatch({ type: 'DEMOTED', hostPeerId, hostName });

@@ -199,8 +199,7 @@ export class Looking implements Role {
 
   private ask(wish: Wish): void {
     const { common } = this;
-    const { advert, key, salt } = wish;
-    const hostName = inOneLine(wish.hostName);
+    const { hostName, advert, key, salt } = wish;
     const have = advert !== null && localRecord(advert.itemId, advert.serverId) !== null;
     const peerId = common.link.join(wish.target, joinContext(common, { have, salt, key }));
     this.asked = { ...wish, peerId };

@@ -1,5 +1,4 @@
 import type { RoomAdvert } from '@/together/advert';
-import { inOneLine } from '@/together/clip';
 import { afterHostLoss, retryDelay, shouldRetry } from '@/together/hostLoss';
 import { shortSession } from '@/together/joinCode';
 import type { JoinTarget } from '@/together/peerLinks';
@@ -103,7 +102,7 @@ export class Reconnect {
     const { session } = this.common;
     if (!session || sessionId !== session.id) return;
     const { failures = 0 } = this.rooms.get(serviceId) ?? {};
-    const way = { target: { serviceId }, hostName: inOneLine(hostName), failures };
+    const way = { target: { serviceId }, hostName, failures };
     const isKnown = isProven(session.key, serviceId, advert);
     this.rooms.set(serviceId, { ...way, service: serviceId, epoch, isKnown });
     const { timers } = this.common.time;
