@@ -75,7 +75,10 @@ export class Deck {
     if (!player) throw new Error('This build of the app plays no music.');
     this.player = player;
     player.addListener('status', (status) => this.onStatus(status));
-    player.addListener('track', ({ to }) => this.moveTo(to));
+    player.addListener('track', ({ to }) => {
+      // While a song loads, it may still tell of the songs before.
+      if (this.landing.isLoaded) this.moveTo(to);
+    });
     player.addListener('failed', ({ uri, message }) => {
       if (uri === this.tracks[this.index]?.uri) this.tell({ type: 'failed', message });
     });
@@ -236,6 +239,8 @@ export class Deck {
     const to = this.index + 1;
     this.log.note('next', { index: this.index, keys: this.tracks.length });
     this.player?.next();
+    // The song that is left may have been loading still.
+    this.landing.cancel();
     this.moveTo(to);
   }
 

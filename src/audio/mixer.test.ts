@@ -69,6 +69,17 @@ test('until the player stands where a song was left, that place is the one that 
   expect([player().plays, mixer.position]).toEqual([1, 121]);
 });
 
+test('a song can be skipped while it still loads', () => {
+  for (const start of [0, 95]) {
+    mixer.load(a, b, start, true);
+    mixer.next();
+    mixer.play();
+    player().load();
+    player().reach(10);
+    expect([mixer.currentKey, player().wantsPlay, last('status')?.position]).toEqual(['b', true, 10]);
+  }
+});
+
 test('a converted stream begins inside its song', () => {
   mixer.load(track('a', 30), null, 30, true);
   player().load();
@@ -81,8 +92,11 @@ test('what the player still tells of the last song is not taken for the new one'
   mixer.load(a, null, 0, true);
   player().load();
   player().reach(118);
-  mixer.load(b, null, 0, true);
+  mixer.load(b, c, 0, true);
   told = [];
+  // The last song was over at this very moment.
+  player().next();
+  player().index = 0;
   player().loaded = true;
   player().reach(118);
   expect([told, mixer.position]).toEqual([[], 0]);
