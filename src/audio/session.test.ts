@@ -558,6 +558,19 @@ test('the timer lets the music fade, pauses it and is off', async () => {
   expect(useToastStore.getState().current?.text).toBe('Sleep timer: paused');
 });
 
+test('a timer that ran out in a pause behind a dark screen does not stop who plays on', async () => {
+  await session.play({ item: album });
+  player().load();
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] });
+  session.setSleep(sleepFor(5, Date.now()));
+  session.pause();
+  vi.setSystemTime(Date.now() + 3_600_000);
+  session.resume();
+  vi.advanceTimersByTime(1000);
+  vi.useRealTimers();
+  expect([player().wantsPlay, player().volume, audioState().sleep.kind]).toEqual([true, 1, 'off']);
+});
+
 test('after a restart the queue is back in its place, paused and unheard', async () => {
   await session.play({ item: album });
   player().load();
