@@ -338,6 +338,14 @@ test('a converted song is sought by another address, unless the server may conve
   expect([player().song, player().time]).toEqual([expect.stringContaining('StartTimeTicks=600000000'), 0]);
   player().load();
   expect(playerState().position).toBe(60);
+  // What repeats begins at its beginning all the same.
+  session.direct.repeat('one');
+  session.seekTo(90);
+  expect(player().uris).toEqual([
+    expect.stringContaining('StartTimeTicks=900000000'),
+    expect.not.stringContaining('StartTimeTicks'),
+  ]);
+  session.direct.repeat('off');
 
   user = await server.account('guest', '');
   useSessionStore.setState({ session: user });

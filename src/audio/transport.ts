@@ -10,7 +10,6 @@ import {
   type RepeatMode,
   setRepeat,
   setShuffle,
-  upcomingEntry,
 } from './queue';
 import type { RadioTopUp } from './radioTopUp';
 import { log, type Standing } from './standing';
@@ -47,7 +46,7 @@ export class Transport implements DirectControls {
     starter.trials.begin();
     if (at.isStarting) setPlayerState({ playing: true });
     else if (isReady) engine.play();
-    else void starter.start({ autoplay: true, startSeconds: status === 'ended' ? 0 : position });
+    else void starter.start({ autoplay: true, startSeconds: position });
   };
 
   readonly pause = (): void => {
@@ -82,16 +81,9 @@ export class Transport implements DirectControls {
     const track = streams.trackFor(entry, position, streams.of(entry.key)?.playSessionId);
     if (!track) return;
     starts.begin();
+    const next = this.following.nextTrack();
     this.following.transition.begin();
-    const next = upcomingEntry(audioState().queue);
-    const ready = next && next.key === engine.nextKey ? streams.of(next.key) : undefined;
-    engine.load(
-      track,
-      next && ready ? { key: next.key, uri: ready.url } : null,
-      position,
-      playerState().playing,
-    );
-    this.following.loadNext();
+    engine.load(track, next, position, playerState().playing);
   }
 
   readonly rate = (rate: number, shown = rate): void => {
