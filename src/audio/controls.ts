@@ -47,9 +47,9 @@ export type AudioControls = AudioPlayback & {
 };
 
 /** The queue of a group. */
-export type SharedQueue = {
-  queue: AudioQueue;
-  longForm: boolean;
+export type SharedQueue = GroupSource & { queue: AudioQueue; longForm: boolean };
+
+export type GroupSource = {
   /** Where this device gets a song that another one shares; null: from the server. */
   addressOf(item: BaseItemDto): string | null;
   /** Whether this device tells the server what it plays. */

@@ -31,7 +31,7 @@ export class Following {
   saveQueue(): void {
     const { session } = useSessionStore.getState();
     const { queue, longForm } = audioState();
-    if (session && !this.at.listening.shared) keepQueue(session, queue, longForm);
+    if (session && !this.at.shared) keepQueue(session, queue, longForm);
   }
 
   /**

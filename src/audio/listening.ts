@@ -7,6 +7,7 @@ import { isForeign, type PlaySnapshot, type ProgressEvent, REPORT_QUEUE_MAX } fr
 import { type NowPlaying, playerState } from '@/playback/store';
 import { TitleReports } from '@/playback/titleReports';
 import { reportVolume } from '@/playback/volume';
+import type { GroupSource } from './controls';
 import { keepPlace } from './lastPlace';
 import { positions } from './places';
 import type { QueueEntry } from './queue';
@@ -16,13 +17,14 @@ const KEEP_EVERY_MS = 5000;
 
 /** Remembers what is heard and how far it is: on the server, and on this device for the next start. */
 export class Listening {
-  /** Set while a group's queue plays, which isn't this device's to keep. */
-  shared: { reports: boolean } | null = null;
   private readonly reports = new TitleReports(() => this.snapshot(), 'audio');
   private heard: { entry: QueueEntry; longForm: boolean; owner: string | undefined } | null = null;
   private keptAt = 0;
 
-  constructor(private readonly position: () => number) {
+  constructor(
+    private readonly position: () => number,
+    private readonly shared: () => GroupSource | null,
+  ) {
     onAppState((state) => {
       if (state === 'active') return;
       this.tell('Background');
@@ -38,8 +40,9 @@ export class Listening {
   begin(entry: QueueEntry, { plan }: NowPlaying): void {
     const { item, key } = entry;
     this.heard = { entry, longForm: audioState().longForm, owner: positions.owner() };
-    if (!this.shared) keepPlace(key, this.position());
-    else if (!this.shared.reports) return;
+    const shared = this.shared();
+    if (!shared) keepPlace(key, this.position());
+    else if (!shared.reports) return;
     const download = findDownload(item.Id);
     if (download && isForeign(download)) this.reports.beginOffline(download, item);
     else if (useSessionStore.getState().session) this.reports.begin(playContext(), item, plan);
@@ -62,11 +65,11 @@ export class Listening {
   }
 
   keep(at = this.position()): void {
-    const { heard, shared } = this;
+    const { heard } = this;
     if (!heard) return;
     const { entry, longForm, owner } = heard;
     this.keptAt = Date.now();
-    if (!shared) keepPlace(entry.key, at);
+    if (!this.shared()) keepPlace(entry.key, at);
     const duration = playerState().duration || ticksToSeconds(entry.item.RunTimeTicks);
     // Another account may have come in: its own place in the book is elsewhere.
     if (longForm && owner === positions.owner()) positions.save(entry.item.Id, at, duration);

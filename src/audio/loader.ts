@@ -109,7 +109,7 @@ export class Loader {
   private async fromCatalog(entry: QueueEntry, start: number): Promise<QueueEntry> {
     const { engine, streams, starts } = this.at;
     let item = savedCopy(entry.item) ?? entry.item;
-    if (!streams.shared && mustBeFetched(item)) {
+    if (!this.at.shared && mustBeFetched(item)) {
       engine.pause();
       await streams.prepare(item);
       item = await fetchCatalogSong(item, streams.request);

@@ -107,7 +107,7 @@ export class NextMix {
     }
     if (mix?.from.key === from.key && mix.to.key === to.key) return;
     this.drop();
-    const source = this.streams.shared ? null : sourceOfSession();
+    const source = sourceOfSession();
     const [a, b] = [songOf(from.item), songOf(to.item)];
     if (!source || !a || !b) return;
     automix().want(source, a, b);

@@ -13,8 +13,8 @@ import type { Following } from './following';
 import { appendAutoplay } from './queue';
 import { pickRadio, RADIO_BATCH, radioPluginSeeds, radioSeeds, radioWanted, rememberPlayed } from './radio';
 import { type SlimItem, slimItem } from './slimItem';
+import type { Standing } from './standing';
 import { audioState } from './store';
-import type { SongStreams } from './streams';
 
 const lastKey = () => audioState().queue.entries.at(-1)?.key ?? null;
 
@@ -27,7 +27,7 @@ export class RadioTopUp {
   private recent: string[] = [];
 
   constructor(
-    private readonly streams: SongStreams,
+    private readonly at: Standing,
     private readonly following: Following,
   ) {}
 
@@ -43,7 +43,7 @@ export class RadioTopUp {
     return radioWanted(queue, {
       enabled: usePlaybackSettings.getState().autoplaySimilar,
       longForm,
-      together: this.streams.shared !== null || controlGate.active || queueGate.locked !== null,
+      together: this.at.shared !== null || controlGate.active || queueGate.locked !== null,
     });
   }
 

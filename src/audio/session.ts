@@ -50,7 +50,7 @@ class AudioSession implements AudioControls {
   private readonly at = new Standing();
   private readonly volume = new MusicVolume(this.at);
   private readonly following = new Following(this.at, this.volume);
-  private readonly radio = new RadioTopUp(this.at.streams, this.following);
+  private readonly radio = new RadioTopUp(this.at, this.following);
   private readonly sleep = new SleepWatch(this.at, this.volume, () => this.pause());
   private readonly loader = new Loader(this.at, this.following, this.radio);
   private readonly starter = new Starter(this.at, this.loader, this.radio, this.sleep);
@@ -227,16 +227,15 @@ class AudioSession implements AudioControls {
     { queue, longForm, addressOf, reports }: SharedQueue,
     { seconds, autoplay }: { seconds: number; autoplay: boolean },
   ): Promise<void> {
-    const { listening, streams } = this.at;
-    void listening.leave();
-    streams.forgetAll();
-    streams.shared = addressOf;
-    listening.shared = { reports };
+    const { at } = this;
+    void at.listening.leave();
+    at.streams.forgetAll();
+    at.shared = { addressOf, reports };
     setAudioState({ queue, longForm, resumedAt: null });
     return this.starter.start({ autoplay, startSeconds: seconds });
   }
   updateShared(queue: AudioQueue, longForm: boolean, autoplay = false): void {
-    if (!this.at.listening.shared) return;
+    if (!this.at.shared) return;
     const before = currentEntry(audioState().queue)?.key;
     setAudioState({ queue, longForm });
     if (currentEntry(queue)?.key === before) this.following.loadNext();
@@ -248,8 +247,7 @@ class AudioSession implements AudioControls {
     if (moved !== queue) await this.starter.startAt(moved, autoplay, seconds);
   }
   leaveShared(): void {
-    this.at.streams.shared = null;
-    this.at.listening.shared = null;
+    this.at.shared = null;
   }
 
   // The end, and the next beginning

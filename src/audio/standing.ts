@@ -5,6 +5,7 @@ import { chaptersOf } from '@/playback/chapters';
 import { formatLine } from '@/playback/labels';
 import { type NowPlaying, type PlayerState, playerState, setPlayerState } from '@/playback/store';
 import { NO_PLAN } from '@/playback/streamPlan';
+import type { GroupSource } from './controls';
 import { Listening } from './listening';
 import { musicMixer } from './mixer';
 import { type QueueEntry, upcomingEntry } from './queue';
@@ -19,8 +20,13 @@ const MOST_LISTED = 50;
 /** Where the music stands. All parts that play it share it. */
 export class Standing {
   readonly engine = musicMixer();
-  readonly streams = new SongStreams();
-  readonly listening = new Listening(() => this.position);
+  /** Set while a group's queue plays, which isn't this device's to change or keep. */
+  shared: GroupSource | null = null;
+  readonly streams = new SongStreams(() => this.shared);
+  readonly listening = new Listening(
+    () => this.position,
+    () => this.shared,
+  );
   /** Each start takes a number. What an older one still waits for has no effect any more. */
   readonly starts = createGate();
   /** What was picked but must be fetched as a list first. A start in between makes it old. */

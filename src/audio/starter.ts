@@ -69,7 +69,7 @@ export class Starter {
 
   /** By hand: at once where it is loaded ahead. */
   next(autoplay: boolean): void {
-    const { engine, streams, listening, isStarting } = this.at;
+    const { engine, streams, listening, starts, isStarting } = this.at;
     const { queue } = audioState();
     const moved = advance(queue, true);
     if (!moved) return;
@@ -79,6 +79,8 @@ export class Starter {
       void this.startAt(moved, autoplay);
       return;
     }
+    // A song that broke off was to be asked for again.
+    starts.begin();
     void listening.leave();
     engine.next();
     engine.play();
@@ -116,7 +118,7 @@ export class Starter {
     if (sleepEnd) this.sleep.set(sleepOff);
     setPlayerState({ status: 'ended', playing: false, position: 0 });
     // The next start of the app begins the song, too.
-    if (entry && !listening.shared) keepPlace(entry.key, 0);
+    if (entry && !this.at.shared) keepPlace(entry.key, 0);
     refreshAfterPlayback('Audio', entry?.item);
   }
 

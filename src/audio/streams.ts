@@ -10,7 +10,7 @@ import { buildDeviceProfile, mediaCapabilities } from '@/playback/deviceProfile'
 import { newPlaySessionId, predictPlayMethod, universalAudioUrl } from '@/playback/songStream';
 import { playbackInfoBody } from '@/playback/streamPlan';
 import { bitrateFor, usePlaybackSettings } from '@/settings/playback';
-import type { SharedQueue } from './controls';
+import type { GroupSource } from './controls';
 import type { DeckTrack } from './deck';
 import type { QueueEntry } from './queue';
 
@@ -34,12 +34,12 @@ export const isOfSessionServer = ({ ServerId }: BaseItemDto): boolean => {
 /** The addresses of songs, by the key of their queue entry. */
 export class SongStreams {
   private readonly made = new Map<string, SongStream>();
-  /** Set while a group's queue plays. */
-  shared: SharedQueue['addressOf'] | null = null;
   /** The cap of the network in use, in bits per second. */
   bitrate = 0;
   isCellular = false;
   private mayConvert = true;
+
+  constructor(private readonly shared: () => GroupSource | null) {}
 
   of(key: string): SongStream | undefined {
     return this.made.get(key);
@@ -136,7 +136,7 @@ export class SongStreams {
       this.made.set(key, { source, url, playMethod, playSessionId });
       return { key, uri: url, offset };
     };
-    const address = this.shared?.(item);
+    const address = this.shared()?.addressOf(item);
     if (address) return keep('shared', address);
     const file = localFileFor(item.Id);
     if (file) return keep('download', file);

@@ -50,7 +50,7 @@ export class Transition {
     const upcoming = upcomingEntry(queue);
     const next = upcoming && upcoming !== entry && !isCatalogSong(upcoming.item) ? upcoming : null;
     // What others choose is never faded.
-    const together = this.at.streams.shared !== null || this.volume.isGroupMuted || controlGate.active;
+    const together = this.at.shared !== null || this.volume.isGroupMuted || controlGate.active;
     const rules = { seconds, longForm, repeatOne: queue.repeat === 'one', together };
     const fadeOut = fadeBetween(entry.item, next?.item, rules);
     return { seconds, fadeOut, isPlain: !longForm && !together, next: next?.key ?? null };

@@ -1,4 +1,4 @@
-import { isObject, parsed } from '@/basics/guards';
+import { isObject, own, parsed } from '@/basics/guards';
 import type { BeatAnalysis } from './beats';
 
 /** What is known of the beginning or the end of a song. All times in seconds of the whole song. */
@@ -107,7 +107,7 @@ export function changedSong(
 
 export function cacheGet({ songs }: AutomixCache, account: string, itemId: string): SongBeats | null {
   const key = keyOf(account, itemId);
-  const entry = Object.hasOwn(songs, key) ? songs[key] : undefined;
+  const entry = own(songs, key);
   if (!entry) return null;
   const beats: SongBeats = {};
   for (const part of ['intro', 'outro'] as const) {
