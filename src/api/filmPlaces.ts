@@ -29,7 +29,7 @@ const playedAt = ({ UserData }: BaseItemDto) => Date.parse(UserData?.LastPlayedD
 /** In which of its files a film was left. */
 export function fileLeft(files: Files): number {
   const [film = {}, ...later] = files;
-  // Saved files know no dates.
+  // Files that an older version saved know no dates.
   const [last = film] = later.sort(
     (a, b) => playedAt(b) - playedAt(a) || Number(placeOf(b) > 0) - Number(placeOf(a) > 0),
   );

@@ -131,13 +131,16 @@ function addCollection(item: BaseItemDto, members: readonly BaseItemDto[], conte
   const dir = collectionFolder(id);
   if (!dir) return;
   const known = downloadsState().collections[id];
+  const { UserData } = known?.item ?? item;
   const itemIds = [...(known?.itemIds ?? []), ...members.flatMap(({ Id }) => Id ?? [])];
   const collection: DownloadCollection = {
     id,
     serverId: context.serverId,
+    userId: known?.userId || context.userId,
     type: item.Type ?? 'Folder',
     name: item.Name || 'Download',
-    item: slimForDownload(item),
+    item: slimForDownload({ ...item, UserData }),
+    others: known?.others,
     itemIds: [...new Set(itemIds)],
     images: known?.images ?? {},
     dir: known?.dir || dir,

@@ -1,4 +1,5 @@
 import type { BaseItemDto, MediaStream } from '@jellyfin/sdk/lib/generated-client/models';
+import { keptOf } from '@/downloads/userData';
 
 // The copy of an item that a download keeps: with thousands of songs, each field counts.
 
@@ -110,7 +111,7 @@ export function slimForDownload(item: BaseItemDto): BaseItemDto {
       },
     ],
     UserData: UserData && {
-      ...pick(UserData, ['IsFavorite', 'Played', 'PlaybackPositionTicks', 'PlayedPercentage']),
+      ...pick(UserData, [...keptOf(item), 'PlayedPercentage']),
       Key: UserData.Key ?? '',
       ItemId: UserData.ItemId ?? '',
     },

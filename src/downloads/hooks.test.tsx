@@ -1,10 +1,17 @@
 import { act, render, renderHook } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
 import { useSessionStore } from '@/accounts/session';
-import { savedRecord } from '../../tests/unit/downloads';
-import { useDownloadLists, useDownloadStatus, useFinishedDownloads, useOtherServerDownload } from './hooks';
+import { savedCollection, savedRecord } from '../../tests/unit/downloads';
+import {
+  useCollections,
+  useDownloadLists,
+  useDownloadStatus,
+  useFinishedDownloads,
+  useOtherServerDownload,
+} from './hooks';
 import { linkCatalogSong } from './links';
 import { findDownload, localFileFor } from './lookups';
+import { downloadedItem } from './shelf';
 import { putRecord, replaceDownloads, showProgress } from './store';
 import { keepUserData } from './userData';
 
@@ -99,4 +106,23 @@ test('of what somebody saved, each of the same server sees their own place alone
     [7, 7],
     [5, 5],
   ]);
+});
+
+test('a saved album has the heart of whoever looks, as it was last known', () => {
+  const album = {
+    Id: 'al',
+    Type: 'MusicAlbum',
+    UserData: { Key: '', ItemId: 'al', IsFavorite: true },
+  } as const;
+  const song = savedRecord({ Id: 's', Type: 'Audio', AlbumId: 'al' });
+  replaceDownloads({ s: song }, { al: savedCollection(album, ['s']) });
+  const heartsFor = (userId: string) => {
+    signIn(userId);
+    const { result } = renderHook(() => [useDownloadLists().groups[0]?.item, useCollections().al?.item]);
+    return [...result.current, downloadedItem('al')].map((item) => item?.UserData?.IsFavorite);
+  };
+  expect([heartsFor('sam'), heartsFor('mara')]).toEqual([Array(3).fill(true), Array(3).fill(undefined)]);
+  keepUserData('sam', [{ Id: 'al', UserData: { IsFavorite: false } }]);
+  keepUserData('mara', [{ Id: 'al', UserData: { IsFavorite: true } }]);
+  expect([heartsFor('sam'), heartsFor('mara')]).toEqual([Array(3).fill(false), Array(3).fill(true)]);
 });

@@ -19,7 +19,7 @@ import {
   visibleTo,
 } from './lists';
 import { downloadsSupported, localImageUri } from './lookups';
-import type { DownloadCollection, DownloadRecord, DownloadRecords } from './records';
+import type { DownloadCollection, DownloadCollections, DownloadRecord, DownloadRecords } from './records';
 import { collectionCounts, type DownloadStatus, downloadsBadge, NO_DOWNLOAD, statusOf } from './status';
 import { useDownloadsStore } from './store';
 import { itemFor } from './userData';
@@ -97,20 +97,32 @@ const splitOf = remember((records: DownloadRecords): Split => {
 
 type Viewer = { serverId: string; userId: string } | null;
 /** With the viewer's own places and marks, whoever of the same server saved it. */
-const seenBy = remember((records: DownloadRecords, viewer: Viewer): DownloadRecords => {
-  const isOthers = ({ serverId, userId }: DownloadRecord) =>
+function seenBy<T extends DownloadRecord | DownloadCollection>(
+  all: Readonly<Record<string, T>>,
+  viewer: Viewer,
+): Readonly<Record<string, T>> {
+  const isOthers = ({ serverId, userId }: T) =>
     !!userId && serverId === viewer?.serverId && userId !== viewer.userId;
-  if (!Object.values(records).some(isOthers)) return records;
-  const seen = Object.values(records).map((record) =>
-    isOthers(record) ? { ...record, item: itemFor(record, viewer?.userId) } : record,
+  if (!Object.values(all).some(isOthers)) return all;
+  return Object.fromEntries(
+    Object.entries(all).map(([id, saved]) => [
+      id,
+      isOthers(saved) ? { ...saved, item: itemFor(saved, viewer?.userId) } : saved,
+    ]),
   );
-  return Object.fromEntries(seen.map((record) => [record.itemId, record]));
-});
+}
+const recordsSeenBy = remember(seenBy<DownloadRecord>);
+const collectionsSeenBy = remember(seenBy<DownloadCollection>);
 
 /** The same map until a finished download changes. */
 export function useFinishedDownloads(): DownloadRecords {
   const session = useSession();
-  return useDownloadsStore(({ records }) => seenBy(splitOf(records).finished, session));
+  return useDownloadsStore(({ records }) => recordsSeenBy(splitOf(records).finished, session));
+}
+
+export function useCollections(): DownloadCollections {
+  const session = useSession();
+  return useDownloadsStore(({ collections }) => collectionsSeenBy(collections, session));
 }
 
 const firstMembers = remember((finishedOnes: DownloadRecords) => {
@@ -152,9 +164,10 @@ export function useDownloadLists(): DownloadLists {
   const session = useSession();
   const server = session?.serverId ?? null;
   const account = session && `${session.serverId}.${session.userId}`;
-  return useDownloadsStore(({ records, collections }) => {
-    const { finished: all, unfinished, bytes } = splitOf(records);
-    const done = seenBy(all, session);
+  return useDownloadsStore((state) => {
+    const { finished: all, unfinished, bytes } = splitOf(state.records);
+    const done = recordsSeenBy(all, session);
+    const collections = collectionsSeenBy(state.collections, session);
     const { inProgress, activeCount } = queueFor(unfinished, account);
     return listsFrom(
       inProgress,

@@ -164,6 +164,7 @@ export function readCollection(stored: unknown): DownloadCollection | 'unreadabl
     ...stored,
     id,
     serverId: text(stored.serverId),
+    userId: text(stored.userId),
     type: text(stored.type, 'Folder'),
     name: text(stored.name, 'Download'),
     item: stored.item as BaseItemDto,

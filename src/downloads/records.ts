@@ -124,12 +124,11 @@ export const newRecord = (
 ): DownloadRecord => ({ ...unbegun, mediaSourceId: own.itemId, ...own });
 
 /** A container that was downloaded as a whole. Each member has a record of its own. */
-export type DownloadCollection = {
+export type DownloadCollection = Pick<DownloadRecord, 'userId' | 'item' | 'others'> & {
   id: string;
   serverId: string;
   type: string;
   name: string;
-  item: BaseItemDto;
   itemIds: string[];
   images: SavedImages;
   dir: string;

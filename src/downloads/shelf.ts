@@ -3,7 +3,7 @@ import { useSessionStore } from '@/accounts/session';
 import { byAlphabet } from '@/basics/alphabet';
 import { groupItem, isPart, onServer } from './lists';
 import { activeServer } from './lookups';
-import type { DownloadRecord } from './records';
+import type { DownloadCollection, DownloadRecord } from './records';
 import { downloadsState } from './store';
 import { itemFor } from './userData';
 
@@ -19,7 +19,7 @@ const finished = (wanted: (record: DownloadRecord) => boolean): DownloadRecord[]
 
 const viewer = () => useSessionStore.getState().session?.userId;
 const isOwn = ({ userId }: DownloadRecord) => !userId || userId === viewer();
-const asSeenNow = (record: DownloadRecord): BaseItemDto => itemFor(record, viewer());
+const asSeenNow = (saved: DownloadRecord | DownloadCollection): BaseItemDto => itemFor(saved, viewer());
 
 const seasonOf = ({ item }: DownloadRecord): BaseItemDto => ({
   Id: item.SeasonId ?? undefined,
@@ -40,7 +40,7 @@ export function downloadedItem(id: string): BaseItemDto | null {
   // A book whose folder holds others, too, has the id of its first file.
   const isBook = record?.group.id === id && isPart(record);
   if (record && !isBook) return asSeenNow(record);
-  if (collections[id]) return collections[id].item;
+  if (collections[id]) return asSeenNow(collections[id]);
   const [member] = finished(({ group }) => group.id === id);
   if (member) return groupItem(member);
   const [episode] = finished(({ item }) => item.SeasonId === id);
@@ -87,12 +87,14 @@ export function downloadedTitles(types: readonly BaseItemKind[]): BaseItemDto[] 
   const own = finished((it) => it.source.kind === 'jellyfin' && onServer(it, server) && isOwn(it));
   const ids = new Set(own.map(({ itemId }) => itemId));
   const all = [
-    ...Object.values(collections).filter(({ itemIds }) => itemIds.some((id) => ids.has(id))),
-    ...own.filter((record) => !isPart(record)),
-    ...own.filter(({ group }) => group.type !== 'Single').map((record) => ({ item: groupItem(record) })),
+    ...Object.values(collections)
+      .filter(({ itemIds }) => itemIds.some((id) => ids.has(id)))
+      .map(asSeenNow),
+    ...own.filter((record) => !isPart(record)).map(({ item }) => item),
+    ...own.filter(({ group }) => group.type !== 'Single').map(groupItem),
   ];
   const titles = new Map<Id, BaseItemDto>();
-  for (const { item } of all)
+  for (const item of all)
     if (types.some((type) => type === item.Type) && !titles.has(item.Id)) titles.set(item.Id, item);
   return [...titles.values()].sort(byName);
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { savedCollection, savedRecord } from '../../tests/unit/downloads';
 import type { DownloadRecord, ExtensionSource } from './records';
-import { changedParts, currentText, legacyText, loadSnapshots, withChanges } from './snapshots';
+import { changedParts, currentText, legacyText, loadSnapshots, withChanges, withOwners } from './snapshots';
 
 const source: ExtensionSource = {
   kind: 'extension',
@@ -51,6 +51,12 @@ test.each([
     expect(loadSnapshots(legacyText(records, {}), current)).toEqual({ records, collections: {}, damaged });
   },
 );
+
+test("a collection that doesn't say who saved it is theirs who saved its titles", () => {
+  const collections = { p: savedCollection({ Id: 'p' }, ['f1'], { userId: '' }) };
+  const records = byId({ ...film, userId: 'mara' });
+  expect(withOwners({ records, collections, damaged: false }).collections.p?.userId).toBe('mara');
+});
 
 test('what changed since the list was written is taken in', () => {
   const before = { records: byId(film, talk), collections: {}, damaged: false };

@@ -131,6 +131,15 @@ export function withChanges(
   return { records, collections, damaged };
 }
 
+/** Collections of older versions don't say who saved them: whoever saved their titles. */
+export function withOwners(snapshot: DownloadSnapshot): DownloadSnapshot {
+  const { records, collections } = snapshot;
+  const owned = Object.values(collections).map((it) =>
+    it.userId ? it : { ...it, userId: records[it.itemIds[0] ?? '']?.userId ?? '' },
+  );
+  return { ...snapshot, collections: byId(owned, ({ id }) => id) };
+}
+
 // Reading
 
 const isKnown = (value: unknown): boolean =>

@@ -9,6 +9,7 @@ import {
   legacyText,
   loadSnapshots,
   withChanges,
+  withOwners,
 } from './snapshots';
 
 const STORE_KEY = 'downloads.records';
@@ -30,7 +31,7 @@ function load(): DownloadSnapshot {
       [STORE_KEY_V3, current],
     ] as const)
       if (text !== undefined) write(key + KEPT, text);
-  return withChanges(snapshot, changes.read(legacy));
+  return withOwners(withChanges(snapshot, changes.read(legacy)));
 }
 
 /** Every change makes new maps and new records, whose keys keep their order. */
@@ -137,11 +138,11 @@ export function dropRecords(ids: readonly string[]): DownloadCollection[] {
   return gone;
 }
 
-export function putCollection(collection: DownloadCollection): void {
+export function putCollection(collection: DownloadCollection, now = true): void {
   useDownloadsStore.setState(({ collections }) => ({
     collections: { ...collections, [collection.id]: collection },
   }));
-  persist(true);
+  persist(now);
 }
 
 /** For a server that was set up anew, whose items have other ids now. */

@@ -1,39 +1,50 @@
 import type { BaseItemDto, UserItemDataDto } from '@jellyfin/sdk/lib/generated-client/models';
 import type { DownloadRecord } from './records';
-import { downloadsState, putRecords } from './store';
+import { downloadsState, putCollection, putRecords } from './store';
 
-// Marks and places of saved titles, as they were last heard of: without the server nobody else knows them.
+// Marks and places of what is saved, as they were last heard of: without the server nobody else knows them.
 
-const KEPT = ['Played', 'PlaybackPositionTicks', 'IsFavorite'] as const;
-
+/** A title, or what was saved as a whole. */
+type Saved = Pick<DownloadRecord, 'userId' | 'item' | 'others'>;
 type Known = { Id?: string; UserData?: Partial<UserItemDataDto> | null };
 
-const isSavedBy = ({ userId }: DownloadRecord, viewer: string | undefined) => !userId || userId === viewer;
+const KEPT = ['Played', 'PlaybackPositionTicks', 'IsFavorite'] as const;
+/** Songs are many, and have no place that could be older than the server's. */
+export const keptOf = ({ Type }: BaseItemDto) =>
+  Type === 'Audio' ? KEPT : ([...KEPT, 'LastPlayedDate'] as const);
+
+const isSavedBy = ({ userId }: Saved, viewer: string | undefined) => !userId || userId === viewer;
 
 /** As that user sees it. */
-export const itemFor = (record: DownloadRecord, viewer: string | undefined): BaseItemDto =>
-  isSavedBy(record, viewer)
-    ? record.item
-    : { ...record.item, UserData: viewer ? record.others?.[viewer] : undefined };
+export const itemFor = (saved: Saved, viewer: string | undefined): BaseItemDto =>
+  isSavedBy(saved, viewer)
+    ? saved.item
+    : { ...saved.item, UserData: viewer ? saved.others?.[viewer] : undefined };
+
+/** Nothing where all of it was known. */
+function withNews<T extends Saved>(saved: T | undefined, userId: string, { Id = '', UserData }: Known): T[] {
+  if (!UserData || !saved) return [];
+  const { UserData: known } = itemFor(saved, userId);
+  const news = keptOf(saved.item).filter(
+    (it) => UserData[it] !== undefined && (UserData[it] || 0) !== (known?.[it] || 0),
+  );
+  if (!news.length) return [];
+  const kept = { Key: '', ItemId: Id, ...known };
+  for (const it of news) Object.assign(kept, { [it]: UserData[it] });
+  if (news.includes('PlaybackPositionTicks')) kept.PlayedPercentage = UserData.PlayedPercentage;
+  return isSavedBy(saved, userId)
+    ? [{ ...saved, item: { ...saved.item, UserData: kept } }]
+    : [{ ...saved, others: { ...saved.others, [userId]: kept } }];
+}
 
 export function keepUserData(userId: string, items: readonly Known[]): void {
-  const { records } = downloadsState();
-  const changed = items.flatMap(({ Id = '', UserData }) => {
-    const record = records[Id];
-    if (!UserData || !record) return [];
-    const { UserData: known } = itemFor(record, userId);
-    const news = KEPT.filter(
-      (it) => UserData[it] !== undefined && (UserData[it] || 0) !== (known?.[it] || 0),
-    );
-    if (!news.length) return [];
-    const kept = { Key: '', ItemId: Id, ...known };
-    for (const it of news) Object.assign(kept, { [it]: UserData[it] });
-    if (news.includes('PlaybackPositionTicks')) kept.PlayedPercentage = UserData.PlayedPercentage;
-    return isSavedBy(record, userId)
-      ? { ...record, item: { ...record.item, UserData: kept } }
-      : { ...record, others: { ...record.others, [userId]: kept } };
-  });
-  putRecords(changed, false);
+  const { records, collections } = downloadsState();
+  putRecords(
+    items.flatMap((it) => withNews(records[it.Id ?? ''], userId, it)),
+    false,
+  );
+  for (const it of items)
+    for (const changed of withNews(collections[it.Id ?? ''], userId, it)) putCollection(changed, false);
 }
 
 /** `id`: of a title, or of what it belongs to. */

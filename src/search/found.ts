@@ -1,9 +1,8 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { useSearch } from '@/api/searchHooks';
-import { useFinishedDownloads } from '@/downloads/hooks';
+import { useCollections, useFinishedDownloads } from '@/downloads/hooks';
 import type { DownloadRecords } from '@/downloads/records';
 import { searchDownloads } from '@/downloads/searching';
-import { useDownloadsStore } from '@/downloads/store';
 import { inGenre } from '@/home/genres';
 import { useServerNames } from '@/home/serverNames';
 import { isNetworkError, useOffline } from '@/net/reachability';
@@ -29,7 +28,7 @@ function useSections(
   filter: SearchFilter,
 ) {
   const downloads = useFinishedDownloads();
-  const collections = useDownloadsStore((state) => state.collections);
+  const collections = useCollections();
   const local = hits ? NONE : downloads;
   const found = hits ?? inGenre(searchDownloads(local, query, collections), genre ?? '');
   return { local, sections: filterSections(groupSearchResults(found), filter) };

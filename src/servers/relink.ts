@@ -154,7 +154,7 @@ export function relinkDownloads(
   });
   return {
     records: Object.fromEntries(relinked.map((record) => [record.itemId, record])),
-    collections: relinkCollections(collections, moved, groups, oldServerId, account.serverId),
+    collections: relinkCollections(collections, moved, groups, oldServerId, account),
     moved,
     total: own.length,
   };
@@ -166,7 +166,7 @@ function relinkCollections(
   moved: Map<string, string>,
   groups: Map<string, string>,
   oldServerId: string,
-  serverId: string,
+  account: AccountScope,
 ): Collections {
   const result: Record<string, DownloadCollection> = {};
   const put = (collection: DownloadCollection) => {
@@ -188,10 +188,10 @@ function relinkCollections(
     const group = groups.get(id);
     put({
       ...collection,
-      id: group ?? (staying.length ? `${id}~${serverId}` : id),
-      serverId,
+      ...account,
+      id: group ?? (staying.length ? `${id}~${account.serverId}` : id),
       itemIds: moving,
-      item: { ...item, Id: group ?? item.Id, ServerId: serverId },
+      item: { ...item, Id: group ?? item.Id, ServerId: account.serverId },
     });
   }
   return result;

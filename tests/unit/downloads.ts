@@ -32,6 +32,7 @@ export const savedCollection = (
 ): DownloadCollection => ({
   id: item.Id ?? '',
   serverId: 'den',
+  userId: 'sam',
   type: item.Type ?? 'Folder',
   name: item.Name ?? 'Download',
   item,
