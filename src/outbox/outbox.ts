@@ -1,3 +1,4 @@
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import type { AccountScope } from '@/accounts/book';
 import { notBefore, timeNow } from '@/accounts/clock';
 import { readJson, writeJson } from '@/accounts/stores';
@@ -77,6 +78,13 @@ export function clearOutboxFor(userId: string, itemId: string, at: number): void
     (it) => it.at > at || it.userId !== userId || (it.itemId !== itemId && !it.folders?.includes(itemId)),
   );
   if (others.length < entries.length) outboxStore.write(others);
+}
+
+/** For an entry of the item. While one waits already, the item shows that, and not what the server said. */
+export function unplayedDateOf(scope: AccountScope, { Id = '', UserData }: BaseItemDto): number | undefined {
+  if (UserData?.Played !== false) return undefined;
+  const waiting = outboxStore.read().find((it) => keyOf(it) === keyOf({ ...scope, itemId: Id }));
+  return waiting ? waiting.unplayedDate : Date.parse(UserData.LastPlayedDate ?? '') || 0;
 }
 
 /** The waiting position in ticks: 0 when played, null when nothing waits. */

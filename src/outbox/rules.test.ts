@@ -54,6 +54,17 @@ test.each([
   expect(entry && isOutdated(entry, UserData)).toBe(isOver);
 });
 
+test.each([
+  ['marked by hand since, whenever that was', { unplayedDate: T - SECOND }, true],
+  ['begun since, before it was watched here', { unplayedDate: T - MINUTE }, false],
+  ['played before, or kept by an older version', {}, false],
+  ['seen to its end here, too', { unplayedDate: T - SECOND, played: true }, false],
+])('a film that the server takes for played: %s', (_, known, isOver) => {
+  const [entry] = record([], at(T, 0.5, known));
+  const UserData = { Played: true, LastPlayedDate: new Date(T - SECOND).toISOString() };
+  expect(entry && isOutdated(entry, UserData)).toBe(isOver);
+});
+
 test('failed sends wait longer and longer, up to an hour', () => {
   let entries = record([], at(T));
   const waits = [1, 2, 3, 4, 5, 6].map(() => {

@@ -18,12 +18,14 @@ export type PlayedProgressEntry = {
   nextTryAt: number;
   /** Ids of the series, season or album that it belongs to: marking one of these marks it too. */
   folders?: string[];
+  /** Of an item that the server took for unplayed: when that was last played, 0 for never. */
+  unplayedDate?: number;
 };
 
 export type ProgressEvent = Pick<
   PlayedProgressEntry,
-  'serverId' | 'userId' | 'itemId' | 'positionTicks' | 'at'
-> & { runTimeTicks?: number | null; played?: boolean; folders?: string[] };
+  'serverId' | 'userId' | 'itemId' | 'positionTicks' | 'at' | 'folders' | 'unplayedDate'
+> & { runTimeTicks?: number | null; played?: boolean };
 
 type Identity = Pick<PlayedProgressEntry, 'serverId' | 'userId' | 'itemId'>;
 type Entries = readonly PlayedProgressEntry[];
@@ -53,9 +55,12 @@ export const isLater = (date: string | null | undefined, at: number): boolean =>
 
 /** Whether the server knows of something later, such as the same film on another device. */
 export function isOutdated(
-  { at, positionTicks, runTimeTicks, played }: PlayedProgressEntry,
+  { at, positionTicks, runTimeTicks, played, unplayedDate }: PlayedProgressEntry,
   { LastPlayedDate, Played, PlaybackPositionTicks = 0 }: Partial<UserItemDataDto> = {},
 ): boolean {
+  // A mark that is set by hand leaves the date as it was: nobody knows when that happened, and it stays.
+  const isMarked = Played && unplayedDate !== undefined && !isLater(LastPlayedDate, unplayedDate);
+  if (isMarked && !played) return true;
   if (!isLater(LastPlayedDate, at)) return false;
   // The start of just this visit may reach a slow server after the place was kept. It leaves the old place as it is.
   // A film with more files isn't over at the end of its first, whatever the server made of that.
@@ -112,6 +117,7 @@ export function record(entries: Entries, event: ProgressEvent, nextTryAt = 0): E
     attempts: 0,
     nextTryAt,
     folders: event.folders,
+    unplayedDate: event.unplayedDate,
   };
   return [...entries.filter((it) => it !== known), entry];
 }

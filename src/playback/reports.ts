@@ -11,8 +11,8 @@ import { useSessionStore } from '@/accounts/session';
 import { addToOutbox } from '@/api/cachedUserData';
 import { type FilmFile, isInFiles } from '@/api/filmPlaces';
 import { isOffline, reportNetworkError } from '@/net/reachability';
-import { clearOutboxFor } from '@/outbox/outbox';
-import { isLater } from '@/outbox/rules';
+import { clearOutboxFor, unplayedDateOf } from '@/outbox/outbox';
+import { isLater, isPlayedAt } from '@/outbox/rules';
 import { inTurn } from '@/outbox/turns';
 
 /** What stays the same while an item plays. */
@@ -161,6 +161,7 @@ export type ReportAccount = AccountScope & {
   runTimeTicks: number | null;
   played?: boolean;
   folders?: string[];
+  unplayedDate?: number;
 };
 
 /**
@@ -175,6 +176,7 @@ export const reportAccount = ({ serverId, userId }: AccountScope, item: BaseItem
     runTimeTicks: Type === 'AudioBook' ? null : RunTimeTicks,
     played: isInFiles(item) ? false : Type === 'Audio' || undefined,
     folders: [SeriesId, SeasonId, AlbumId].filter((id) => typeof id === 'string'),
+    unplayedDate: unplayedDateOf({ serverId, userId }, item),
   };
 };
 
@@ -205,18 +207,21 @@ export function withOutbox(
   let startedAt = 0;
   /** Since when the player has rested at a place that was passed elsewhere. */
   let passedAt: number | null = null;
+  let { unplayedDate } = account;
+  const keepHere = (report: PlaybackReport) => keep({ ...account, unplayedDate }, report);
   async function deliver(report: PlaybackReport, send: () => Promise<unknown>) {
     if (report.at !== passedAt) {
       if (!startedAt && !hasPlayed(report)) return;
-      if (isOffline()) return keep(account, report);
+      if (isOffline()) return keepHere(report);
       try {
         if (await isPassed(report)) await withdraw(report);
         else {
           await start(report);
           await send();
+          if (isPlayedAt(report.positionTicks, account.runTimeTicks)) unplayedDate = undefined;
         }
       } catch (failure) {
-        keep(account, report);
+        keepHere(report);
         reportNetworkError();
         throw failure;
       }
@@ -228,12 +233,15 @@ export function withOutbox(
     if (startedAt) return;
     await server.start(report);
     startedAt = timeNow(account.serverId);
+    // Of a book, and of a film in several files, the server may say that it was played when it goes on.
+    if (account.runTimeTicks && !report.film) unplayedDate = startedAt;
   }
   /** If it plays on after all, that is a new start. */
   async function withdraw(report: PlaybackReport) {
     await server.withdraw(report);
     passedAt = report.at;
     startedAt = 0;
+    unplayedDate = undefined;
   }
   /** To repeat the old place would undo what was watched, or marked as played, elsewhere. */
   async function isPassed(report: PlaybackReport): Promise<boolean> {

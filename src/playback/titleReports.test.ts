@@ -7,6 +7,7 @@ import { fetchItems } from '@/api/lists';
 import { reportPlaybackStart, reportPlaybackStopped } from '@/api/playback';
 import { flushOutbox } from '@/api/sendOutbox';
 import { getUserData, setPlayed } from '@/api/userData';
+import { useOnlineStore } from '@/net/reachability';
 import { outboxPosition, outboxSize, outboxStore } from '@/outbox/outbox';
 import { type Account, startServer } from '../../tests/unit/server';
 import { playContext } from './context';
@@ -214,6 +215,37 @@ test('a film that plays on here, though it was marked as played elsewhere meanwh
   vi.restoreAllMocks();
   expect(await stateOf(itemId)).toMatchObject({ Played: false, PlaybackPositionTicks: 1.5 * middle });
 });
+
+test.each(['before it starts', 'while it plays'])(
+  'a film that loses its server %s and is marked as played elsewhere stays so, until it is watched again',
+  async (moment) => {
+    const { api, userId } = account;
+    const { item, itemId, middle } = await first('Movie');
+    await watch(item, middle / 2);
+    const loseServer = (isLost: boolean) => useOnlineStore.setState({ reachable: !isLost });
+    const known = await getItem(api, userId, itemId);
+    await server.forget();
+    loseServer(moment === 'before it starts');
+    begin(known, middle / 2);
+    if (moment === 'while it plays')
+      await vi.waitFor(async () => expect(await server.requests(/Playing$/)).toHaveLength(1));
+    loseServer(true);
+    await api.post(`/UserPlayedItems/${itemId}`, undefined, { userId });
+    await reports.end(middle);
+    loseServer(false);
+    await flushOutbox();
+    expect(outboxSize()).toBe(0);
+    const played = await getItem(api, userId, itemId);
+    expect(played.UserData).toMatchObject({ Played: true, PlaybackPositionTicks: 0 });
+
+    loseServer(true);
+    await watch(played, middle / 2);
+    await watch(await getItem(api, userId, itemId), middle);
+    loseServer(false);
+    await flushOutbox();
+    expect(await stateOf(itemId)).toMatchObject({ Played: false, PlaybackPositionTicks: middle });
+  },
+);
 
 test('an hour more on the server costs no place', async () => {
   const { item, itemId, middle } = await first('Movie');

@@ -2,9 +2,11 @@ import type { BaseItemDto, MediaSourceInfo } from '@jellyfin/sdk/lib/generated-c
 import { beforeEach, expect, test, vi } from 'vitest';
 import { useSessionStore } from '@/accounts/session';
 import { wholeFilm } from '@/api/filmFiles';
+import { slimForDownload } from '@/downloader/slimItem';
 import { downloadedItem } from '@/downloads/shelf';
 import { replaceDownloads } from '@/downloads/store';
 import { useOnlineStore } from '@/net/reachability';
+import { withNewestPlace } from '@/outbox/newestPlace';
 import { outboxPosition, outboxStore } from '@/outbox/outbox';
 import { playerState } from '@/playback/store';
 import { savedRecord } from '../../../tests/unit/downloads';
@@ -113,6 +115,20 @@ test('without its server a download keeps its place on the device', async () => 
   await videoSession().play({ item: film });
   expect(player().currentTime).toBe(500);
   expect(server.reports).toEqual([]);
+});
+
+test('a saved film that is watched offline goes on there, unless it was marked as played elsewhere meanwhile', async () => {
+  const UserData = { Key: '', ItemId: 'film', Played: false, LastPlayedDate: '2026-05-03T20:00:00Z' };
+  replaceDownloads({ film: savedRecord(slimForDownload({ ...film, UserData })) }, {});
+  useOnlineStore.setState({ reachable: false });
+  await videoSession().play({ item: film });
+  player().start();
+  player().reach(500);
+  await videoSession().stop();
+  const shown = (Played: boolean) =>
+    withNewestPlace('sam', { ...film, UserData: { ...UserData, Played } }).UserData;
+  expect(shown(false)).toMatchObject({ Played: false, PlaybackPositionTicks: 500e7 });
+  expect(shown(true)).toEqual({ ...UserData, Played: true });
 });
 
 test('offline each account goes on at its own place, also after the server has heard of it', async () => {
