@@ -102,7 +102,10 @@ export function itemActionApp({
       const { Id = '' } = item;
       const undo = setFavouriteOverride(userId, Id, favourite);
       const doneText = likeDoneText(item, favourite);
-      return settle(setFavorite(api, userId, Id, favourite), doneText, undo, refreshFavourites);
+      const work = setFavorite(api, userId, Id, favourite).then(() => {
+        showUserData(scope, Id, { IsFavorite: favourite });
+      });
+      return settle(work, doneText, undo, refreshFavourites);
     },
 
     setPlayed(item, played) {

@@ -23,6 +23,14 @@ const serverOrDevice = <T>(
     return copy;
   });
 
+/** A show of which only episodes were saved has no marks of its own here: it keeps those that the server told last. */
+function withToldMarks(queryKey: QueryKey, copies: BaseItemDto[]): BaseItemDto[] {
+  const told = [queryClient.getQueryData<BaseItemDto | BaseItemDto[]>(queryKey) ?? []].flat();
+  return copies.map((copy) =>
+    copy.UserData ? copy : { ...copy, UserData: told.find(({ Id }) => Id === copy.Id)?.UserData },
+  );
+}
+
 /** For a query of one item or several. Until it's known whether the server is there, the copy shows. */
 export function orDevice<T extends BaseItemDto | BaseItemDto[]>(
   queryKey: QueryKey,
@@ -33,7 +41,8 @@ export function orDevice<T extends BaseItemDto | BaseItemDto[]>(
   const device = () => {
     const copy = find();
     if (copy === null) return null;
-    return (Array.isArray(copy) ? withNewestPlaces(userId, copy) : withNewestPlaces(userId, [copy])[0]) as T;
+    const items = withNewestPlaces(userId, withToldMarks(queryKey, [copy].flat()));
+    return (Array.isArray(copy) ? items : items[0]) as T;
   };
   return {
     queryFn: () => serverOrDevice(queryKey, server, device),

@@ -14,7 +14,7 @@ import { useHasNoTitles } from './homeHooks';
 import { useChildren, useFirstEntries, useItem, useLibrary } from './hooks';
 import { nextPage } from './pages';
 import { useBrowseRows } from './searchHooks';
-import { setPlayed } from './userData';
+import { setFavorite, setPlayed } from './userData';
 
 const saved = vi.hoisted(() => ({
   item: null as BaseItemDto | null,
@@ -153,6 +153,19 @@ test('offline, a downloaded film opens without a request and its album’s songs
   const top = renderHook(() => useChildren('artist', 'artistSongs'), { wrapper });
   await waitFor(() => expect(top.result.current.isFetched).toBe(true));
   expect(top.result.current.data).not.toEqual([{ Id: 'song' }]);
+});
+
+test('offline, a show of which only episodes were saved keeps the heart that the server told last', async () => {
+  const [{ Id = '' } = {}] = await scrollThrough({ ...films, includeItemTypes: ['Series'] });
+  await setFavorite(family.api, family.userId, Id, true);
+  const { result } = renderHook(() => useItem(Id), { wrapper });
+  await waitFor(() => expect(result.current.isSuccess).toBe(true));
+  useOnlineStore.setState({ reachable: false, checkedAt: Date.now() });
+  saved.item = { Id, Name: 'From the device' };
+  void result.current.refetch();
+  await waitFor(() =>
+    expect(result.current.data).toMatchObject({ ...saved.item, UserData: { IsFavorite: true } }),
+  );
 });
 
 /** As the root of the app mounts it. */
