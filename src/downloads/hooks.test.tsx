@@ -1,7 +1,7 @@
 import { act, render, renderHook } from '@testing-library/react';
 import { expect, test, vi } from 'vitest';
-import { useSessionStore } from '@/accounts/session';
 import { savedCollection, savedRecord } from '../../tests/unit/downloads';
+import { signInAs } from '../../tests/unit/signIn';
 import {
   useCollections,
   useDownloadLists,
@@ -21,18 +21,6 @@ vi.mock('@/platform/files', () => ({
 }));
 
 const record = (id: string, more = {}) => savedRecord({ Id: id, Name: id, Type: 'Movie' }, more);
-
-const signIn = (userId: string) =>
-  useSessionStore.getState().signIn({
-    serverUrl: 'http://den.lan',
-    serverId: 'den',
-    serverName: 'Den',
-    serverVersion: null,
-    userId,
-    userName: userId,
-    userImageTag: null,
-    token: 't',
-  });
 
 const drawn: string[] = [];
 function Tile({ id }: { id: string }) {
@@ -78,7 +66,7 @@ test('a page of another server: its items, and its albums that were never saved 
   putRecord(song);
   const found = (id: string) => renderHook(() => useOtherServerDownload(id)).result.current;
   expect(found('s')).toBeNull();
-  signIn('sam');
+  signInAs('sam');
   expect(found('s')).toEqual({ serverId: 'barn', item: song.item });
   expect(found('al')).toMatchObject({ serverId: 'barn', item: { Id: 'al', Type: 'MusicAlbum' } });
   expect(found('al')?.item).toBe(found('al')?.item);
@@ -92,7 +80,7 @@ test('of what somebody saved, each of the same server sees their own place alone
   } as const;
   replaceDownloads({ f: savedRecord(begun) }, {});
   const placeFor = (userId: string) => {
-    signIn(userId);
+    signInAs(userId);
     const { current } = renderHook(() => [
       useDownloadLists().groups[0]?.item,
       useFinishedDownloads().f?.item,
@@ -117,7 +105,7 @@ test('a saved album has the heart of whoever looks, as it was last known', () =>
   const song = savedRecord({ Id: 's', Type: 'Audio', AlbumId: 'al' });
   replaceDownloads({ s: song }, { al: savedCollection(album, ['s']) });
   const heartsFor = (userId: string) => {
-    signIn(userId);
+    signInAs(userId);
     const { result } = renderHook(() => [useDownloadLists().groups[0]?.item, useCollections().al?.item]);
     return [...result.current, downloadedItem('al')].map((item) => item?.UserData?.IsFavorite);
   };

@@ -1,7 +1,7 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { useSessionStore } from '@/accounts/session';
 import { savedCollection, savedRecord } from '../../tests/unit/downloads';
+import { signInAs } from '../../tests/unit/signIn';
 import { searchDownloads } from './searching';
 import {
   downloadedAfter,
@@ -34,16 +34,7 @@ const song = (Id: string): BaseItemDto => ({
 const LIST: BaseItemDto = { Id: 'list', Name: 'For the flight', Type: 'Playlist' };
 
 beforeEach(() => {
-  useSessionStore.getState().signIn({
-    serverUrl: 'https://den.example.org',
-    serverId: 'den',
-    serverName: 'Den',
-    serverVersion: null,
-    userId: 'sam',
-    userName: 'sam',
-    userImageTag: null,
-    token: 'secret',
-  });
+  signInAs('sam');
   const records = [
     savedRecord(episode(2, 1)),
     savedRecord(episode(1, 4)),
