@@ -73,6 +73,15 @@ test('of two devices with one invite the second hears that it was used', async (
   expect(passwordErrorText(failure, invite)).toMatch(/^This invite does not work any more.*Ask Sam/);
 });
 
+test('a password can be set again where only the answer was lost', async () => {
+  const invite = await invited();
+  const step = await join(invite);
+  if (step.name !== 'password') throw new Error(step.name);
+  await setOwnPassword(step.joined, invite, 'northern lights');
+  await setOwnPassword(step.joined, invite, 'southern lights', 'northern lights');
+  await expect(den.account(invite.userName, 'southern lights')).resolves.toBeTruthy();
+});
+
 test('who may only watch at home hears so elsewhere, and keeps the invite', async () => {
   const away = den.url.replace('localhost', '127.0.0.3');
   const step = await join(await invited({ allowRemote: false }, away));

@@ -110,17 +110,22 @@ export async function joinInvite(invite: Invite, payload: string): Promise<Accep
   }
 }
 
-export const setOwnPassword = (
+/** `tried`: what an earlier call may have set, if only its answer was lost. */
+export async function setOwnPassword(
   { url, result }: JoinedAccount,
   invite: Invite,
   password: string,
-): Promise<void> =>
-  changeOwnPassword(
-    apiWithNew(url, result.AccessToken ?? ''),
-    result.User?.Id ?? '',
-    invite.password,
-    password,
-  );
+  tried: string | null = null,
+): Promise<void> {
+  const api = apiWithNew(url, result.AccessToken ?? '');
+  const changeFrom = (current: string) => changeOwnPassword(api, result.User?.Id ?? '', current, password);
+  try {
+    await changeFrom(invite.password);
+  } catch (failure) {
+    if (tried === null || describeError(failure).kind !== 'forbidden') throw failure;
+    await changeFrom(tried);
+  }
+}
 
 /** Whoever else has the link may have set a password meanwhile, which ends this sign-in. */
 export function passwordErrorText(failure: unknown, invite: Invite): string {

@@ -27,6 +27,7 @@ export function PasswordStep({ invite, joined }: { invite: Invite; joined: Joine
   const isBusy = useRef(false);
   /** The old one no longer works then: only what comes after it may be tried again. */
   const isChanged = useRef(false);
+  const tried = useRef<string | null>(null);
 
   const finish = async (change: boolean) => {
     if (isBusy.current) return;
@@ -38,7 +39,11 @@ export function PasswordStep({ invite, joined }: { invite: Invite; joined: Joine
     setSaving(true);
     let textOf = (failure: unknown) => passwordErrorText(failure, invite);
     try {
-      if (mustChange) await setOwnPassword(joined, invite, password);
+      if (mustChange) {
+        const before = tried.current;
+        tried.current = password;
+        await setOwnPassword(joined, invite, password, before);
+      }
       isChanged.current = change;
       textOf = signInErrorText;
       await finishJoining(invite, joined);
