@@ -94,8 +94,8 @@ test('a sign-out forgets the account and falls back to the next one', async () =
 test('an app that is closed while somebody signs in anew loses no account', async () => {
   const first = await start();
   for (const user of ['mara', 'kim']) first.store().signIn(account(user));
-  first.store().openSignIn('den');
-  first.store().openSignIn('den')();
+  first.store().guardAccounts('den');
+  first.store().guardAccounts('den')();
   const { store } = await start();
   store().endSession();
   expect(store().session?.userId).toBe('mara');

@@ -41,7 +41,7 @@ type SessionActions = {
    * A sign-in on that server begins: none of its accounts may be lost if the app doesn't see how it ends. The returned
    * function notes that it did.
    */
-  openSignIn(serverId: string): () => void;
+  guardAccounts(serverId: string): () => void;
   /** False when the account needs a new sign-in. */
   switchTo(scope: AccountScope | null): boolean;
   removeUser(scope: AccountScope): void;
@@ -118,7 +118,7 @@ export const useSessionStore = create<SessionState & SessionActions>()((set, get
       dropKey(session);
     },
 
-    openSignIn(serverId) {
+    guardAccounts(serverId) {
       const users = books.findServer(get().accounts, serverId)?.users ?? [];
       const userIds = users.filter(({ signIn }) => !signIn).map(({ userId }) => userId);
       const mark = (signIn?: 'open') => {

@@ -37,10 +37,10 @@ export function beginTokenChange(serverId: string): () => void {
  */
 export function beginSignIn(serverId: string): (failure?: unknown) => void {
   const endTokenChange = beginTokenChange(serverId);
-  const noteEnd = useSessionStore.getState().openSignIn(serverId);
+  const endGuard = useSessionStore.getState().guardAccounts(serverId);
   return (failure) => {
     const isKnown = !failure || (describeError(failure).status ?? 500) < 500;
-    if (isKnown) noteEnd();
+    if (isKnown) endGuard();
     endTokenChange();
   };
 }

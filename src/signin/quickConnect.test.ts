@@ -78,7 +78,7 @@ test('a cancelled attempt signs nobody in', async () => {
 });
 
 test('a code that was given up says nothing of the sign-in after it', async () => {
-  const { signIn: save, openSignIn, removeServer } = useSessionStore.getState();
+  const { signIn: save, guardAccounts, removeServer } = useSessionStore.getState();
   const den = { serverUrl: target.url, serverId: 'den', serverName: 'Den', serverVersion: null };
   save({ ...den, userId: 'sam', userName: 'Sam', userImageTag: null, token: 'old' });
   signIn.mockRejectedValue({ status: 404 });
@@ -88,7 +88,7 @@ test('a code that was given up says nothing of the sign-in after it', async () =
   cancel();
   await vi.advanceTimersByTimeAsync(0);
   expect(marks()).toEqual([undefined]);
-  openSignIn('den');
+  guardAccounts('den');
   cancel();
   expect(marks()).toEqual(['open']);
   removeServer('den');
