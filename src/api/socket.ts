@@ -26,6 +26,8 @@ class ServerSocket {
   #alive: ReturnType<typeof setInterval> | undefined;
   #failures = 0;
   #heard = false;
+  /** What waits for the answer to each sign of life, in turn. */
+  #answered: (() => void)[] = [];
 
   constructor(readonly api: ApiClient) {}
 
@@ -88,6 +90,7 @@ class ServerSocket {
   #disconnect(): void {
     clearTimeout(this.#retry);
     clearInterval(this.#alive);
+    this.#answered = [];
     const socket = this.#socket;
     this.#socket = null;
     socket?.close();
@@ -98,19 +101,25 @@ class ServerSocket {
     const message = readMessage(text);
     if (!message) return;
     if (message.MessageType === 'ForceKeepAlive') this.#keepAlive(Number(message.Data) || 60);
+    else if (message.MessageType === KEEP_ALIVE) this.#answered.shift()?.();
     for (const { types, tell } of this.#listeners) if (types.includes(message.MessageType)) tell(message);
   }
 
   /** Each sign of life is answered, so silence means that the connection is gone. */
   #keepAlive(seconds: number): void {
     clearInterval(this.#alive);
-    const greet = () => this.#socket?.send(JSON.stringify({ MessageType: KEEP_ALIVE }));
-    greet();
+    this.greet();
     this.#alive = setInterval(() => {
-      if (this.#heard) greet();
+      if (this.#heard) this.greet();
       else this.#reconnect();
       this.#heard = false;
     }, seconds * 500);
+  }
+
+  greet(answered = () => {}): void {
+    if (!this.isOpen) return;
+    this.#answered.push(answered);
+    this.#socket?.send(JSON.stringify({ MessageType: KEEP_ALIVE }));
   }
 
   #reconnect(): void {
@@ -137,6 +146,9 @@ export const onSocketOpen = (api: ApiClient, listener: () => void): (() => void)
 
 /** For whoever has just heard from the server, and waits for its messages. */
 export const hurrySocket = (api: ApiClient): void => sockets.get(api)?.hurry();
+
+/** `act` runs once all has come in that the server has said until now; never, when the connection breaks before. */
+export const afterAllSaid = (api: ApiClient, act: () => void): void => sockets.get(api)?.greet(act);
 
 /** Whether messages come in now: what the server says before that is lost. */
 export const isSocketOpen = (api: ApiClient): boolean => sockets.get(api)?.isOpen ?? false;

@@ -82,7 +82,7 @@ export class GroupPicks {
       await this.askForKnown(own);
     }
     // A list that somebody may not see is refused without a word.
-    this.at.later(ANSWERED_WITHIN_MS, () => {
+    this.at.hearOut(ANSWERED_WITHIN_MS, () => {
       if (this.heard !== heard) return;
       toast('The group cannot play this. Someone in it may not see it.');
       // A group that was waiting has dropped what it played for that.

@@ -1,5 +1,6 @@
 import type { ApiClient } from '@/accounts/client';
 import { useSessionStore } from '@/accounts/session';
+import { afterAllSaid } from '@/api/socket';
 import type { SyncPlayQueueTarget } from '@/together/serverGroups';
 import { togetherState } from '@/together/store';
 import type { Time } from '../time';
@@ -37,11 +38,20 @@ export class Standing {
       return;
     }
     const { target } = this;
-    this.later(STEP_IN_MS + TURN_MS * ownPlace(), () => {
+    this.hearOut(STEP_IN_MS + TURN_MS * ownPlace(), () => {
       if (this.target !== target || !isDue()) return;
       this.isPicker = true;
       bring();
     });
+  }
+
+  /** Runs once the server had so long to say more, and all has come in that it said: some lines are slow. */
+  hearOut(ms: number, work: () => void): void {
+    this.later(ms, () =>
+      afterAllSaid(this.line.api, () => {
+        if (!this.isOver) work();
+      }),
+    );
   }
 
   /** Runs unless the group was left by then. */

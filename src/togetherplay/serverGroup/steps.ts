@@ -2,6 +2,7 @@ import { errorText } from '@/accounts/errors';
 import { askGroup } from '@/api/syncPlay';
 import { secondsToTicks } from '@/api/ticks';
 import { type ControlAction, controlGate } from '@/playback/groupGates';
+import { continuesFilm } from '@/playback/nextUp';
 import { player } from '@/playback/player';
 import { playerState } from '@/playback/store';
 import { usePlaybackSettings } from '@/settings/playback';
@@ -177,7 +178,9 @@ export class GroupSteps {
     const { now } = playerState();
     // The player of whoever picked the title has gone on to what follows it by itself, if it came to the end.
     const hasMore = target.entryIndex + 1 < target.entries.length || (!(isPicker && isTold) && !!now?.next);
-    const goesOn = hasMore && (now?.kind === 'audio' || usePlaybackSettings.getState().autoplayNext);
+    const isWanted =
+      now?.kind === 'audio' || continuesFilm(now) || usePlaybackSettings.getState().autoplayNext;
+    const goesOn = hasMore && isWanted;
     this.at.bringNext(
       () => void (goesOn ? this.next() : askGroup(line.api, 'Pause')).catch(() => {}),
       () => place.follower.current === current,
