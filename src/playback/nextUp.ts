@@ -2,8 +2,11 @@ import { isLastFile } from '@/api/filmPlaces';
 import { isCredits, type SkipSegment } from './skipRules';
 import type { NowPlaying } from './store';
 
-/** "credits": the next title is offered while the credits run; "end": in the last seconds. */
-export type NextUpMode = 'credits' | 'end';
+/**
+ * "credits": the next title is offered while the credits run; "end": in the last seconds; "film": it is the next file of the
+ * same film, which follows without a word.
+ */
+export type NextUpMode = 'credits' | 'end' | 'film';
 export type NextUpPhase = 'hidden' | 'counting' | 'dismissed';
 
 /** A countdown that can pause. `since` is when it last started, null while it stands. Milliseconds. */
@@ -17,8 +20,10 @@ const SHORTEST_IN_END_MODE_S = 30;
 /** What comes next is the rest of the same film. */
 export const continuesFilm = (now: NowPlaying | null): boolean => !!now?.film && !isLastFile(now.film);
 
-export const nextUpModeOf = (now: NowPlaying | null): NextUpMode =>
-  continuesFilm(now) || now?.external?.source.nextAtEnd ? 'end' : 'credits';
+export function nextUpModeOf(now: NowPlaying | null): NextUpMode {
+  if (continuesFilm(now)) return 'film';
+  return now?.external?.source.nextAtEnd ? 'end' : 'credits';
+}
 
 /** The position in seconds at which the next-up card shows. */
 export function nextUpStartsAt(
@@ -26,7 +31,7 @@ export function nextUpStartsAt(
   duration: number,
   mode: NextUpMode = 'credits',
 ): number | null {
-  if (!(duration > 0)) return null;
+  if (mode === 'film' || !(duration > 0)) return null;
   if (mode === 'end') return duration < SHORTEST_IN_END_MODE_S ? null : duration - NEXT_UP_COUNTDOWN_SECONDS;
   const credits = segments.find((segment) => isCredits(segment, duration));
   if (credits) return credits.start;
@@ -53,7 +58,9 @@ export function endPlaysNext(end: {
   dismissedAt: number | null;
 }): boolean {
   const { mode, autoplay, hasNext, startsAt, dismissedAt } = end;
-  if (!autoplay || !hasNext) return false;
+  if (!hasNext) return false;
+  if (mode === 'film') return true;
+  if (!autoplay) return false;
   return mode === 'credits' || startsAt === null || dismissedAt === null || dismissedAt < startsAt;
 }
 

@@ -110,6 +110,7 @@ test.each([
   [[], 100, 'credits', null],
   [[], 40, 'end', 30],
   [[], 25, 'end', null],
+  [[credits], 1400, 'film', null],
   [[credits], 0, 'credits', null],
 ] as const)('the next-up card: %o in %i s, mode %s → %s', (segments, duration, mode, start) =>
   expect(nextUpStartsAt([...segments], duration, mode)).toBe(start),
@@ -130,6 +131,7 @@ test('what the end of a title starts', () => {
   expect(endPlaysNext({ ...end, dismissedAt: 20 })).toBe(true);
   expect(endPlaysNext({ ...end, mode: 'credits' })).toBe(true);
   expect(endPlaysNext({ ...end, mode: 'credits', autoplay: false })).toBe(false);
+  expect(endPlaysNext({ ...end, mode: 'film', autoplay: false })).toBe(true);
 });
 
 test('the countdown stands while paused', () => {

@@ -4,7 +4,7 @@ import Animated, { type SharedValue, useAnimatedStyle } from 'react-native-reani
 import { useShallow } from 'zustand/react/shallow';
 import { haptic } from '@/platform/haptics';
 import { groupAutoplays, inGroupPlay } from '@/playback/groupGates';
-import { continuesFilm, nextUpModeOf, nextUpPhase, nextUpStartsAt } from '@/playback/nextUp';
+import { nextUpModeOf, nextUpPhase, nextUpStartsAt } from '@/playback/nextUp';
 import {
   buttonShows,
   JELLYFIN_SKIP_SCOPE,
@@ -146,7 +146,7 @@ function NextUp({ now, takesFocus }: { now: NowPlaying; takesFocus: boolean }) {
     <NextUpCard
       next={now.next}
       // In a group only one member brings the next title.
-      autoplay={(autoplayNext || continuesFilm(now)) && groupAutoplays()}
+      autoplay={autoplayNext && groupAutoplays()}
       paused={paused}
       endsAt={nextUpModeOf(now) === 'end' ? duration : undefined}
       preferredFocus={takesFocus}

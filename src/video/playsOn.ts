@@ -1,7 +1,7 @@
 import { secondsToTicks } from '@/api/ticks';
 import { isPlayedAt } from '@/outbox/rules';
 import { controlGate, groupAutoplays } from '@/playback/groupGates';
-import { continuesFilm, endPlaysNext, nextUpModeOf, nextUpStartsAt } from '@/playback/nextUp';
+import { endPlaysNext, nextUpModeOf, nextUpStartsAt } from '@/playback/nextUp';
 import { playerState, setPlayerState } from '@/playback/store';
 import { usePlaybackSettings } from '@/settings/playback';
 import { toast } from '@/ui/toast';
@@ -39,14 +39,14 @@ export class PlaysOn {
     if (now.item.RunTimeTicks && !isPlayedAt(secondsToTicks(videoPosition()), now.item.RunTimeTicks))
       toast('This file ends early. It may be incomplete.');
     const mode = nextUpModeOf(now);
-    const playsNext = endPlaysNext({
+    const goesOn = endPlaysNext({
       mode,
-      autoplay: (usePlaybackSettings.getState().autoplayNext || continuesFilm(now)) && groupAutoplays(),
+      autoplay: usePlaybackSettings.getState().autoplayNext,
       hasNext: !!now.next,
       startsAt: nextUpStartsAt(now.segments, duration, mode),
       dismissedAt: this.dismissal?.source === this.stage.source ? (this.dismissal?.at ?? null) : null,
     });
-    if (playsNext) {
+    if (goesOn && groupAutoplays()) {
       void this.next();
       return;
     }

@@ -9,6 +9,7 @@ import { reportPlaybackStart, reportPlaybackStopped } from '@/api/playback';
 import { setPlayed } from '@/api/userData';
 import { outboxSize } from '@/outbox/outbox';
 import { playerState } from '@/playback/store';
+import { usePlaybackSettings } from '@/settings/playback';
 import { type Account, startServer } from '../../../tests/unit/server';
 import { platformVideo, player } from '../../../tests/unit/videoPlayer';
 import { videoSession } from '../session';
@@ -98,18 +99,13 @@ test('the second file stays as the first was seen', async () => {
   expect([now?.plan.subtitleIndex, now?.bitrateChoice, rate]).toEqual([german, 4_000_000, 1.5]);
 });
 
-test('who wants no second file is asked again the next time', async () => {
-  const watchToEnd = async () => {
-    await play(0);
-    player().reach(secondsOf(0));
-  };
-  await watchToEnd();
-  videoSession().dismissNext(secondsOf(0) - 5);
-  player().tell('playToEnd');
-  expect(playerState().now).toBe(null);
-  await watchToEnd();
+test('the second file follows also where no next title may start by itself', async () => {
+  usePlaybackSettings.setState({ autoplayNext: false });
+  await play(0);
+  player().reach(secondsOf(0));
   player().tell('playToEnd');
   await vi.waitFor(() => expect(whatPlays()).toEqual([1, 0]));
+  usePlaybackSettings.setState({ autoplayNext: true });
 });
 
 test('left near the end of its first file it goes on there, and started over it forgets the second', async () => {

@@ -227,6 +227,22 @@ test('an episode keeps its place with its provider, and the next one follows fro
   });
 });
 
+test('who cancels the next part of an extension is asked again the next time', async () => {
+  const { request } = titles(episodes);
+  request.source.nextAtEnd = true;
+  const names = [];
+  for (const cancels of [true, false]) {
+    await videoSession().playExternal(request);
+    player().start(600);
+    player().reach(595);
+    if (cancels) videoSession().dismissNext(595);
+    player().tell('playToEnd');
+    await settle();
+    names.push(playerState().now?.item.Name);
+  }
+  expect(names).toEqual([undefined, 'Part 2']);
+});
+
 test('a film of a provider whose line is cut goes on at its place, and so does the next episode', async () => {
   const { request } = titles(episodes);
   await videoSession().playExternal(request);
