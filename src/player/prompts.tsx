@@ -13,7 +13,7 @@ import {
   skipPromptAt,
   skipPromptFor,
 } from '@/playback/skipRules';
-import { type NowPlaying, type PlayerState, usePlayerStore } from '@/playback/store';
+import { type NowPlaying, type PlayerState, playerState, usePlayerStore } from '@/playback/store';
 import { usePlaybackSettings } from '@/settings/playback';
 import { type SkipModes, useSkipSettings } from '@/settings/skip';
 import { isTV } from '@/theme/flags';
@@ -151,7 +151,10 @@ function NextUp({ now, takesFocus }: { now: NowPlaying; takesFocus: boolean }) {
       endsAt={nextUpModeOf(now) === 'end' ? duration : undefined}
       preferredFocus={takesFocus}
       onFocusChange={notePromptFocus}
-      onPlay={() => void videoSession().playNext()}
+      onPlay={() => {
+        // A second press may come before the card is gone.
+        if (playerState().now === now) void videoSession().playNext();
+      }}
       onCancel={cancelNext}
     />
   );

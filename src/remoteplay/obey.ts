@@ -1,6 +1,6 @@
 import { ticksToSeconds } from '@/api/ticks';
 import { activePlayback } from '@/playback/player';
-import { isPlayerTaken, playerState } from '@/playback/store';
+import { playerState } from '@/playback/store';
 import { setAppMuted, setVolumeLevel, stepAppVolume, toggleAppMute } from '@/playback/volume';
 import type { PlayOrder, RemoteCommand } from '@/remote/messages';
 import { features } from '@/theme/flags';
@@ -27,9 +27,11 @@ export async function obey(command: Exclude<RemoteCommand, PlayOrder>): Promise<
   }
 }
 
-/** What is still loading can be stopped, and no more. */
-const canHear = ({ kind }: Step) =>
-  kind === 'stop' ? isPlayerTaken(playerState()) : playerState().now !== null;
+/** What is still loading can be stopped, and a film or episode passed over. */
+function canHear({ kind }: Step): boolean {
+  const { owner, now } = playerState();
+  return now !== null || (kind === 'stop' && owner !== null) || (kind === 'next' && owner === 'video');
+}
 
 const muteApp = (muted: boolean | 'toggle') => (muted === 'toggle' ? toggleAppMute() : setAppMuted(muted));
 

@@ -111,15 +111,17 @@ test('steps count while something plays, and those of another account’s device
   expect(steps).toEqual(['seekTo 90', 'selectAudio 2', 'selectSubtitle ', 'setMuted true']);
 });
 
-test('what is still looked up or loading can be stopped', async () => {
+test('what is still looked up or loading can be stopped, and a film passed over', async () => {
   await server.fail({ path: '/Items', times: 1, delayMs: 300 });
   await playOn(phone, [films[0]?.Id]);
   await order(phone, '/Playing/Stop');
   await new Promise((done) => setTimeout(done, 600));
   expect(steps).toEqual([]);
   setPlayerState({ owner: 'video', status: 'loading' });
+  await order(phone, '/Playing/NextTrack');
+  await order(phone, '/Playing/Pause');
   await order(phone, '/Playing/Stop');
-  await vi.waitFor(() => expect(steps).toEqual(['stop']));
+  await vi.waitFor(() => expect(steps).toEqual(['next', 'stop']));
 });
 
 test('behind other apps it takes music while some plays, and no film', async () => {

@@ -12,6 +12,8 @@ import type { Stage } from './stage';
 /** From one title to the next. */
 export class PlaysOn {
   private dismissal: { source: VideoSource | null; at: number } | null = null;
+  /** How many titles on the viewer wants to be. */
+  private steps = 0;
 
   constructor(private readonly stage: Stage) {}
 
@@ -20,13 +22,29 @@ export class PlaysOn {
     this.dismissal = { source: this.stage.source, at };
   }
 
+  /** Each call counts, also while the title before is still coming. */
   async next(): Promise<void> {
+    this.steps++;
+    if (this.steps > 1) return;
+    let started: Promise<void> | undefined;
+    try {
+      for (; this.steps > 0; this.steps--) {
+        const { picked } = playerState();
+        const next = await this.stage.source?.next();
+        if (!next || playerState().picked !== picked) break;
+        started = this.start(next);
+      }
+    } finally {
+      this.steps = 0;
+    }
+    await started;
+  }
+
+  private start(next: VideoSource): Promise<void> {
     const { now, duration, presentation } = playerState();
-    const next = this.stage.source?.next();
-    if (!now || !next) return;
-    const credits = nextUpModeOf(now) === 'credits' ? nextUpStartsAt(now.segments, duration) : null;
+    const credits = now && nextUpModeOf(now) === 'credits' ? nextUpStartsAt(now.segments, duration) : null;
     const isWatched = credits !== null && videoPosition() >= credits;
-    await this.stage.start(next, { watchedTicks: isWatched ? now.item.RunTimeTicks : null, presentation });
+    return this.stage.start(next, { watchedTicks: isWatched ? now?.item.RunTimeTicks : null, presentation });
   }
 
   ended(): void {

@@ -86,7 +86,8 @@ export interface VideoSource {
   /** "again" opens the title anew. */
   recover(trouble: Trouble): Stream | 'again' | Unplayable;
 
-  next(): VideoSource | null;
+  /** It may have to be asked for. */
+  next(): VideoSource | null | Promise<VideoSource | null>;
   previous?(): VideoSource | null;
   subtitleText(option: SubtitleOption, timeoutMs: number): Promise<string>;
 

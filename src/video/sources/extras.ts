@@ -1,6 +1,6 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { filesOfFilm } from '@/api/filmFiles';
-import { isInFiles } from '@/api/filmPlaces';
+import { type FilmFile, isInFiles } from '@/api/filmPlaces';
 import { getMediaSegments, getNextEpisode } from '@/api/playback';
 import { wait } from '@/basics/wait';
 import type { PlayContext } from '@/playback/context';
@@ -12,14 +12,25 @@ import type { PlannedTitle } from './planning';
 
 const ASK_AGAIN_MS = 30_000;
 
+/** `film`: the files that the title lies in. */
+export async function followingEpisode(
+  { api, scope: { userId } }: PlayContext,
+  item: BaseItemDto,
+  film?: FilmFile,
+): Promise<BaseItemDto | null> {
+  const [title = item] = film?.files ?? [];
+  return title.Type === 'Episode' ? getNextEpisode(api, userId, title) : null;
+}
+
 /** What a title can do without at first: its skippable parts, and what follows it when nothing was queued. */
 export async function fetchExtras(
-  { api, scope: { userId } }: PlayContext,
+  context: PlayContext,
   item: BaseItemDto,
   { plan, source }: PlannedTitle,
   { queue = [], film }: FileRequest,
   furnish: Furnish,
 ): Promise<void> {
+  const { api, scope } = context;
   // A version has marks of its own, under its own id.
   if (source.HasSegments !== false)
     void getMediaSegments(api, plan.mediaSourceId).then((segments) =>
@@ -29,11 +40,9 @@ export async function fetchExtras(
   /** Its other files couldn't be had before. */
   const isUnsettled = !film && isInFiles(item);
   async function whatFollows(): Promise<Partial<NowPlaying>> {
-    const files = isUnsettled ? await filesOfFilm(api, userId, item) : [];
+    const files = isUnsettled ? await filesOfFilm(api, scope.userId, item) : [];
     if (files[1]) return { queue: [...files.slice(1), ...queue], next: files[1], film: { files, at: 0 } };
-    if (queue.length) return {};
-    const [title = item] = film?.files ?? [];
-    return { next: title.Type === 'Episode' ? await getNextEpisode(api, userId, title) : null };
+    return queue.length ? {} : { next: await followingEpisode(context, item, film) };
   }
   // A bad line must not end the evening after one episode.
   for (let isOn = isUnsettled || !queue.length; isOn; ) {

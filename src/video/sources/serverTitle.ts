@@ -14,7 +14,7 @@ import { playRouter } from '@/playback/groupGates';
 import type { PlayRequest } from '@/playback/players';
 import type { ProgressEvent } from '@/playback/reports';
 import { refreshAfterPlayback } from '@/playback/staleLists';
-import { playerState } from '@/playback/store';
+import { type NowPlaying, playerState } from '@/playback/store';
 import { currentAddress } from '@/playback/streamAddress';
 import { dolbyAudioFallback, type SubtitleOption, tracksAsIn } from '@/playback/streamPlan';
 import { pickTrickplay } from '@/playback/trickplay';
@@ -22,7 +22,7 @@ import { FileTracks } from '../fileTracks';
 import { videoPosition, videoReports } from '../snapshot';
 import { type Still, type Stream, Unplayable, type VideoSource, type Wish } from '../source';
 import { artworkUrl, streamErrorText, subtitleLine } from '../titleInfo';
-import { fetchExtras } from './extras';
+import { fetchExtras, followingEpisode } from './extras';
 import { type FileRequest, goingOn, withFilmFile } from './filmFile';
 import { fileHas, LocalFile } from './localFile';
 import { type PlannedTitle, planTitle, type TitleWish } from './planning';
@@ -148,7 +148,7 @@ export class ServerTitle implements VideoSource {
   }
 
   private savedCopy = (item: BaseItemDto): Promise<LocalFile | null> =>
-    LocalFile.of(item, this.request, nextTitle);
+    LocalFile.of(item, this.request, () => titleAfter(following(this.request)));
 
   /** Both requests go out at once. The answer holds unless there turn out to be versions to choose from. */
   private async fetch(context: PlayContext, itemId: string, still: Still) {
@@ -248,7 +248,16 @@ export class ServerTitle implements VideoSource {
     return new Unplayable(streamErrorText());
   }
 
-  next = nextTitle;
+  next(): VideoSource | null | Promise<VideoSource | null> {
+    const known = following(this.request);
+    return known.next ? titleAfter(known) : this.askNext();
+  }
+
+  private async askNext(): Promise<VideoSource | null> {
+    const { item, film } = this.request;
+    const next = await followingEpisode(playContext(), item, film).catch(() => null);
+    return titleAfter({ next, queue: [] });
+  }
 
   async subtitleText({ url }: SubtitleOption, timeoutMs: number): Promise<string> {
     const { api, server } = playContext();
@@ -272,11 +281,19 @@ async function endConversion({ context, planned: { plan } }: Playing): Promise<v
     await stopEncoding(context.api, context.server.deviceId, playSessionId);
 }
 
-/** What was queued behind the title, or comes after it in its series. A group may take it. */
-function nextTitle(): ServerTitle | null {
+type Following = Pick<NowPlaying, 'next' | 'queue'>;
+
+/** What was queued behind the title, or comes after it in its series. A film that is still to come is left out as a whole. */
+function following({ queue = [], film }: FileRequest): Following {
   const { now } = playerState();
-  if (!now?.next) return null;
-  const { next, queue } = now;
+  if (now) return now;
+  const rest = film ? queue.slice(film.files.length - 1 - film.at) : queue;
+  return { next: rest[0] ?? null, queue: rest };
+}
+
+/** A group may take it. */
+function titleAfter({ next, queue }: Following): ServerTitle | null {
+  if (!next) return null;
   const rest = queue[0]?.Id === next.Id ? queue.slice(1) : [];
   const request = playRouter.route({ item: next, queue: rest, startPositionTicks: 0 }, 'next');
   return request && new ServerTitle(request);
