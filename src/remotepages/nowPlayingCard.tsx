@@ -27,7 +27,7 @@ export function NowPlayingCard({ session, fetchedAt, artHeight }: NowPlayingCard
   const styles = useStyles(makeStyles);
   const told = useTold(session, fetchedAt);
   const { volume, mute } = remoteCommands(session);
-  const item = session.NowPlayingItem;
+  const item = told.player.NowPlayingItem;
   return (
     <Device session={session}>
       {/* Over a picture all is light on dark, also in the light theme. */}

@@ -31,7 +31,7 @@ type PlayingProps = {
 export function Playing({ item, told, artHeight, pageTheme }: PlayingProps) {
   const styles = useStyles(makeStyles);
   const { playstate } = useRemoteActions();
-  const { player, since, tell } = told;
+  const { player, since, tell, leave } = told;
   const { playPause, seek, skip, stop, audio, subtitles } = remoteCommands(player);
   const id = player.Id ?? '';
   const paused = player.PlayState?.IsPaused === true;
@@ -43,6 +43,10 @@ export function Playing({ item, told, artHeight, pageTheme }: PlayingProps) {
   );
 
   const seekTo = (ticks: number) => tell(playstate(id, 'Seek', ticks), { PositionTicks: ticks });
+  const turn = (command: 'PreviousTrack' | 'NextTrack') => {
+    leave();
+    void playstate(id, command);
+  };
   const step = (seconds: number) => {
     const { positionTicks, runtimeTicks } = progressAt(player, since, Date.now());
     void seekTo(seekTarget(positionTicks, seconds, runtimeTicks));
@@ -81,9 +85,7 @@ export function Playing({ item, told, artHeight, pageTheme }: PlayingProps) {
         onSeek={(fraction) => seekTo(seekToFraction(fraction, item.RunTimeTicks ?? 0))}
       />
       <View style={styles.controls}>
-        {skip && (
-          <Control icon="backward.end.fill" label="Previous" onPress={() => playstate(id, 'PreviousTrack')} />
-        )}
+        {skip && <Control icon="backward.end.fill" label="Previous" onPress={() => turn('PreviousTrack')} />}
         {seek && back(30)}
         {seek && back(10)}
         {playPause && (
@@ -96,7 +98,7 @@ export function Playing({ item, told, artHeight, pageTheme }: PlayingProps) {
         )}
         {seek && forward(10)}
         {seek && forward(30)}
-        {skip && <Control icon="forward.end.fill" label="Next" onPress={() => playstate(id, 'NextTrack')} />}
+        {skip && <Control icon="forward.end.fill" label="Next" onPress={() => turn('NextTrack')} />}
       </View>
       <View style={styles.more}>
         {stop && (
