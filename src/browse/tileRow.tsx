@@ -72,7 +72,7 @@ function TvTileRow<Item>({
   const padV = tvFocusBleed(height);
   // A guide without anything in it would hold up the remote.
   const isEmpty = items ? items.length === 0 : !placeholder;
-  const show = usePageRow(anchor, top, !isEmpty);
+  const showRow = usePageRow(anchor, top, !isEmpty);
   return (
     <Animated.View ref={anchor} style={style}>
       <RowHeader title={title} onSeeAll={onSeeAll} gapBelow={Math.max(0, MODERN_HEADER_GAP - padV)} />
@@ -90,13 +90,13 @@ function TvTileRow<Item>({
               gutter={gutter}
               bleed={tvFocusBleed(width)}
               padV={padV}
-              anchor={anchor}
+              showRow={showRow}
               onFocusItem={onFocusItem}
               renderTile={renderTile}
             />
           ) : (
             <LoadingList value={place}>
-              <View onFocus={show}>{placeholder?.(padV)}</View>
+              <View onFocus={showRow}>{placeholder?.(padV)}</View>
             </LoadingList>
           )}
         </TvFocusGuide>

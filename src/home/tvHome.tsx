@@ -1,4 +1,4 @@
-import { type ReactNode, use, useEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import Animated, { useAnimatedScrollHandler, useSharedValue } from 'react-native-reanimated';
 import { BillboardRows } from '@/browse/billboard';
@@ -7,10 +7,9 @@ import { OfflineBanner } from '@/navigation/offlineBanner';
 import type { HomeSectionEntry } from '@/registry/homeSections';
 import { useLayout } from '@/theme/layout';
 import { tvPageEndPadding } from '@/theme/tv';
-import { inheritFocus } from '@/tvfocus/engine';
 import { useGlide } from '@/tvfocus/glide';
-import { TV_RAIL_INSET, TvPageContext, useTvFullBleed } from '@/tvfocus/page';
-import { TvRowScroll, tvDrivenScroll } from '@/tvfocus/scroll';
+import { TV_RAIL_INSET, useTvFullBleed } from '@/tvfocus/page';
+import { TvRowScroll, tvDrivenScroll, useSuccession } from '@/tvfocus/scroll';
 import { mountedCut, rowsToMount } from '@/tvfocus/shelfRules';
 import { Billboard } from './billboardView';
 import { HomeHero } from './homeHero';
@@ -27,13 +26,13 @@ export function TvHome({ sections }: { sections: readonly HomeSectionEntry[] }) 
   useTvFullBleed();
   const scrollY = useSharedValue(0);
   const [rows] = useState(() => new TvRows(scrollY));
-  // With `ref={rows.column}` React's compiler takes all of `rows` for a ref, and leaves this component as it is.
+  // With `ref={rows.column}` React Compiler takes all of `rows` for a ref, which mustn't be handed on.
   const { column, scrollView } = rows;
   const shown = useMountedRows(sections, rows);
   const bottom = useEndPadding(rows);
   const glide = useGlide('y');
-  const page = use(TvPageContext);
-  useEffect(() => rows.set({ glide, onSuccessor: (row) => page && inheritFocus(page, row) }));
+  useSuccession(rows);
+  useEffect(() => rows.set({ glide }));
   const onScroll = useAnimatedScrollHandler((event) => scrollY.set(event.contentOffset.y));
   return (
     <View style={styles.fill}>

@@ -15,7 +15,7 @@ test('the focus of a row that goes is the next one’s, also when the page above
   const leave = views.map((current) => rows.track({ current }));
   await new Promise<number>((onMeasured) => rows.set({ onMeasured }));
   const onSuccessor = vi.fn();
-  rows.set({ onSuccessor });
+  rows.succeedBy(onSuccessor);
   rows.scrollTo(views[1] as View);
   Object.assign(tops, { nextUp: 116, latest: 515 });
   leave[1]?.();

@@ -35,12 +35,8 @@ export class TvRows extends RowOrder implements TvPageRows {
     return this.target;
   }
 
-  /** For components: React's compiler passes over those that write to it themselves. */
-  set(
-    change: Partial<
-      Pick<TvRows, 'height' | 'viewport' | 'glide' | 'onChange' | 'onMeasured' | 'onSuccessor'>
-    >,
-  ): void {
+  /** For components, which React Compiler doesn't let write to it themselves. */
+  set(change: Partial<Pick<TvRows, 'height' | 'viewport' | 'glide' | 'onChange' | 'onMeasured'>>): void {
     Object.assign(this, change);
   }
 

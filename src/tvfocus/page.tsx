@@ -72,7 +72,7 @@ const FILL = { flex: 1 };
 /** One screen of a tab stack: gives its controls a page, and takes the focus when it opens or returns. */
 export function TvPage({ navigation, children }: { navigation: PageNavigation; children: ReactNode }) {
   const [page] = useState(createPageHandle);
-  // With `ref={page.guide}` React's compiler takes the whole page for a ref, and leaves this component as it is.
+  // With `ref={page.guide}` React Compiler takes the whole page for a ref, which mustn't be handed on.
   const { guide } = page;
   useEffect(() => followScreen(page, navigation), [page, navigation]);
   return (

@@ -42,10 +42,6 @@ export class PageScroller extends RowOrder {
     this.glide = glide;
   }
 
-  succeedBy(onSuccessor: (row: View) => void): void {
-    this.onSuccessor = onSuccessor;
-  }
-
   laidOut(height: number): void {
     this.viewport = height;
   }

@@ -8,8 +8,6 @@ type Anchor = RefObject<View | null>;
 export abstract class RowOrder {
   /** Once the top of the last row is known. */
   onMeasured: (lastTop: number) => void = () => {};
-  /** The row in use is gone; this one took its place. */
-  onSuccessor: (row: View) => void = () => {};
 
   protected readonly tops = new WeakMap<View, number>();
   protected inUse: View | null = null;
@@ -18,9 +16,15 @@ export abstract class RowOrder {
   /** What stood above the row in use, when that is gone. Its own place moves as rows above it change. */
   private vacant: { above: View | undefined } | null = null;
   private measuring = false;
+  private onSuccessor: (row: View) => void = () => {};
 
   /** Holds all rows. */
   protected abstract inner(): View | null | undefined;
+
+  /** Hears which row took the place of the one in use, once that is gone. */
+  succeedBy(onSuccessor: (row: View) => void): void {
+    this.onSuccessor = onSuccessor;
+  }
 
   track = (row: Anchor, top?: SharedValue<number>): (() => void) => {
     const entry = { top, view: row.current };

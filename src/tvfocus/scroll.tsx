@@ -16,6 +16,7 @@ import { inheritFocus } from './engine';
 import { useGlide } from './glide';
 import { TvPageContext } from './page';
 import { type GetScrollView, PageScroller } from './pageScroller';
+import type { RowOrder } from './rowOrder';
 
 /** For scroll views that follow the focus: nobody drags them, and they don't jump to a focused child by themselves. */
 export const tvDrivenScroll = isTV ? { scrollEnabled: false, scrollsChildToFocus: false } : {};
@@ -44,6 +45,12 @@ export function usePageRow(
   };
 }
 
+/** The focus of a row that goes is handed to the one that takes its place. */
+export function useSuccession(rows: RowOrder): void {
+  const page = use(TvPageContext);
+  useEffect(() => rows.succeedBy((row) => page && inheritFocus(page, row)), [rows, page]);
+}
+
 type ScrollHandlers = Pick<ScrollViewProps, 'onLayout' | 'onContentSizeChange' | 'onScroll'>;
 type PageScroll = {
   /** Spread onto the scroll view. */
@@ -66,8 +73,7 @@ function useDrivenScroll(
     return { scroller, page: { scrollTo, track: scroller.track } };
   });
   useLayoutEffect(() => scroller.drive(getScrollView, glide), [scroller, getScrollView, glide]);
-  const tvPage = use(TvPageContext);
-  useEffect(() => scroller.succeedBy((row) => tvPage && inheritFocus(tvPage, row)), [scroller, tvPage]);
+  useSuccession(scroller);
   const [keyboardPad, setKeyboardPad] = useState(0);
   useEffect(() => scroller.followKeyboard(setKeyboardPad), [scroller]);
 

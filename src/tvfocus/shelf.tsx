@@ -1,4 +1,4 @@
-import { type ReactNode, type RefObject, use, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { type ReactNode, use, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { type FocusGuideMethods, ScrollView, useWindowDimensions, type View } from 'react-native';
 import { Extrapolation, interpolate, useAnimatedStyle, useSharedValue } from 'react-native-reanimated';
 import { useGlide } from './glide';
@@ -25,8 +25,8 @@ type ShelfProps<Item> = {
   /** What a focused tile grows out to the left. */
   bleed: number;
   padV: number;
-  /** The row's outer view, which the page brings to its top. */
-  anchor: RefObject<View | null>;
+  /** Brings the row to the top of the page: what `usePageRow` answers. */
+  showRow(): void;
   onFocusItem: OnFocus<Item>;
   /** The tile calls onFocus when it gains the focus. */
   renderTile: RenderTile<Item>;
@@ -46,7 +46,7 @@ export function TvShelf<Item>({
   gutter,
   bleed,
   padV,
-  anchor,
+  showRow,
   onFocusItem,
   renderTile,
 }: ShelfProps<Item>) {
@@ -71,7 +71,6 @@ export function TvShelf<Item>({
   const scrollView = useRef<ScrollView>(null);
   const width = useRef(0);
   const glide = useGlide('x');
-  const page = use(TvRowScroll);
   useEffect(
     () => followShelves(token, () => afterPaint(() => setRestsOn(isActiveShelf(token) ? null : token.index))),
     [token],
@@ -98,7 +97,7 @@ export function TvShelf<Item>({
     if (range.start !== shown.start || range.end !== shown.end) {
       afterPaint(() => setMounted({ range, focus: index }));
     }
-    if (anchor.current) page?.scrollTo(anchor.current);
+    showRow();
     onFocusItem(item, index);
   };
   // Tiles keep one handler, so that a change of the range draws none of them anew.

@@ -1,4 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import { wait } from '@/basics/wait';
 import { ItemGrid } from '@/browse/itemGrid';
 
 const ITEMS: BaseItemDto[] = Array.from({ length: 20_000 }, (_, at) => ({
@@ -9,12 +10,5 @@ const ITEMS: BaseItemDto[] = Array.from({ length: 20_000 }, (_, at) => ({
 }));
 
 export function Grid() {
-  return (
-    <ItemGrid
-      items={ITEMS}
-      shape="poster"
-      title="20,000 films"
-      onRefresh={() => new Promise((done) => setTimeout(done, 1000))}
-    />
-  );
+  return <ItemGrid items={ITEMS} shape="poster" title="20,000 films" onRefresh={() => wait(1000)} />;
 }

@@ -6,6 +6,7 @@ import { dark, type } from '@/theme/tokens';
 import { tvFocusBleed, tvm, u } from '@/theme/tv';
 import { TvFocusGuide } from '@/tvfocus/page';
 import { useFocusPlace } from '@/tvfocus/place';
+import { usePageRow } from '@/tvfocus/scroll';
 import { TvShelf } from '@/tvfocus/shelf';
 import { SHAPES } from '@/ui/imageRules';
 import { Touchable } from '@/ui/touchable';
@@ -27,6 +28,7 @@ export function Shelves() {
 
 function Shelf({ row, onFocus }: { row: number; onFocus(row: number): void }) {
   const anchor = useRef<View>(null);
+  const showRow = usePageRow(anchor);
   const place = useFocusPlace(TILES, String);
   const { gutter, gap, rowTile } = useLayout();
   const height = rowTile.poster / SHAPES.poster.aspect;
@@ -50,7 +52,7 @@ function Shelf({ row, onFocus }: { row: number; onFocus(row: number): void }) {
         gutter={gutter}
         bleed={bleed}
         padV={bleed}
-        anchor={anchor}
+        showRow={showRow}
         onFocusItem={() => onFocus(row)}
         renderTile={(number, index, onFocus) => (
           <Touchable
