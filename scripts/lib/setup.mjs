@@ -81,7 +81,8 @@ export async function findKotlin() {
 
 /** A text that changes with any file the app is built from. */
 function fingerprint() {
-  const files = execFileSync('git', ['ls-files', '-coz', '--exclude-standard', 'app', 'src', 'assets'], {
+  const folders = ['app', 'assets', 'public', 'src'];
+  const files = execFileSync('git', ['ls-files', '-coz', '--exclude-standard', ...folders], {
     cwd: root,
     encoding: 'utf8',
     maxBuffer: 64e6,

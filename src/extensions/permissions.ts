@@ -1,4 +1,4 @@
-import { isObject } from '@/basics/guards';
+import { isObject, own } from '@/basics/guards';
 import type { ExtensionManifest, Permission } from './format/manifest';
 import { safeHost } from './origin';
 
@@ -64,5 +64,5 @@ export function describePermission(
       sensitive: false,
     },
   };
-  return Object.hasOwn(texts, permission) ? texts[permission as Permission] : undefined;
+  return own(texts, permission);
 }

@@ -1,7 +1,7 @@
 import type { ItemSortBy } from '@jellyfin/sdk/lib/generated-client/models';
 import { create } from 'zustand';
 import type { LibraryQuery } from '@/api/browse';
-import { isObject } from '@/basics/guards';
+import { isObject, own } from '@/basics/guards';
 import { keep, kept } from '@/settings/keep';
 import type { ChoiceOption } from '@/ui/optionSheet';
 
@@ -64,10 +64,10 @@ const known = new WeakMap<object, LibraryFilters>();
 
 /** The same record as long as the stored one is the same. */
 function filtersIn(stored: Stored, libraryId: string): LibraryFilters {
-  const own = Object.hasOwn(stored, libraryId) ? stored[libraryId] : undefined;
-  if (!isObject(own)) return DEFAULT_FILTERS;
-  const filters = known.get(own) ?? whole(own);
-  known.set(own, filters);
+  const chosen = own(stored, libraryId);
+  if (!isObject(chosen)) return DEFAULT_FILTERS;
+  const filters = known.get(chosen) ?? whole(chosen);
+  known.set(chosen, filters);
   return filters;
 }
 

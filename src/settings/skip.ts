@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import { isNum, isObject } from '@/basics/guards';
+import { isNum, isObject, own } from '@/basics/guards';
 import { keep, kept } from './keep';
 
 // What to do with each kind of marked segment: an intro, the credits …
@@ -35,8 +35,7 @@ export function skipModeFor(
   label: string,
   defaults: Readonly<Record<string, SkipMode>> = {},
 ): SkipMode {
-  const usual = Object.hasOwn(defaults, label) ? defaults[label] : undefined;
-  return modes[skipKey(scope, label)]?.mode ?? usual ?? 'ask';
+  return modes[skipKey(scope, label)]?.mode ?? own(defaults, label) ?? 'ask';
 }
 
 function withSkipMode(settings: SkipSettings, key: string, mode: SkipMode | null, at: number): SkipSettings {

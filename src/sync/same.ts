@@ -1,4 +1,4 @@
-import { isObject } from '@/basics/guards';
+import { isObject, own } from '@/basics/guards';
 
 /** Are they equal as JSON? A member without a value counts as absent. Stops at the first difference. */
 export function isSame(a: unknown, b: unknown): boolean {
@@ -6,11 +6,7 @@ export function isSame(a: unknown, b: unknown): boolean {
   if (Array.isArray(a) && Array.isArray(b))
     return a.length === b.length && a.every((value, at) => isSame(value, b[at]));
   if (!isObject(a) || !isObject(b)) return false;
-  for (const key in a) if (a[key] !== undefined && !isSame(a[key], memberOf(b, key))) return false;
-  for (const key in b) if (b[key] !== undefined && memberOf(a, key) === undefined) return false;
+  for (const key in a) if (a[key] !== undefined && !isSame(a[key], own(b, key))) return false;
+  for (const key in b) if (b[key] !== undefined && own(a, key) === undefined) return false;
   return true;
 }
-
-/** "constructor" is a member only where the record itself has one. */
-const memberOf = (record: Record<string, unknown>, key: string) =>
-  Object.hasOwn(record, key) ? record[key] : undefined;

@@ -1,4 +1,4 @@
-import { isNum, isObject } from '@/basics/guards';
+import { isNum, isObject, own } from '@/basics/guards';
 
 // Records that follow a user from device to device: the last change of each key wins.
 
@@ -43,7 +43,6 @@ function pickStamped<T>(x: Stamped<T> | undefined, y: Stamped<T> | undefined): S
 
 // Keys come from the server: in a map without a prototype, "__proto__" is a key like any other.
 const emptyMap = <T>(): StampedMap<T> => Object.create(null);
-const entryOf = <T>(map: StampedMap<T>, key: string) => (Object.hasOwn(map, key) ? map[key] : undefined);
 
 /** On equal stamps the first map wins: pass the server's copy there. */
 export function mergeStamped<T>(
@@ -57,7 +56,7 @@ export function mergeStamped<T>(
   const merged = emptyMap<T>();
   for (const map of [first, second])
     for (const key of Object.keys(map)) {
-      const winner = pickStamped(entryOf(first, key), entryOf(second, key));
+      const winner = pickStamped(own(first, key), own(second, key));
       if (winner && !(winner.del && now - winner.at > TOMBSTONE_TTL_MS)) merged[key] = winner;
     }
   const alive = Object.entries(merged).filter(([, entry]) => !entry.del);

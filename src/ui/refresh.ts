@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
+import { wait } from '@/basics/wait';
 
 /** The shortest time the spinner stays, so that a fast refresh doesn't flash. */
 const MIN_REFRESH_MS = 500;
@@ -20,7 +21,7 @@ export function createPullRefresh(
     }
     // A clock set back meanwhile must not hold the spinner for longer than the minimum.
     const left = minimumMs - Math.max(0, now() - startedAt);
-    if (left > 0) await new Promise((done) => setTimeout(done, left));
+    if (left > 0) await wait(left);
     busy = false;
     setRefreshing(false);
   };

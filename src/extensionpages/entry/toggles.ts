@@ -1,3 +1,4 @@
+import { own } from '@/basics/guards';
 import type { DetailPage } from '@/extensions/entries';
 import type { DetailAction } from '@/extensions/format/entries';
 
@@ -17,11 +18,8 @@ type ToggleState = {
 /** By the action's id. Only those that were pressed. */
 export type Toggles = Readonly<Record<string, ToggleState>>;
 
-const known = (toggles: Toggles, id: string): ToggleState | undefined =>
-  Object.hasOwn(toggles, id) ? toggles[id] : undefined;
-
 export const toggleOn = (toggles: Toggles, { id, state }: Pick<DetailAction, 'id' | 'state'>): boolean =>
-  known(toggles, id)?.shown ?? state?.on ?? false;
+  own(toggles, id)?.shown ?? state?.on ?? false;
 
 export function pressToggle(
   toggles: Toggles,
@@ -29,7 +27,7 @@ export function pressToggle(
   shown: boolean,
   token: number,
 ): Toggles {
-  const before = known(toggles, id);
+  const before = own(toggles, id);
   const confirmed = before?.confirmed ?? state?.on ?? false;
   const confirmedToken = before?.confirmedToken ?? 0;
   return { ...toggles, [id]: { shown, confirmed, confirmedToken, token, pending: true } };
@@ -45,7 +43,7 @@ export function settleToggle(
   next: boolean,
   answer: Answer,
 ): Toggles {
-  const state = known(toggles, id);
+  const state = own(toggles, id);
   if (!state) return toggles;
   const on = answer.ok ? (answer.on ?? next) : state.confirmed;
   if (token !== state.token)
