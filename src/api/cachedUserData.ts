@@ -27,8 +27,11 @@ export function showUserData(scope: AccountScope, id: string, changed: Partial<U
     });
 }
 
-/** Keeps the place until the server has heard of it, and shows it wherever the item stands. */
-export function addToOutbox(event: ProgressEvent): void {
+/** Keeps the place until the server has heard of it, and shows it wherever the item stands, if need be after `mayDraw`. */
+export function addToOutbox(event: ProgressEvent, mayDraw?: Promise<unknown>): void {
   const added = recordPlace(event);
-  if (added) changeCachedItem(queriesOf(event), event.itemId, (item) => withPlace(item, added));
+  if (!added) return;
+  const show = () => changeCachedItem(queriesOf(event), event.itemId, (item) => withPlace(item, added));
+  if (mayDraw) void mayDraw.then(show);
+  else show();
 }

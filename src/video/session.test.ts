@@ -12,6 +12,7 @@ import { useSessionStore } from '@/accounts/session';
 import { queryClient, queryKeys } from '@/api/cache';
 import { diagEntries } from '@/basics/diag';
 import { useOnlineStore } from '@/net/reachability';
+import { outboxPosition } from '@/outbox/outbox';
 import { controlGate } from '@/playback/groupGates';
 import { playerState } from '@/playback/store';
 import { usePlaybackSettings } from '@/settings/playback';
@@ -38,6 +39,7 @@ const server = vi.hoisted(() => ({
 vi.mock('@/net/connection', () => ({
   checkConnection: async () => server.isThere,
   answersLate: async () => false,
+  leaveSilentAddress: async () => {},
 }));
 vi.mock('@/downloader/downloads', () => ({ checkDownloadedFiles: async () => true }));
 vi.mock('@/api/socket', () => ({ subscribeSocket: () => () => {} }));
@@ -428,6 +430,27 @@ test('left and opened again, a film goes on where it was left, though the server
   expect(playerState().position).toBe(0);
   answer();
 });
+
+test.each(['online', 'offline'])(
+  '%s, the place of a film is kept as it is left, and drawn once the next one is with the player',
+  async (line) => {
+    const key = queryKeys.item({ serverId: 's', userId: 'u' }, 'a');
+    queryClient.setQueryData(key, film('a'));
+    await play(film('a'));
+    player().start();
+    player().reach(500);
+    useOnlineStore.setState({ reachable: line === 'online' });
+    const drawnWith: (string | undefined)[] = [];
+    const unsubscribe = queryClient.getQueryCache().subscribe(() => drawnWith.push(player().source?.uri));
+    const next = play(film('b'));
+    expect(outboxPosition('s', 'u', 'a')).toBe(500e7);
+    await next;
+    unsubscribe();
+    expect(queryClient.getQueryData(key)).toMatchObject({ UserData: { PlaybackPositionTicks: 500e7 } });
+    queryClient.clear();
+    expect(drawnWith.filter((uri) => !uri?.includes('/b/'))).toEqual([]);
+  },
+);
 
 test('after a change of quality the film is reported on, however slow the last report is', async () => {
   await play(film('a'));

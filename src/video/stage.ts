@@ -51,6 +51,8 @@ export class Stage {
   /** What loads is a new try of a title that failed. The word that says so stays until the picture moves. */
   isBehindWord = false;
   private readonly word = new FailureWord(() => this.source);
+  /** What waits until the player has the next title, or none comes: to draw the screens behind it would hold that up. */
+  private readonly drawings: (() => void)[] = [];
 
   async start(source: VideoSource, entrance: Entrance = {}): Promise<void> {
     this.trials.begin();
@@ -112,6 +114,7 @@ export class Stage {
       autoplay,
       status: this.isBehindWord ? {} : { status: 'loading', error: null },
     });
+    this.draw();
   }
 
   private furnish({ facts, subtitleIndex, extras }: Stream): void {
@@ -215,6 +218,7 @@ export class Stage {
 
   /** Nobody knows yet whether the title, its server or the line is to blame: that is asked before anything is said. */
   private async fail(step: 'play' | 'reload' | 'stream', failure: unknown): Promise<void> {
+    this.draw();
     const { kind, status = null } = describeError(failure);
     console.warn(`[player] ${step} failed`);
     diag('video', 'failed', { step, kind, status, message: logText(failure) });
@@ -272,7 +276,12 @@ export class Stage {
     const { source } = this;
     const positionTicks = watchedTicks ?? secondsToTicks(videoPosition());
     this.engine.clear();
-    if (playerState().now) await source?.ended?.(positionTicks);
+    if (playerState().now)
+      await source?.ended?.(positionTicks, new Promise((draw) => this.drawings.push(draw)));
+  }
+
+  private draw(): void {
+    for (const draw of this.drawings.splice(0)) draw();
   }
 
   /** The player is free at once; the promise settles when the server knows. */
@@ -285,6 +294,7 @@ export class Stage {
     this.source = null;
     this.picked = null;
     leavePlayer('video');
+    this.draw();
     await left;
     if (this.loads.current(stop)) videoReports.leave();
   }

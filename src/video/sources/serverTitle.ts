@@ -268,8 +268,9 @@ export class ServerTitle implements VideoSource {
     videoReports.tick(event);
   }
 
-  async ended(positionTicks: number): Promise<void> {
-    await videoReports.end(positionTicks);
+  async ended(positionTicks: number, mayDraw?: Promise<void>): Promise<void> {
+    await videoReports.end(positionTicks, mayDraw);
+    await mayDraw;
     refreshAfterPlayback('Video', this.playing?.item);
   }
 }
