@@ -10,9 +10,18 @@ import {
 } from '@/accounts/addresses';
 import { findServer, type SavedServer } from '@/accounts/book';
 import { noteProbe } from '@/accounts/gatekeeper';
-import { firstToAnswer, orderFor, type Pick, type ProbeResult, pickAddress } from '@/accounts/probing';
+import {
+  firstToAnswer,
+  orderFor,
+  type Pick,
+  PROBE_TIMEOUT_MS,
+  type ProbeResult,
+  pickAddress,
+  probeOne,
+} from '@/accounts/probing';
 import { probeSystemInfo } from '@/accounts/publicInfo';
 import { useSessionStore } from '@/accounts/session';
+import { inTime } from '@/basics/wait';
 import { askLocationPermission } from '@/platform/location';
 import { knowsWifiName, type NetworkFacts, readNetwork } from '@/platform/network';
 import { createSerialRunner } from './gates';
@@ -221,4 +230,26 @@ export async function checkConnection(
   serverId: string | undefined = useSessionStore.getState().session?.serverId,
 ): Promise<boolean> {
   return serverId === undefined ? true : runCheck(serverId);
+}
+
+/**
+ * For a stream that stands still. The address in use is left only if it stays silent for a good while after another has
+ * answered: a slow line, or a server that wakes up, keeps them all back.
+ */
+export async function leaveSilentAddress(): Promise<void> {
+  const { session } = useSessionStore.getState();
+  const server = session && savedServer(session.serverId);
+  if (!server) return;
+  const { serverId, serverUrl: url } = session;
+  const others = orderFor(server.addresses.filter(isTrusted), server.mode, null).filter(
+    (it) => it.url !== url,
+  );
+  if (!others.length) return;
+  const onResult = noteFor(serverId);
+  const asked = probeOne(url, serverId, probeSystemInfo, PATIENCE_MS);
+  const other = await firstToAnswer(others, serverId, probeSystemInfo, { onResult, timeoutMs: PATIENCE_MS });
+  const result = await inTime(asked, PROBE_TIMEOUT_MS, { url, ok: false, reason: 'timeout' });
+  if (!other.address || result.ok || useSessionStore.getState().session?.serverUrl !== url) return;
+  onResult(result);
+  conclude(serverId, other, connectionOf(serverId).wanted);
 }

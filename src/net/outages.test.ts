@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ServerAddress } from '@/accounts/addresses';
 import { useSessionStore } from '@/accounts/session';
 import type { NetworkFacts } from '@/platform/network';
-import { connectionOf } from './connection';
+import { connectionOf, leaveSilentAddress } from './connection';
 import {
   answersNow,
   checkServer,
@@ -115,6 +115,20 @@ test('away from home a slow line is no hindrance', async () => {
   await vi.advanceTimersByTimeAsync(5000);
   expect(useOnlineStore.getState().reachable).toBe(true);
   expect(useSessionStore.getState().session?.serverUrl).toBe(PUBLIC);
+});
+
+test.each([
+  ['has fallen silent', never, after(100), 1700],
+  ['refuses', refuses, after(3000), 3000],
+  ['answers', after(100), after(50), null],
+  ['is as slow as the other one, as on a bad line', after(6000), after(5000), null],
+  ['is silent like the other one', never, never, null],
+])('a stream stands still, and the address that it comes from %s', async (_, inUse, other, leftAfterMs) => {
+  answers = { [PUBLIC]: inUse, [HOME]: other };
+  addresses(HOME, PUBLIC);
+  void leaveSilentAddress();
+  await vi.advanceTimersByTimeAsync(leftAfterMs ?? 30_000);
+  expect(useSessionStore.getState().session?.serverUrl).toBe(leftAfterMs ? HOME : PUBLIC);
 });
 
 test('whoever waits for what broke off soon hears that nobody answers, and then that somebody does', async () => {

@@ -4,6 +4,8 @@ import { type PlayerState, setPlayerState } from './store';
 
 const keepRunning = vi.hoisted(() => vi.fn());
 vi.mock('@/platform/notInFront', () => ({ keepRunning }));
+const leaveSilentAddress = vi.hoisted(() => vi.fn());
+vi.mock('@/net/connection', () => ({ leaveSilentAddress }));
 
 test.each([
   ['video', 'video', 'audio'],
@@ -27,3 +29,17 @@ test.each([
     expect(goesOn({ owner: other, playing: true })).toBe(false);
   },
 );
+
+test('what stands still for longer than a jump takes may come from an address that fell silent', () => {
+  vi.useFakeTimers();
+  keepGoing('video');
+  const isDoubted = (status: PlayerState['status'], ms: number) => {
+    leaveSilentAddress.mockClear();
+    setPlayerState({ owner: 'video', status });
+    vi.advanceTimersByTime(ms);
+    return leaveSilentAddress.mock.calls.length > 0;
+  };
+  expect(isDoubted('buffering', 900)).toBe(false);
+  expect(isDoubted('ready', 60_000)).toBe(false);
+  expect(isDoubted('buffering', 1100)).toBe(true);
+});
