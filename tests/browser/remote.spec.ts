@@ -109,8 +109,12 @@ test('a series goes on with the next episode, a playlist keeps its order and an 
   await playOnTv(page, server, 'Series', 'The Tidewardens');
   await tells({ name: 'The Bell at Skerry Point', minutes: 18 });
   await button(page, 'Control').click();
-  await button(page, 'Next').click();
-  await expect.poll(async () => (await shown(server)).name).not.toBe('The Bell at Skerry Point');
+  const series = await server.find('Series', 'The Tidewardens');
+  const { Items: episodes } = await server.ask<{ Items: { Name: string }[] }>(`/Shows/${series}/Episodes`);
+  const first = episodes.findIndex(({ Name }) => Name === 'The Bell at Skerry Point');
+  // Each press counts, also while the TV still loads.
+  for (let press = 0; press < 3; press++) await button(page, 'Next').click({ delay: 50 });
+  await tells({ name: episodes[first + 3]?.Name });
 
   const list = await server.find('Playlist', 'Sunday Morning');
   const { Items: songs } = await server.ask<{ Items: { Name: string }[] }>(`/Playlists/${list}/Items`);
