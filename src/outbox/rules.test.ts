@@ -54,14 +54,20 @@ test.each([
   expect(entry && isOutdated(entry, UserData)).toBe(isOver);
 });
 
-test.each([
-  ['marked by hand since, whenever that was', { unplayedDate: T - SECOND }, true],
-  ['begun since, before it was watched here', { unplayedDate: T - MINUTE }, false],
-  ['played before, or kept by an older version', {}, false],
-  ['seen to its end here, too', { unplayedDate: T - SECOND, played: true }, false],
-])('a film that the server takes for played: %s', (_, known, isOver) => {
+test.each<[string, object, object, boolean]>([
+  ['marked as played since, whenever that was', { unplayedDate: T - SECOND }, {}, true],
+  ['played elsewhere since, before it was watched here', { unplayedDate: T - MINUTE }, {}, false],
+  ['played before, or kept by an older version', {}, {}, false],
+  ['seen to its end here, too', { unplayedDate: T - SECOND, played: true }, {}, false],
+  [
+    'marked as unplayed since',
+    { unplayedDate: T - SECOND },
+    { Played: false, LastPlayedDate: undefined },
+    false,
+  ],
+])('the place in a film that was %s', (_, known, told, isOver) => {
   const [entry] = record([], at(T, 0.5, known));
-  const UserData = { Played: true, LastPlayedDate: new Date(T - SECOND).toISOString() };
+  const UserData = { Played: true, LastPlayedDate: new Date(T - SECOND).toISOString(), ...told };
   expect(entry && isOutdated(entry, UserData)).toBe(isOver);
 });
 

@@ -209,6 +209,7 @@ export function withOutbox(
   let startedAt = 0;
   /** Since when the player has rested at a place that was passed elsewhere. */
   let passedAt: number | null = null;
+  /** A title that has started counts as unplayed, until its server hears of the end. */
   let { unplayedDate } = account;
   const keepHere = (report: PlaybackReport) => keep({ ...account, unplayedDate }, report);
   async function deliver(report: PlaybackReport, send: () => Promise<unknown>) {

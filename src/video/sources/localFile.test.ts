@@ -257,7 +257,8 @@ test.each([
 });
 
 test('without its server a film in two files goes on with the second, and is left there', async () => {
-  const first = { ...film, PartCount: 2 };
+  const UserData = { Key: '', ItemId: 'film', Played: false, LastPlayedDate: '2026-05-03T20:00:00Z' };
+  const first = { ...film, PartCount: 2, UserData };
   const second = { ...film, Id: 'second', UserData: undefined };
   const { group } = savedRecord(first);
   replaceDownloads({ second: savedRecord(second, { group, sort: 1 }), film: savedRecord(first) }, {});
@@ -274,6 +275,8 @@ test('without its server a film in two files goes on with the second, and is lef
     { itemId: 'film', played: false, positionTicks: 995e7 },
     { itemId: 'second', played: false, positionTicks: 600e7 },
   ]);
+  const marked = { ...first, UserData: { ...UserData, Played: true } };
+  expect(withNewestPlace('sam', marked)).toEqual(marked);
   // The server has heard of it meanwhile.
   outboxStore.write([]);
   const saved = await wholeFilm({} as never, 'sam', downloadedItem('film') ?? {});
