@@ -183,6 +183,24 @@ test('nobody is waited for without end', async () => {
   expect(next.isPlaying()).toBe(true);
 });
 
+test('a host whose player loads no more once it is paused goes on with the others', async () => {
+  const host = new Player();
+  const { pause } = host;
+  host.pause = () => {
+    pause();
+    if (host.loads) host.load(false);
+  };
+  const { room, join } = open(film(host));
+  const ana = join('ana');
+  ana.attach();
+  room.apply({ action: 'play' });
+  await later(3000);
+  host.load(true);
+  await later(3000);
+  expect([host, ana.player].map((it) => it.isPlaying())).toEqual([true, true]);
+  expect(room.timeline.waiting).toBe(false);
+});
+
 test('nobody is told of an id without end, which no line would have room for', async () => {
   const { room, join } = open();
   join('eve', { memberId: 'e'.repeat(1_000_000) });

@@ -188,9 +188,10 @@ export class RoomTimeline {
     const { isBlocked, waiting, wantsPlay } = this;
     if (isBlocked && wantsPlay && !waiting) {
       this.cancelStart();
-      this.player.pause();
       this.waiting = true;
       this.stand(this.player.position());
+      // Last: it may say at once that it loads no more.
+      this.player.pause();
     } else if (isBlocked || !waiting) this.on.changed();
     else if (wantsPlay) this.start(this.anchor.position);
     else {
