@@ -42,9 +42,16 @@ const setGroupPlaying = (playing: boolean | null) => {
   if (useGroupPlaying.getState().playing !== playing) useGroupPlaying.setState({ playing });
 };
 
-/** By then a group has jumped. */
+/** By then a group has jumped, or won't. */
 const JUMPS_WITHIN_MS = 1500;
-let jump: { to: number; askedAt: number } | null = null;
+/** Where a group was asked to jump to a moment ago. */
+const useJump = create<{ to: number | null }>()(() => ({ to: null }));
+let forgetting: ReturnType<typeof setTimeout> | undefined;
+function noteJump(to: number | null): void {
+  clearTimeout(forgetting);
+  if (to !== null) forgetting = setTimeout(() => noteJump(null), JUMPS_WITHIN_MS);
+  useJump.setState({ to });
+}
 
 let handler: ((action: ControlAction) => boolean) | null = null;
 export const controlGate = {
@@ -53,18 +60,17 @@ export const controlGate = {
   },
   set(next: typeof handler) {
     handler = next;
-    jump = null;
+    noteJump(null);
     if (!next) setGroupPlaying(null);
   },
   /** True when the group took the step: it must not be done here. */
   intercept(action: ControlAction): boolean {
     const isTaken = handler?.(action) ?? false;
-    if (isTaken && action.action === 'seek') jump = { to: action.position, askedAt: Date.now() };
+    if (isTaken && action.action === 'seek') noteJump(action.position);
     return isTaken;
   },
   /** Where this device wants the title to be: a jump that the group was asked for counts already. */
-  placeFor: (position: number): number =>
-    jump && Date.now() - jump.askedAt < JUMPS_WITHIN_MS ? jump.to : position,
+  placeFor: (position: number): number => useJump.getState().to ?? position,
   /** Null while this device's own player says it. */
   setPlaying: (playing: boolean | null) => setGroupPlaying(handler ? playing : null),
 };
@@ -90,8 +96,10 @@ export const togglePauses = (playing: boolean): boolean => useGroupPlaying.getSt
 export const useInGroupPlay = (): boolean => useGroupPlaying(({ playing }) => playing !== null);
 
 /** Where a seek bar's thumb stands. A group jumps a moment after it was asked: the thumb doesn't go back until then. */
-export const useShownPosition = (): number =>
-  usePlayerStore(({ position }) => controlGate.placeFor(position));
+export function useShownPosition(): number {
+  const position = usePlayerStore((state) => state.position);
+  return useJump(({ to }) => to) ?? position;
+}
 
 /** Whether the play button shows "pause". */
 export function useShowsPause(): boolean {
