@@ -18,6 +18,7 @@ import { describeError, offlineError, unreadableError } from '@/accounts/errors'
 import { requestHeader } from '@/accounts/gatekeeper';
 import { ACTIVE_WITHIN_S, remotePlaystate } from '@/api/remote';
 import { isObject } from '@/basics/guards';
+import { isNetworkError } from '@/net/reachability';
 import { fetchStored } from '@/platform/fetchPieces';
 import { encodingOf } from './sessionRules';
 import { deletePrivatePlaylists, PlaylistsLeftError } from './users/privatePlaylists';
@@ -122,7 +123,7 @@ export function adminApi(api: ApiClient, ownId: string) {
     /** With his private playlists, or not at all, unless `anyway`. */
     async deleteUser(userId: string, anyway = false): Promise<void> {
       await deletePrivatePlaylists(api, userId, ownId).catch((failure) => {
-        if (describeError(failure).kind === 'notFound') throw failure;
+        if (describeError(failure).kind === 'notFound' || isNetworkError(failure)) throw failure;
         if (!anyway) throw new PlaylistsLeftError('The private playlists could not be removed.');
       });
       await api.change('delete', userPath(userId));

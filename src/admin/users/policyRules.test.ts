@@ -183,6 +183,9 @@ describe("a user's record", () => {
     await change({ IsDisabled: true });
     await expect(api.deleteUser(userId)).rejects.toThrow('private playlists');
     await change({ IsDisabled: false });
+    // A line that is lost says nothing of the playlists.
+    await den.fail({ path: '/Items$', drop: true, times: 1 });
+    await expect(api.deleteUser(userId)).rejects.toMatchObject({ code: 'ERR_NETWORK' });
     await den.forget();
     await api.deleteUser(userId);
     const deleted = (await den.requests()).filter(({ method }) => method === 'DELETE');
