@@ -209,8 +209,16 @@ for (const form of ['tv', 'tv-classic'] as const) {
     }) => {
       const { Id } = await (await fetch(`${servers.Den}/System/Info/Public`)).json();
       await signIn(page, form);
+      const tasks = page.waitForResponse(/ScheduledTasks/);
       await page.goto(startAddress(form, `/admin/${Id}/libraries`));
+      await tasks;
       await expect(button(page, 'Scan all libraries')).toBeFocused();
+      // A scan of the server's own may be over before a busy machine asks about it.
+      const body = JSON.stringify({
+        path: '/ScheduledTasks$',
+        json: [{ Key: 'RefreshLibrary', State: 'Running' }],
+      });
+      await fetch(`${servers.Den}/sandbox/faults`, { method: 'POST', body });
       await page.keyboard.press('Enter');
       await expect(button(page, 'Scanning')).toBeFocused();
 
