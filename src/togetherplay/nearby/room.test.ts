@@ -190,6 +190,7 @@ test('a host whose player loads no more once it is paused goes on with the other
     pause();
     if (host.loads) host.load(false);
   };
+  const jumps = vi.spyOn(host, 'seek');
   const { room, join } = open(film(host));
   const ana = join('ana');
   ana.attach();
@@ -199,6 +200,8 @@ test('a host whose player loads no more once it is paused goes on with the other
   await later(3000);
   expect([host, ana.player].map((it) => it.isPlaying())).toEqual([true, true]);
   expect(room.timeline.waiting).toBe(false);
+  // After each it would load again.
+  expect(jumps).not.toHaveBeenCalled();
 });
 
 test('nobody is told of an id without end, which no line would have room for', async () => {

@@ -7,6 +7,7 @@ import { IDLE_PORT } from './idlePort';
 /** So far ahead a start is announced: everyone hears of it before. */
 const START_LEAD = 300;
 const HEARTBEAT = 2000;
+const SAME_PLACE_S = 0.1;
 /** A player starts a little late: the others are told soon where it really is. */
 const AFTER_START = [300, 800];
 
@@ -150,12 +151,16 @@ export class RoomTimeline {
     }
   }
 
-  private start(position: number): void {
+  private start(from: number): void {
     const { player, time } = this;
     this.cancelStart();
     this.waiting = false;
     player.pause();
-    player.seek(position);
+    const here = player.position();
+    // A jump to where it stands would make it load once more, and everyone wait again.
+    const isThere = Math.abs(here - from) < SAME_PLACE_S;
+    const position = isThere ? here : from;
+    if (!isThere) player.seek(from);
     this.anchor = { ...this.anchor, playing: true, hostTime: time.now() + START_LEAD, position };
     this.starts = time.timers.setTimeout(() => {
       this.starts = undefined;
