@@ -1,5 +1,6 @@
+import { useDeferredValue } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { type BrowsedRow, useBrowseRows } from '@/api/searchHooks';
+import { useBrowseRows } from '@/api/searchHooks';
 import { ItemRow } from '@/browse/itemRow';
 import { ListRow } from '@/browse/listRow';
 import { RowHeader } from '@/browse/rowHeader';
@@ -13,8 +14,9 @@ import { Button } from '@/ui/button';
 import { useIsDrawn } from '@/ui/drawn';
 import { Icon } from '@/ui/icon';
 import { shapeFor } from '@/ui/imageRules';
-import { EmptyState, ErrorState } from '@/ui/states';
+import { EmptyState } from '@/ui/states';
 import { BROWSE_EMPTY_TEXTS, type BrowseKind, browseQueries } from './browseRules';
+import { Failed } from './failed';
 import { clearRecentSearches, useRecentSearches } from './recent';
 
 type IdleProps = {
@@ -31,33 +33,30 @@ export function Idle({ kind, localOnly, onPick }: IdleProps) {
   return (
     <>
       {hasRecent && <RecentSearches terms={terms} onPick={onPick} />}
-      {localOnly ? !hasRecent && <Hint /> : <BrowseRows kind={kind} hint={!hasRecent} />}
+      {localOnly ? !hasRecent && <Hint /> : <BrowseRows key={kind} kind={kind} hint={!hasRecent} />}
     </>
   );
-}
-
-function BrowseRows({ kind, hint }: { kind: BrowseKind; hint: boolean }) {
-  const queries = browseQueries(kind);
-  const { data, error, isPending, refetch } = useBrowseRows(kind, queries);
-  if (isPending)
-    return queries.map(({ key, title, query }) => (
-      <ItemRow key={key} title={title} shape={shapeFor({ Type: query.types[0] })} isLoading />
-    ));
-  if (!data) return <ErrorState error={error} onRetry={() => void refetch()} />;
-  if (!data.length && kind === 'all') return hint && <Hint />;
-  if (!data.length)
-    return <EmptyState icon="magnifyingglass" title="Nothing to list" message={BROWSE_EMPTY_TEXTS[kind]} />;
-  return <Rows rows={data} />;
 }
 
 /** Enough for the first sight. */
 const FIRST_ROWS = 2;
 
-function Rows({ rows }: { rows: readonly BrowsedRow[] }) {
-  const shown = useIsDrawn() ? rows : rows.slice(0, FIRST_ROWS);
-  return shown.map(({ key, title, items }) => (
-    <ItemRow key={key} title={title} items={items} shape={items[0] ? shapeFor(items[0]) : 'poster'} />
-  ));
+function BrowseRows({ kind, hint }: { kind: BrowseKind; hint: boolean }) {
+  const queries = browseQueries(kind);
+  const { data, error, isPending, refetch } = useBrowseRows(kind, queries);
+  const later = useDeferredValue(data);
+  const shown = useIsDrawn() ? queries : queries.slice(0, FIRST_ROWS);
+  if (!data && !isPending) return <Failed error={error} onRetry={() => void refetch()} />;
+  if (data?.length === 0 && kind === 'all') return hint && <Hint />;
+  if (data?.length === 0)
+    return <EmptyState icon="magnifyingglass" title="Nothing to list" message={BROWSE_EMPTY_TEXTS[kind]} />;
+  // A row is the same before and after its titles come: the focus may be in it.
+  return shown.map(({ key, title, query }, at) => {
+    const rows = at < FIRST_ROWS ? data : later;
+    const items = rows?.find((row) => row.key === key)?.items;
+    const shape = shapeFor({ Type: query.types[0] });
+    return <ItemRow key={key} title={title} items={items} shape={shape} isLoading={!rows} />;
+  });
 }
 
 const HINT = {

@@ -88,4 +88,34 @@ test.describe('tv', () => {
     await page.keyboard.press('ArrowDown');
     await seen(button(page, /A Tidewardens Winter/)).toBeFocused();
   });
+
+  test('by remote: the focus stays in its row while that loads, and goes from "Retry" to what was found', async ({
+    page,
+  }) => {
+    await signIn(page, 'tv');
+    let answer = () => {};
+    const answered = new Promise<void>((resolve) => {
+      answer = resolve;
+    });
+    await page.route(/\/Items\?/, async (route) => {
+      await answered;
+      await route.continue();
+    });
+    await page.goto(startAddress('tv', '/search'));
+    await seen(page.getByRole('button', { name: 'All', exact: true })).toBeFocused();
+    await page.keyboard.press('ArrowDown');
+    await page.keyboard.press('ArrowDown');
+    const focused = page.locator(':focus');
+    await seen(focused).toHaveAccessibleName('Loading');
+    answer();
+    await seen(focused).toHaveAccessibleName(/, \d{4} –/);
+
+    await page.route(/\/Items\?.*searchTerm/i, (route) => route.fulfill({ status: 500 }));
+    await field(page).fill('tidewardens');
+    await seen(button(page, 'Retry')).toBeVisible();
+    await button(page, 'Retry').focus();
+    await page.unroute(/\/Items\?.*searchTerm/i);
+    await page.keyboard.press('Enter');
+    await seen(button(page, /^The Tidewardens, Show/)).toBeFocused();
+  });
 });
