@@ -197,19 +197,24 @@ test('music: from the host’s files and from the server, song after song', asyn
   await expect(ben.page.locator('img[src*="/files/"]').first()).toBeVisible();
 
   // To the next song by its end, and by a guest.
+  const goesOn = (guest: Guest, from: string | null | undefined) =>
+    expect.poll(async () => [from, null].includes(await hears(guest))).toBe(false);
   const first = await hears(ana);
   await ana.page.evaluate(() => together.seek(together.player().duration - 4));
-  await expect.poll(() => hears(ana)).not.toBe(first);
+  await goesOn(ana, first);
   await inTime();
   const second = await hears(ana);
   await lea.page.evaluate(() => together.next());
-  await expect.poll(() => hears(ben)).not.toBe(second);
+  await goesOn(ben, second);
   await inTime();
 
   const other = await server.find('MusicAlbum', 'Departures');
-  await lea.page.evaluate((id) => together.play(id), other);
+  // The words show for a moment only.
+  await Promise.all([
+    ben.sees(/streams this from a server/),
+    lea.page.evaluate((id) => together.play(id), other),
+  ]);
   await expect.poll(() => ana.page.evaluate(() => together.player().now?.item.Album)).toBe('Departures');
-  await ben.sees(/streams this from a server/);
 
   // A film, and music again.
   const film = await server.findFilm('Night Ferry to Oslund');
