@@ -33,9 +33,13 @@ const people = (sofa: Sofa) => expect.poll(async () => (await sofa.group())?.par
  * What all of them asked of the group since the last look. Pings are no part of it, nor are reports: on a busy machine a
  * player may load at any time.
  */
-async function asked({ url }: ServerAccess): Promise<string> {
+async function asked(server: ServerAccess): Promise<string> {
+  const steps = await askedSoFar(server);
+  await fetch(`${server.url}/sandbox/requests`, { method: 'DELETE' });
+  return steps;
+}
+async function askedSoFar({ url }: ServerAccess): Promise<string> {
   const log: { method: string; path: string }[] = await (await fetch(`${url}/sandbox/requests`)).json();
-  await fetch(`${url}/sandbox/requests`, { method: 'DELETE' });
   const steps = log.flatMap(({ method, path }) =>
     method === 'POST' ? (/SyncPlay\/(?!Ping|Buffering|Ready)(\w+)/.exec(path)?.[1] ?? []) : [],
   );
@@ -162,6 +166,8 @@ test('music for two: one order, shuffled for both, and each song begins for both
   await asked(server);
   const { seconds } = await ana.listen();
   await ana.seekTo(seconds - 2);
+  // The players may go on before the group is asked.
+  await expect.poll(() => askedSoFar(server)).toMatch(/NextItem/);
   await hear(mixed[0]);
   expect((await asked(server)).match(/NextItem/g)).toHaveLength(1);
 });
