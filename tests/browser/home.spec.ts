@@ -101,7 +101,13 @@ test.describe('phone', () => {
     const length = () =>
       page.evaluate(() => Math.max(...[...document.querySelectorAll('div')].map((it) => it.scrollHeight)));
     await page.waitForLoadState('networkidle');
-    const whole = await length();
+    let whole = 0;
+    // Rows that still come in change it.
+    await expect(async () => {
+      whole = await length();
+      await page.waitForTimeout(1000);
+      expect(await length()).toBe(whole);
+    }).toPass();
     await page.addInitScript(() => {
       const look = () => {
         if (!document.body?.textContent.includes('Continue watching')) return requestAnimationFrame(look);
