@@ -3,6 +3,7 @@ import type { Query } from '@tanstack/react-query';
 import type { AccountScope } from '@/accounts/book';
 import { recordPlace } from '@/outbox/outbox';
 import { type ProgressEvent, withPlace } from '@/outbox/rules';
+import { drawBehind } from './behindPlayer';
 import { changeCachedItem, queriesOf } from './cachedItems';
 
 /**
@@ -27,11 +28,9 @@ export function showUserData(scope: AccountScope, id: string, changed: Partial<U
     });
 }
 
-/** Keeps the place until the server has heard of it, and shows it wherever the item stands, if need be after `mayDraw`. */
-export function addToOutbox(event: ProgressEvent, mayDraw?: Promise<unknown>): void {
+/** Keeps the place until the server has heard of it, and shows it wherever the item stands. */
+export function addToOutbox(event: ProgressEvent): void {
   const added = recordPlace(event);
-  if (!added) return;
-  const show = () => changeCachedItem(queriesOf(event), event.itemId, (item) => withPlace(item, added));
-  if (mayDraw) void mayDraw.then(show);
-  else show();
+  if (added)
+    drawBehind(() => changeCachedItem(queriesOf(event), event.itemId, (item) => withPlace(item, added)));
 }

@@ -39,8 +39,6 @@ export type PlaySnapshot = {
   film?: FilmFile;
   /** Since when, for a player that rests. */
   at?: number;
-  /** Settles when screens may be drawn anew for it. */
-  mayDraw?: Promise<unknown>;
 };
 
 export type PlaybackReport = PlayFields & PlaySnapshot & { at: number };
@@ -183,8 +181,8 @@ export const reportAccount = ({ serverId, userId }: AccountScope, item: BaseItem
 };
 
 /** It may have taken a while to fail: what the user did since then is newer. */
-const keep = (account: ReportAccount, { itemId, positionTicks, at, mayDraw }: PlaybackReport) =>
-  addToOutbox({ ...account, itemId, positionTicks, at }, mayDraw);
+const keep = (account: ReportAccount, { itemId, positionTicks, at }: PlaybackReport) =>
+  addToOutbox({ ...account, itemId, positionTicks, at });
 
 export type ServerTransport = ReportTransport & {
   /** What the server has of the user's place by now. */

@@ -1,5 +1,6 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { useSessionStore } from '@/accounts/session';
+import { drawBehind } from '@/api/behindPlayer';
 import { queryClient, queryKeys, scopeKey } from '@/api/cache';
 
 const CHANGED = {
@@ -21,5 +22,7 @@ export function refreshAfterPlayback(mediaType: 'Video' | 'Audio', item: BaseIte
     ]),
     ...(item?.Id ? [queryKeys.item(session, item.Id)] : []),
   ];
-  for (const queryKey of stale) void queryClient.invalidateQueries({ queryKey });
+  drawBehind(() => {
+    for (const queryKey of stale) void queryClient.invalidateQueries({ queryKey });
+  });
 }

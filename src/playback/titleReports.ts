@@ -1,8 +1,9 @@
-import type { BaseItemDto, UserItemDataDto } from '@jellyfin/sdk/lib/generated-client/models';
+import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
 import type { AccountScope } from '@/accounts/book';
 import type { ApiClient } from '@/accounts/client';
 import { timeNow } from '@/accounts/clock';
 import { describeError } from '@/accounts/errors';
+import { drawBehind } from '@/api/behindPlayer';
 import { showUserData } from '@/api/cachedUserData';
 import { type FilmFile, filmLeftAt, isInFiles, percentageAt } from '@/api/filmPlaces';
 import { reportPlaybackProgress, reportPlaybackStart, reportPlaybackStopped } from '@/api/playback';
@@ -33,20 +34,21 @@ import type { StreamPlan } from './streamPlan';
 /** One stay on a title. */
 type Visit = { itemId: string | undefined; played: boolean; left: boolean };
 type Standing = PlaySnapshot & { at: number };
-type Show = (itemId: string, userData: Partial<UserItemDataDto>) => void;
 
 /** A paused player may tell its place a little differently. */
 const SAME_PLACE_TICKS = 1e7;
+
+const showWatched = (...place: Parameters<typeof showUserData>) => drawBehind(() => showUserData(...place));
 
 /**
  * What becomes of a film when one of its files is left. With the end of the first the server takes it for seen: this counts as
  * later, and is sent after that report.
  */
-function leaveFilm(scope: AccountScope, file: FilmFile, ticks: number, at: number, show: Show): void {
+function showFilm(scope: AccountScope, file: FilmFile, ticks: number, at: number): void {
   const left = filmLeftAt(file, ticks);
   const [film] = file.files;
   if (!left || !film?.Id) return;
-  show(film.Id, {
+  showWatched(scope, film.Id, {
     Played: left.played,
     PlaybackPositionTicks: left.positionTicks,
     PlayedPercentage: percentageAt(file, ticks),
@@ -71,22 +73,16 @@ function isPlaceLost({ Type, RunTimeTicks }: BaseItemDto, ticks: number): boolea
 const isBookPutAway = (item: BaseItemDto, { isPaused, positionTicks }: PlaySnapshot): boolean =>
   isPaused && currentAppState() !== 'active' && isPlaceLost(item, positionTicks);
 
-/** Keeps how far an item was played, and shows it on the tiles once `mayDraw` settles. Of songs they show nothing. */
-function leavePlace(
-  scope: AccountScope,
-  item: BaseItemDto,
-  { positionTicks, at, film }: Standing,
-  mayDraw: Promise<unknown>,
-): void {
+/** Tiles show how far an item was played before the server knows. Of songs they show nothing. */
+function showPlace(scope: AccountScope, item: BaseItemDto, { positionTicks, at, film }: Standing): void {
   const { Id, Type, RunTimeTicks = null } = item;
   if (!Id || Type === 'Audio') return;
-  const show: Show = (id, userData) => void mayDraw.then(() => showUserData(scope, id, userData));
-  show(Id, userDataAt(positionTicks, RunTimeTicks, at));
+  showWatched(scope, Id, userDataAt(positionTicks, RunTimeTicks, at));
   try {
     // Earlier reports may still be on their way when the user closes the app.
     const isLost = isPlaceLost(item, positionTicks);
     keepPlace({ ...reportAccount(scope, item), itemId: Id, positionTicks, at: isLost ? at + 1 : at });
-    if (film) leaveFilm(scope, film, positionTicks, at, show);
+    if (film) showFilm(scope, film, positionTicks, at);
   } catch {
     // Without room on the device, the server is told all the same.
   }
@@ -100,7 +96,7 @@ export class TitleReports {
   private reporter: ProgressReporter | null = null;
   private visit: Visit | null = null;
   private standing: Standing | null = null;
-  private keep: (standing: Standing, mayDraw?: Promise<unknown>) => void = () => {};
+  private show: (standing: Standing) => void = () => {};
   private isBook = false;
   /** Whose place it is. */
   private account: AccountScope = { serverId: '', userId: '' };
@@ -147,7 +143,7 @@ export class TitleReports {
   private follow(account: AccountScope, transport: ReportTransport, item: BaseItemDto, stream: Stream): void {
     this.account = account;
     this.isBook = item.Type === 'AudioBook';
-    this.keep = (standing, mayDraw = Promise.resolve()) => leavePlace(account, item, standing, mayDraw);
+    this.show = (standing) => showPlace(account, item, standing);
     this.standing = null;
     const snapshot = () => this.stand();
     this.reporter = new ProgressReporter(transport, snapshot, undefined, undefined, (failure) =>
@@ -168,12 +164,12 @@ export class TitleReports {
     if (event === 'Unpause' && this.visit) this.visit.played = true;
     // From now on the system may end the app without a word, and a slow line holds the reports back.
     const isAway = event === 'Background' || (event === 'Pause' && currentAppState() !== 'active');
-    if (isAway && this.visit?.played) this.keep(this.stand());
+    if (isAway && this.visit?.played) this.show(this.stand());
     this.reporter?.tick(event);
   }
 
-  /** Settles when the server has heard of the stop, or can't. `mayDraw`: when screens may be drawn anew for it. */
-  end(positionTicks: number, mayDraw?: Promise<unknown>): Promise<void> {
+  /** Settles when the server has heard of the stop, or can't. */
+  end(positionTicks: number): Promise<void> {
     const { visit, reporter, account, isBook } = this;
     if (visit) {
       visit.left = true;
@@ -181,11 +177,11 @@ export class TitleReports {
     }
     if (reporter) {
       const standing = this.stand({ positionTicks, isPaused: true });
-      if (!visit || visit.played) this.keep(standing, mayDraw);
+      if (!visit || visit.played) this.show(standing);
       const corrected = isBook ? visit?.itemId : standing.film?.files[0]?.Id;
       const place = visit?.played ? { itemId: visit.itemId, positionTicks } : null;
       this.place = place;
-      this.told = reporter.stop({ ...standing, mayDraw }).then(() => {
+      this.told = reporter.stop(standing).then(() => {
         if (this.place === place) this.place = null;
         if (corrected && sendSoon(account, corrected)) void flushWholeOutbox();
       });

@@ -92,11 +92,8 @@ export interface VideoSource {
   subtitleText(option: SubtitleOption, timeoutMs: number): Promise<string>;
 
   tick?(event: ProgressEvent): void;
-  /**
-   * The title is over, or broke. Settles when whoever keeps the place has heard of it. `mayDraw`: when the screens behind the
-   * player may be drawn anew for it.
-   */
-  ended?(positionTicks: number, mayDraw?: Promise<void>): Promise<void>;
+  /** The title is over, or broke. Settles when whoever keeps the place has heard of it. */
+  ended?(positionTicks: number): Promise<void>;
 
   /** There is one stream only: what it lacks can't be asked for. */
   readonly fixed?: boolean;

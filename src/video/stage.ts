@@ -1,4 +1,5 @@
 import { describeError, offlineError } from '@/accounts/errors';
+import { freeScreensBehind, holdScreensBehind } from '@/api/behindPlayer';
 import { secondsToTicks } from '@/api/ticks';
 import { diag, logText, shortId } from '@/basics/diag';
 import { wait } from '@/basics/wait';
@@ -51,8 +52,6 @@ export class Stage {
   /** What loads is a new try of a title that failed. The word that says so stays until the picture moves. */
   isBehindWord = false;
   private readonly word = new FailureWord(() => this.source);
-  /** What waits until the player has the next title, or none comes: to draw the screens behind it would hold that up. */
-  private readonly drawings: (() => void)[] = [];
 
   async start(source: VideoSource, entrance: Entrance = {}): Promise<void> {
     this.trials.begin();
@@ -61,6 +60,7 @@ export class Stage {
     const { watchedTicks, presentation = 'full', autoplay = true } = entrance;
     const { picked, early, keepsRate } = source;
     diag('video', 'play', { id: load, item: shortId(picked.Id), type: picked.Type ?? null });
+    holdScreensBehind();
     void this.leave(watchedTicks);
     this.source = source;
     this.picked = { source, autoplay };
@@ -114,7 +114,7 @@ export class Stage {
       autoplay,
       status: this.isBehindWord ? {} : { status: 'loading', error: null },
     });
-    this.draw();
+    freeScreensBehind();
   }
 
   private furnish({ facts, subtitleIndex, extras }: Stream): void {
@@ -218,7 +218,7 @@ export class Stage {
 
   /** Nobody knows yet whether the title, its server or the line is to blame: that is asked before anything is said. */
   private async fail(step: 'play' | 'reload' | 'stream', failure: unknown): Promise<void> {
-    this.draw();
+    freeScreensBehind();
     const { kind, status = null } = describeError(failure);
     console.warn(`[player] ${step} failed`);
     diag('video', 'failed', { step, kind, status, message: logText(failure) });
@@ -276,12 +276,7 @@ export class Stage {
     const { source } = this;
     const positionTicks = watchedTicks ?? secondsToTicks(videoPosition());
     this.engine.clear();
-    if (playerState().now)
-      await source?.ended?.(positionTicks, new Promise((draw) => this.drawings.push(draw)));
-  }
-
-  private draw(): void {
-    for (const draw of this.drawings.splice(0)) draw();
+    if (playerState().now) await source?.ended?.(positionTicks);
   }
 
   /** The player is free at once; the promise settles when the server knows. */
@@ -294,7 +289,7 @@ export class Stage {
     this.source = null;
     this.picked = null;
     leavePlayer('video');
-    this.draw();
+    freeScreensBehind();
     await left;
     if (this.loads.current(stop)) videoReports.leave();
   }

@@ -168,7 +168,7 @@ export class LocalFile implements VideoSource {
     videoReports.tick(event);
   }
 
-  async ended(positionTicks: number, mayDraw?: Promise<void>): Promise<void> {
+  async ended(positionTicks: number): Promise<void> {
     const { item } = this.record;
     const { film } = playerState().now ?? {};
     const left = film && filmLeftAt(film, positionTicks);
@@ -176,8 +176,7 @@ export class LocalFile implements VideoSource {
     this.keep(isOver ? { Played: true, PlaybackPositionTicks: 0 } : { PlaybackPositionTicks: positionTicks });
     if (left)
       this.keep({ Played: left.played, PlaybackPositionTicks: left.positionTicks }, film.files[0]?.Id);
-    await videoReports.end(positionTicks, mayDraw);
-    await mayDraw;
+    await videoReports.end(positionTicks);
     refreshAfterPlayback('Video', item);
   }
 }

@@ -268,9 +268,8 @@ export class ServerTitle implements VideoSource {
     videoReports.tick(event);
   }
 
-  async ended(positionTicks: number, mayDraw?: Promise<void>): Promise<void> {
-    await videoReports.end(positionTicks, mayDraw);
-    await mayDraw;
+  async ended(positionTicks: number): Promise<void> {
+    await videoReports.end(positionTicks);
     refreshAfterPlayback('Video', this.playing?.item);
   }
 }
