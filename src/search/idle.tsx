@@ -14,9 +14,8 @@ import { Button } from '@/ui/button';
 import { useIsDrawn } from '@/ui/drawn';
 import { Icon } from '@/ui/icon';
 import { shapeFor } from '@/ui/imageRules';
-import { EmptyState } from '@/ui/states';
+import { EmptyState, ErrorState } from '@/ui/states';
 import { BROWSE_EMPTY_TEXTS, type BrowseKind, browseQueries } from './browseRules';
-import { Failed } from './failed';
 import { clearRecentSearches, useRecentSearches } from './recent';
 
 type IdleProps = {
@@ -46,7 +45,7 @@ function BrowseRows({ kind, hint }: { kind: BrowseKind; hint: boolean }) {
   const { data, error, isPending, refetch } = useBrowseRows(kind, queries);
   const later = useDeferredValue(data);
   const shown = useIsDrawn() ? queries : queries.slice(0, FIRST_ROWS);
-  if (!data && !isPending) return <Failed error={error} onRetry={() => void refetch()} />;
+  if (!data && !isPending) return <ErrorState error={error} onRetry={() => void refetch()} />;
   if (data?.length === 0 && kind === 'all') return hint && <Hint />;
   if (data?.length === 0)
     return <EmptyState icon="magnifyingglass" title="Nothing to list" message={BROWSE_EMPTY_TEXTS[kind]} />;

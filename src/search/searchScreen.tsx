@@ -13,9 +13,8 @@ import { LoadingPart } from '@/tvfocus/place';
 import { TvScrollView } from '@/tvfocus/scroll';
 import { useSearchText } from '@/ui/searchInput';
 import { LoadingState } from '@/ui/skeletons';
-import { EmptyState } from '@/ui/states';
+import { EmptyState, ErrorState } from '@/ui/states';
 import { browseKindOf } from './browseRules';
-import { Failed } from './failed';
 import { FilterChips } from './filterChips';
 import { type Found, SHORTEST, useFound } from './found';
 import { Idle } from './idle';
@@ -84,8 +83,7 @@ export function SearchScreen() {
         />
         {/* At the end of a short row the field, far above and out of sight, would be next to the right. */}
         <TvFocusGuide trapRight>
-          {/* What comes after an error is a new part: the focus goes there. */}
-          <LoadingPart key={String(found.body === 'error')} isLoading={found.body === 'loading'}>
+          <LoadingPart isLoading={found.body === 'loading'}>
             <Body found={found} query={query} filter={filter} genre={genre} onUse={save} onPick={text.set} />
           </LoadingPart>
           {others.map(({ id, component: Others }) => (
@@ -114,7 +112,7 @@ function Body({ found, query, filter, genre, onUse, onPick }: BodyProps) {
     case 'loading':
       return <LoadingState />;
     case 'error':
-      return <Failed error={found.error} onRetry={found.retry} />;
+      return <ErrorState error={found.error} onRetry={found.retry} />;
     case 'results': {
       const top = filter === 'all' && hasText ? found.sections[0]?.items[0] : undefined;
       return <Results found={found} top={top} onUse={onUse} />;

@@ -1,3 +1,4 @@
+import { useRef } from 'react';
 import { type StyleProp, StyleSheet, Text, type TextStyle, View, type ViewStyle } from 'react-native';
 import { describeError } from '@/accounts/errors';
 import { isTV } from '@/theme/flags';
@@ -7,6 +8,7 @@ import { dark, iconSize, radius, sizes, spacing, type } from '@/theme/tokens';
 import { tvFont, tvm, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
 import { TvButtonRow } from '@/tvfocus/page';
+import { useLoadingFocus } from '@/tvfocus/place';
 import { Button } from './button';
 import { Icon, type IconName } from './icon';
 
@@ -75,6 +77,8 @@ export type ErrorStateProps = {
 export function ErrorState({ error, onRetry, compact, firstFocus, style }: ErrorStateProps) {
   const { c } = useTheme();
   const styles = useStyles(makeStyles);
+  const retry = useRef<View>(null);
+  const keepFocus = useLoadingFocus(retry);
   const { kind, title, message } = describeError(error);
   const icon = kind === 'timeout' || kind === 'offline' ? 'wifi.exclamationmark' : 'exclamationmark.triangle';
   if (compact) {
@@ -96,13 +100,16 @@ export function ErrorState({ error, onRetry, compact, firstFocus, style }: Error
       message={message}
       style={style}
       action={
-        <Button
-          title="Retry"
-          icon="arrow.clockwise"
-          onPress={onRetry}
-          preferredFocus={isTV}
-          containerStyle={styles.action}
-        />
+        // On a TV what comes in its place takes over the focus.
+        <View ref={retry} collapsable={false} onFocus={keepFocus}>
+          <Button
+            title="Retry"
+            icon="arrow.clockwise"
+            onPress={onRetry}
+            preferredFocus={isTV}
+            containerStyle={styles.action}
+          />
+        </View>
       }
     />
   );
