@@ -1,5 +1,5 @@
 import type { UserDto, UserPolicy } from '@jellyfin/sdk/lib/generated-client/models';
-import { expect, type Page } from '@playwright/test';
+import { expect, type Locator, type Page } from '@playwright/test';
 import { openDevice } from '../unit/device';
 import { FORMS, startAddress } from './forms';
 import { ServerAccess } from './serverAccess';
@@ -225,10 +225,13 @@ for (const form of ['tv', 'tv-classic'] as const) {
       await page.goto(startAddress(form, `/admin/${Id}/users`));
       await button(page, /^family\./).focus();
       await page.keyboard.press('Enter');
+      // Else the browser jumps there, and the key comes before the page has moved by itself.
+      const lead = (control: Locator) =>
+        control.evaluate((it: HTMLElement) => it.focus({ preventScroll: true }));
       const rating = button(page, /^Max parental rating/);
-      await page.getByRole('switch', { name: 'Downloads' }).first().focus();
+      await lead(page.getByRole('switch', { name: 'Downloads' }).first());
       await page.keyboard.press('Enter');
-      await rating.focus();
+      await lead(rating);
       await expect(rating).toBeInViewport({ ratio: 1 });
       await page.keyboard.press('ArrowDown');
       await expect(button(page, 'Save changes')).toBeFocused();
