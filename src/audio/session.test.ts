@@ -579,6 +579,19 @@ test('a timer that ran out in a pause behind a dark screen does not stop who pla
   expect([player().wantsPlay, player().volume, audioState().sleep.kind]).toEqual([true, 1, 'off']);
 });
 
+test('music that goes on by itself after a call stops where the timer ran out meanwhile', async () => {
+  await session.play({ item: album });
+  player().load();
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] });
+  session.setSleep(sleepFor(5, Date.now()));
+  player().pause();
+  vi.setSystemTime(Date.now() + 600_000);
+  player().play();
+  vi.advanceTimersByTime(1000);
+  vi.useRealTimers();
+  expect([player().wantsPlay, audioState().sleep.kind]).toEqual([false, 'off']);
+});
+
 test('after a restart the queue is back in its place, paused and unheard', async () => {
   await session.play({ item: album });
   player().load();

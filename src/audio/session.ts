@@ -88,6 +88,7 @@ class AudioSession implements AudioControls {
   // What to play
 
   play(request: PlayRequest): Promise<void> {
+    this.sleep.pressed();
     return this.picking.play(request);
   }
   playNext(item: BaseItemDto): Promise<void> {
@@ -97,12 +98,14 @@ class AudioSession implements AudioControls {
     return this.picking.addToQueue(item);
   }
   instantMix(seed: BaseItemDto): Promise<void> {
+    this.sleep.pressed();
     return this.picking.instantMix(seed);
   }
 
   // The controls. Where people listen together, each is offered to the group first
 
   private offer(action: ControlAction, step: () => void): void {
+    if (action.action !== 'pause') this.sleep.pressed();
     if (controlGate.intercept(action)) log('gate', { action: action.action });
     else step();
   }
