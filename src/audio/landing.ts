@@ -14,6 +14,8 @@ type Way = { token: number; plays: boolean; isSent: boolean };
 export class Landing {
   /** The new song hasn't been seen loaded yet: a status may still tell of the old one. */
   private isLoading = false;
+  /** Where the player was told to begin. */
+  private start = 0;
   private place = 0;
   private way: Way | null = null;
 
@@ -26,6 +28,7 @@ export class Landing {
   /** False when the song begins where players begin by themselves. */
   begin(token: number, place: number, plays: boolean): boolean {
     this.isLoading = true;
+    this.start = place;
     this.place = place;
     this.way = place > START_TOLERANCE_S ? { token, plays, isSent: false } : null;
     return this.way !== null;
@@ -57,7 +60,7 @@ export class Landing {
   }
 
   isOfOldSong({ index, time, finished }: MusicStatus): boolean {
-    const isFar = time > STALE_S && Math.abs(time - this.place) > STALE_S;
+    const isFar = [0, this.start, this.place].every((place) => Math.abs(time - place) > STALE_S);
     return this.isLoading && (finished || index !== 0 || isFar);
   }
 

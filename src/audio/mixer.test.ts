@@ -46,6 +46,14 @@ test('a paused song that is moved while it loads comes to stand there', () => {
   expect(last('status')).toMatchObject({ position: 135, loaded: true });
 });
 
+test('a song that is to go on in its middle, and is moved while it loads, plays from there', async () => {
+  mixer.load(a, null, 95, true);
+  mixer.seekTo(65);
+  player().load();
+  await vi.advanceTimersByTimeAsync(0);
+  expect([player().wantsPlay, player().time, mixer.position]).toEqual([true, 65, 65]);
+});
+
 test('until the player stands where a song was left, that place is the one that counts', async () => {
   mixer.load(a, null, 95, true);
   // This player begins at the beginning, and takes its time to get there.
