@@ -10,6 +10,7 @@ import { useTheme } from '@/theme/theme';
 import { iconSize, sizes, spacing, type } from '@/theme/tokens';
 import { tvFont, tvm, u } from '@/theme/tv';
 import { isTvModern } from '@/theme/tvLook';
+import { LoadingList } from '@/tvfocus/place';
 import { Button } from '@/ui/button';
 import { useIsDrawn } from '@/ui/drawn';
 import { Icon } from '@/ui/icon';
@@ -45,7 +46,13 @@ function BrowseRows({ kind, hint }: { kind: BrowseKind; hint: boolean }) {
   const { data, error, isPending, refetch } = useBrowseRows(kind, queries);
   const later = useDeferredValue(data);
   const shown = useIsDrawn() ? queries : queries.slice(0, FIRST_ROWS);
-  if (!data && !isPending) return <ErrorState error={error} onRetry={() => void refetch()} />;
+  if (!data && !isPending)
+    return (
+      // The focus goes to the first row that comes: each is a list of its own.
+      <LoadingList value={null}>
+        <ErrorState error={error} onRetry={() => void refetch()} />
+      </LoadingList>
+    );
   if (data?.length === 0 && kind === 'all') return hint && <Hint />;
   if (data?.length === 0)
     return <EmptyState icon="magnifyingglass" title="Nothing to list" message={BROWSE_EMPTY_TEXTS[kind]} />;

@@ -93,6 +93,10 @@ test.describe('tv', () => {
     page,
   }) => {
     await signIn(page, 'tv');
+    await page.route(/\/Items\?/, (route) => route.fulfill({ status: 500 }));
+    await page.goto(startAddress('tv', '/search'));
+    await seen(button(page, 'Retry')).toBeFocused();
+    await page.unroute(/\/Items\?/);
     let answer = () => {};
     const answered = new Promise<void>((resolve) => {
       answer = resolve;
@@ -101,12 +105,10 @@ test.describe('tv', () => {
       await answered;
       await route.continue();
     });
-    await page.goto(startAddress('tv', '/search'));
-    await seen(page.getByRole('button', { name: 'All', exact: true })).toBeFocused();
-    await page.keyboard.press('ArrowDown');
-    await page.keyboard.press('ArrowDown');
+    await page.keyboard.press('Enter');
     const focused = page.locator(':focus');
     await seen(focused).toHaveAccessibleName('Loading');
+    await page.keyboard.press('ArrowDown');
     answer();
     await seen(focused).toHaveAccessibleName(/, \d{4} –/);
 
