@@ -34,13 +34,17 @@ const LINES: Partial<Record<DiscoveryPhase, string>> = {
   done: 'No servers found. Make sure you are on the same network as the server.',
 };
 
-/** On a TV the first server found is one press away, unless the viewer went on by then. */
-function useFirstFound(isFound: boolean) {
+/** On a TV the first server found is one press away, unless the viewer went on by then, or types an address. */
+function useFirstFound(isFound: boolean, isTyped: boolean) {
   const row = useRef<View>(null);
   const keyed = useRef(false);
   useTvRemote(true, () => {
     keyed.current = true;
   });
+  // A keyboard's letters are no keys of the remote.
+  useEffect(() => {
+    if (isTyped) keyed.current = true;
+  }, [isTyped]);
   useEffect(() => {
     if (isTV && isFound && !keyed.current) focusView(row.current);
   }, [isFound]);
@@ -50,14 +54,16 @@ function useFirstFound(isFound: boolean) {
 type NearbyServersProps = {
   discovery: DiscoveryState;
   savedIds: readonly string[];
+  /** Somebody has changed the address above. */
+  isTyped: boolean;
   onChoose: (server: FoundServer) => void;
 };
 
 /** The servers of the local network, as the search finds them. */
-export function NearbyServers({ discovery, savedIds, onChoose }: NearbyServersProps) {
+export function NearbyServers({ discovery, savedIds, isTyped, onChoose }: NearbyServersProps) {
   const { phase, servers, lan, allow, skip, openSettings } = discovery;
   const styles = useStyles(makeStyles);
-  const firstRow = useFirstFound(servers.length > 0);
+  const firstRow = useFirstFound(servers.length > 0, isTyped);
   if (phase === 'off') return null;
   if (phase === 'primer') return <LanPrimerCard onContinue={allow} onSkip={skip} />;
   const isShutOut = lan === 'denied' && !servers.length;

@@ -106,7 +106,12 @@ export function ServerScreen() {
     void connect(server.address);
   };
   const nearby = (
-    <NearbyServers discovery={discovery} savedIds={servers.map(({ id }) => id)} onChoose={choose} />
+    <NearbyServers
+      discovery={discovery}
+      savedIds={servers.map(({ id }) => id)}
+      isTyped={address !== start}
+      onChoose={choose}
+    />
   );
   const isPrimer = discovery.phase === 'primer';
   return (
