@@ -78,7 +78,8 @@ test('a password can be set again where only the answer was lost', async () => {
   const step = await join(invite);
   if (step.name !== 'password') throw new Error(step.name);
   await setOwnPassword(step.joined, invite, 'northern lights');
-  await setOwnPassword(step.joined, invite, 'southern lights', 'northern lights');
+  const tried = ['never heard', 'northern lights'];
+  await setOwnPassword(step.joined, invite, 'southern lights', tried);
   await expect(den.account(invite.userName, 'southern lights')).resolves.toBeTruthy();
 });
 

@@ -110,21 +110,22 @@ export async function joinInvite(invite: Invite, payload: string): Promise<Accep
   }
 }
 
-/** `tried`: what an earlier call may have set, if only its answer was lost. */
+/** `tried`: what earlier calls may have set, if only their answers were lost. */
 export async function setOwnPassword(
   { url, result }: JoinedAccount,
   invite: Invite,
   password: string,
-  tried: string | null = null,
+  tried: readonly string[] = [],
 ): Promise<void> {
   const api = apiWithNew(url, result.AccessToken ?? '');
   const changeFrom = (current: string) => changeOwnPassword(api, result.User?.Id ?? '', current, password);
-  try {
-    await changeFrom(invite.password);
-  } catch (failure) {
-    if (tried === null || describeError(failure).kind !== 'forbidden') throw failure;
-    await changeFrom(tried);
-  }
+  let change = changeFrom(invite.password);
+  for (const current of new Set(tried))
+    change = change.catch((failure) => {
+      if (describeError(failure).kind !== 'forbidden') throw failure;
+      return changeFrom(current);
+    });
+  await change;
 }
 
 /** Whoever else has the link may have set a password meanwhile, which ends this sign-in. */

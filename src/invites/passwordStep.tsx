@@ -27,7 +27,7 @@ export function PasswordStep({ invite, joined }: { invite: Invite; joined: Joine
   const isBusy = useRef(false);
   /** The old one no longer works then: only what comes after it may be tried again. */
   const isChanged = useRef(false);
-  const tried = useRef<string | null>(null);
+  const tried = useRef<string[]>([]);
 
   const finish = async (change: boolean) => {
     if (isBusy.current) return;
@@ -41,7 +41,7 @@ export function PasswordStep({ invite, joined }: { invite: Invite; joined: Joine
     try {
       if (mustChange) {
         const before = tried.current;
-        tried.current = password;
+        tried.current = [password, ...before];
         await setOwnPassword(joined, invite, password, before);
       }
       isChanged.current = change;
