@@ -14,7 +14,7 @@ import type {
   VirtualFolderInfo,
 } from '@jellyfin/sdk/lib/generated-client/models';
 import { type ApiClient, pathId, type Query } from '@/accounts/client';
-import { describeError, offlineError, unreadableError } from '@/accounts/errors';
+import { describeError, isFromGateway, offlineError, unreadableError } from '@/accounts/errors';
 import { requestHeader } from '@/accounts/gatekeeper';
 import { ACTIVE_WITHIN_S, remotePlaystate } from '@/api/remote';
 import { isObject } from '@/basics/guards';
@@ -123,7 +123,8 @@ export function adminApi(api: ApiClient, ownId: string) {
     /** With his private playlists, or not at all, unless `anyway`. */
     async deleteUser(userId: string, anyway = false): Promise<void> {
       await deletePrivatePlaylists(api, userId, ownId).catch((failure) => {
-        if (describeError(failure).kind === 'notFound' || isNetworkError(failure)) throw failure;
+        const { kind, status } = describeError(failure);
+        if (kind === 'notFound' || isNetworkError(failure) || isFromGateway(status)) throw failure;
         if (!anyway) throw new PlaylistsLeftError('The private playlists could not be removed.');
       });
       await api.change('delete', userPath(userId));

@@ -186,6 +186,8 @@ describe("a user's record", () => {
     // A line that is lost says nothing of the playlists.
     await den.fail({ path: '/Items$', drop: true, times: 1 });
     await expect(api.deleteUser(userId)).rejects.toMatchObject({ code: 'ERR_NETWORK' });
+    await den.fail({ path: '/Items$', status: 502, times: 1 });
+    await expect(api.deleteUser(userId)).rejects.toMatchObject({ status: 502 });
     await den.forget();
     await api.deleteUser(userId);
     const deleted = (await den.requests()).filter(({ method }) => method === 'DELETE');
