@@ -274,4 +274,8 @@ test('an app that is closed before its last report is out still knows the place'
   void reports.end(middle);
   await vi.waitFor(async () => expect(await server.requests(/Stopped/)).toHaveLength(1));
   expect(kept()).toBe(middle);
+  // The player stands where the next title begins, which is still looked for.
+  position = 0;
+  reports.tick('Background');
+  expect(kept()).toBe(middle);
 });

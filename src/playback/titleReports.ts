@@ -187,6 +187,7 @@ export class TitleReports {
       });
     }
     this.reporter = null;
+    this.visit = null;
     return this.told;
   }
 
