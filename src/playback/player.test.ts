@@ -64,6 +64,16 @@ test('one player makes way for the other; of two quick picks only the last one p
   expect(steps.slice(2)).toEqual(['music play song']);
 });
 
+test('a title that is closed while it waits for the other player never plays', async () => {
+  plays('audio');
+  player.play({ item: film });
+  await settle();
+  leavePlayer('video');
+  music.stopped();
+  await settle();
+  expect(steps).toEqual(['music stopForVideo', 'go navigate /player']);
+});
+
 test('a title is on its way before its page is drawn', async () => {
   player.play({ item: film });
   await settle();

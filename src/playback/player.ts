@@ -40,7 +40,8 @@ export function hand(kind: PlayerKind, start: () => Promise<void>): () => boolea
   const isLast = () => picks.current(pick);
   detached(async () => {
     await wayFree;
-    if (!isLast()) return;
+    const isClosed = playerState().owner !== kind;
+    if (isClosed || !isLast()) return;
     try {
       await start();
     } finally {
