@@ -14,7 +14,7 @@ import { diagEntries } from '@/basics/diag';
 import { useOnlineStore } from '@/net/reachability';
 import { outboxPosition } from '@/outbox/outbox';
 import { controlGate } from '@/playback/groupGates';
-import { playerState } from '@/playback/store';
+import { initialPlayerState, playerState, setPlayerState } from '@/playback/store';
 import { usePlaybackSettings } from '@/settings/playback';
 import { useToastStore } from '@/ui/toast';
 import { platform, platformVideo, player } from '../../tests/unit/videoPlayer';
@@ -645,6 +645,20 @@ test('a film that was paused, before it broke off or after, waits for its viewer
   await breakOff();
   await comeBack();
   expect(playerState().status).toBe('error');
+});
+
+test('a film that broke off stays out of the music that was picked instead, when the server comes back', async () => {
+  await play(film('a'));
+  player().start();
+  useOnlineStore.setState({ reachable: false });
+  player().fail('lost');
+  await videoSession().stop();
+  const music = { owner: 'audio', status: 'error', error: 'Cannot reach the server' } as const;
+  setPlayerState(music);
+  useOnlineStore.setState({ reachable: true });
+  await settle();
+  expect(playerState()).toMatchObject(music);
+  setPlayerState(initialPlayerState);
 });
 
 test('in another home a paused film asks for a new stream, and plays on where nobody answers', async () => {

@@ -288,6 +288,7 @@ export class Stage {
     this.trials.end();
     this.source = null;
     this.picked = null;
+    this.willPlay = false;
     leavePlayer('video');
     freeScreensBehind();
     await left;
