@@ -380,6 +380,20 @@ test('a reload that fails stops the old picture, and a retry goes on from there'
   expect(JSON.stringify(vi.mocked(console.warn).mock.calls)).not.toContain('SECRET');
 });
 
+test('a quality that is chosen as the line is lost counts once that is back', async () => {
+  await play(film('a'));
+  player().start();
+  server.decide = () => {
+    throw new Error('Network Error');
+  };
+  await videoSession().setQuality(1_000_000);
+  server.decide = () => DIRECT;
+  videoSession().retry();
+  await settle();
+  expect(server.asked.at(-1)?.MaxStreamingBitrate).toBe(1_000_000);
+  expect(playerState().now?.bitrateChoice).toBe(1_000_000);
+});
+
 test('a stream that breaks: a moved server, then Dolby sound, then the error without any address', async () => {
   server.decide = () => convert('AudioCodec=eac3');
   server.items.a = film('a', {

@@ -152,9 +152,19 @@ export class Stage {
       if (this.source !== source) this.furnish(stream);
     } catch (failure) {
       if (!this.loads.current(load)) return;
+      if (['line', 'slow'].includes(causeOf(failure))) this.noteWish();
       this.wish = {};
       void this.fail('reload', failure);
     }
+  }
+
+  /** The server hasn't heard of it: the next try asks for it. */
+  private noteWish(): void {
+    const { now } = playerState();
+    if (!now) return;
+    const { bitrateChoice = now.bitrateChoice } = this.wish;
+    const { audioIndex = now.plan.audioIndex, subtitleIndex = now.plan.subtitleIndex } = this.wish;
+    setPlayerState({ now: { ...now, bitrateChoice, plan: { ...now.plan, audioIndex, subtitleIndex } } });
   }
 
   retry(): void {
