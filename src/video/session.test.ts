@@ -279,9 +279,16 @@ test('changes made in a row are all kept', async () => {
   server.decide = () => convert('');
   await play(film('a'));
   void videoSession().selectAudio(2);
+  void videoSession().setQuality(2_000_000);
+  await videoSession().selectSubtitle(null);
+  await settle();
+  const plan = { audioIndex: 2, subtitleIndex: null };
+  expect(playerState().now).toMatchObject({ bitrateChoice: 2_000_000, plan });
+  // Chosen and taken back before it came.
+  void videoSession().setQuality(null);
   await videoSession().setQuality(2_000_000);
   await settle();
-  expect(playerState().now).toMatchObject({ bitrateChoice: 2_000_000, plan: { audioIndex: 2 } });
+  expect(playerState().now?.bitrateChoice).toBe(2_000_000);
 });
 
 test('a subtitle made of pictures is drawn by the server, and goes again', async () => {

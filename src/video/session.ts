@@ -176,8 +176,9 @@ class VideoSession implements VideoPlayback {
 
   async selectAudio(index: number): Promise<void> {
     const plan = playerState().now?.plan;
-    if (!plan || plan.audioIndex === index) return;
-    if (!this.stage.source?.tracks.selectAudio?.(index)) await this.stage.reload({ audioIndex: index });
+    const { source, isReloading } = this.stage;
+    if (!plan || (plan.audioIndex === index && !isReloading)) return;
+    if (isReloading || !source?.tracks.selectAudio?.(index)) await this.stage.reload({ audioIndex: index });
     this.reportNow('AudioTrackChange');
   }
 
@@ -196,7 +197,8 @@ class VideoSession implements VideoPlayback {
   /** Bits per second; null for what the settings allow. */
   async setQuality(bitrateChoice: number | null): Promise<void> {
     const { now } = playerState();
-    if (now && now.bitrateChoice !== bitrateChoice) await this.stage.reload({ bitrateChoice });
+    const isOther = now?.bitrateChoice !== bitrateChoice || this.stage.isReloading;
+    if (now && isOther) await this.stage.reload({ bitrateChoice });
   }
 
   /** One of the qualities that a provider's title names; null for its own. */

@@ -20,9 +20,10 @@ export class SideSubtitles {
     if (!plan) return;
     const option = plan.subtitles.find((it) => it.index === index);
     if (!option?.url) setPlayerState({ cues: null });
-    if (plan.burnedSubtitle || (option && !option.url))
-      await this.stage.reload({ subtitleIndex: option?.index ?? null });
-    else this.choose(option?.index ?? null);
+    const subtitleIndex = option?.index ?? null;
+    const isDrawn = plan.burnedSubtitle || (option && !option.url);
+    if (!isDrawn) this.choose(subtitleIndex);
+    if (isDrawn || this.stage.isReloading) await this.stage.reload({ subtitleIndex });
     if (!option?.url) return;
     this.endEmbedded();
     await this.load(option.index);

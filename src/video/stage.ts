@@ -42,6 +42,8 @@ export class Stage {
   private picked: { source: VideoSource; autoplay: boolean } | null = null;
   /** What reloads under way are to change: a newer one must not lose it. */
   private wish: Wish = {};
+  /** Another stream of the title is on its way: what is changed until then must come with it. */
+  isReloading = false;
   /** What loads is to play. */
   private willPlay = false;
   /** The stream has played, or could. */
@@ -107,6 +109,7 @@ export class Stage {
     this.source?.tracks.reset();
     this.hasBegun = false;
     this.isJudged = false;
+    this.isReloading = false;
     this.trials.rest();
     const autoplay = this.willPlay || this.engine.wantsPlay;
     this.willPlay = false;
@@ -143,6 +146,7 @@ export class Stage {
 
   private async bringAnew(): Promise<void> {
     const load = this.loads.begin();
+    this.isReloading = true;
     const { source } = this;
     try {
       const stream = await this.open(load, this.wish);
@@ -236,6 +240,7 @@ export class Stage {
     const { trials, source } = this;
     trials.broke(source?.picked.Id);
     this.isJudged = true;
+    this.isReloading = false;
     this.willPlay ||= this.engine.wantsPlay;
     this.engine.pause();
     const isOwn = !!source?.hasMoved;
