@@ -20,7 +20,7 @@ export function followEngine(stage: Stage, on: { time(position: number): void; e
         return;
       case 'time':
         setPlayerState({ position: event.position, buffered: event.buffered });
-        if (stage.trials.at(event.position)) stage.moves();
+        if (playing && stage.trials.at(event.position)) stage.moves();
         on.time(event.position);
         return;
       case 'duration':

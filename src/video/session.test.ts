@@ -570,6 +570,9 @@ test.each([
   useOnlineStore.setState({ reachable: false });
   player().fail('lost');
   expect(playerState()).toMatchObject({ status: 'error', error: 'Cannot reach the server' });
+  // Who waits may jump meanwhile.
+  player().reach(300);
+  player().reach(600);
   vi.spyOn(Date, 'now').mockReturnValue(Date.now() + seconds * 1000);
   useOnlineStore.setState({ reachable: true });
   await settle();
