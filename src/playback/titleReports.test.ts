@@ -163,6 +163,11 @@ test('a server that missed the stop hears of it, before it counts on and stores 
   expect(await plays()).toBe(false);
   await axios.post(`${server.url}/sandbox/clock`, { advanceMs: 400_000 });
   expect((await stateOf(itemId))?.PlaybackPositionTicks).toBe(middle);
+  // Of so short a visit the server hears once it is over.
+  await server.fail({ path: 'Playing/Stopped', status: 503, times: 1 });
+  await watch(item, middle);
+  await flushOutbox();
+  expect(await plays()).toBe(false);
 });
 
 /** What happens on another device. */

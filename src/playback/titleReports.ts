@@ -231,6 +231,7 @@ export class TitleReports {
       {
         start: (report) => {
           noteTold(scope, report.itemId);
+          if (visit.left) noteLeft(report.itemId);
           return reportPlaybackStart(api, toServerReport(report));
         },
         progress: (report) => reportPlaybackProgress(api, toServerReport(report)),
