@@ -669,6 +669,16 @@ test('a film that was paused, before it broke off or after, waits for its viewer
   await breakOff();
   await comeBack();
   expect(playerState().status).toBe('error');
+
+  // Who presses on while it is looked into still waits.
+  await play(film('c'));
+  player().start();
+  player().fail('lost');
+  videoSession().pause();
+  videoSession().resume();
+  await settle();
+  await comeBack();
+  expect(playerState().status).toBe('loading');
 });
 
 test('a film that broke off stays out of the music that was picked instead, when the server comes back', async () => {

@@ -185,6 +185,7 @@ export class Stage {
 
   /** The player would ask for more at the old address: what is astray counts as broken, and comes anew. */
   play(): void {
+    this.willPlay ||= this.isJudged;
     if (!this.source?.isAstray?.()) {
       this.engine.play();
       return;
