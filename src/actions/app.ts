@@ -117,7 +117,7 @@ export function itemActionApp({
         ...(played && { UnplayedItemCount: 0 }),
       });
       // What becomes of a series is the server's to work out.
-      const forget = SHOW_TYPES.includes(Type) || isBookByFile(item) ? null : keepMark(scope, Id, played);
+      const forget = SHOW_TYPES.includes(Type) || isBookByFile(item) ? null : keepMark(scope, item, played);
       const undo = () => {
         forget?.();
         hide();

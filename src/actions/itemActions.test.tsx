@@ -131,6 +131,17 @@ test('of two marks the later one counts, also when the first was lost on its way
   expect((await getItem(me.api, me.userId, film.Id ?? '')).UserData?.Played).toBe(false);
 });
 
+test('a mark of an episode that was lost on its way gives way to a later one of the whole series', async () => {
+  const query = { userId: me.userId, recursive: true, includeItemTypes: ['Episode'], isPlayed: false };
+  const [episode = {}] = await fetchItems(me.api, '/Items', query);
+  await server.fail({ path: '/UserPlayedItems/', drop: true, times: 1 });
+  await actionsOf(episode).run('played');
+  const series = { Id: episode.SeriesId ?? '', Type: 'Series' as const, UserData: { Key: '', Played: true } };
+  await actionsOf(series).run('unplayed');
+  await flushWholeOutbox();
+  expect((await getItem(me.api, me.userId, episode.Id ?? '')).UserData?.Played).toBe(false);
+});
+
 test('a book that shares its folder with another is marked as a whole, and alone', async () => {
   const files = await fetchItems(me.api, '/Items', {
     userId: me.userId,

@@ -198,7 +198,7 @@ test.each([true, false])(
     const [film = { itemId: '' }] = await films(family);
     await setPlayed(family.api, family.userId, film.itemId, !played);
     const { serverId, userId } = family;
-    keepMark({ serverId, userId }, film.itemId, played);
+    keepMark({ serverId, userId }, { Id: film.itemId }, played);
     expect(await flushLater()).toBe(1);
     expect((await family.api.get<BaseItemDto>(`/Items/${film.itemId}`)).UserData?.Played).toBe(played);
   },

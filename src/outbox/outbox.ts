@@ -46,8 +46,9 @@ export function recordPlace(event: ProgressEvent): PlayedProgressEntry | null {
  * Keeps the user's mark, in place of the place that waits, until the server has it: the app may be closed before.
  * Returns what takes that back.
  */
-export function keepMark(scope: AccountScope, itemId: string, played: boolean): () => void {
-  const mark = { ...scope, itemId, played, positionTicks: 0, at: timeNow(scope.serverId) };
+export function keepMark(scope: AccountScope, item: BaseItemDto, played: boolean): () => void {
+  const [itemId, folders, at] = [item.Id ?? '', foldersOf(item), timeNow(scope.serverId)];
+  const mark = { ...scope, itemId, folders, played, positionTicks: 0, at };
   const isOfItem = (entry: PlayedProgressEntry) => keyOf(entry) === keyOf(mark);
   const entries = outboxStore.read();
   const others = entries.filter((entry) => !isOfItem(entry));
@@ -62,6 +63,10 @@ export function keepMark(scope: AccountScope, itemId: string, played: boolean): 
       outboxStore.write([...now.filter((entry) => !isOfItem(entry)), ...entries.filter(isOfItem)]);
   };
 }
+
+/** What the item belongs to, for an entry of it. */
+export const foldersOf = ({ SeriesId, SeasonId, AlbumId }: BaseItemDto): string[] =>
+  [SeriesId, SeasonId, AlbumId].filter((id) => typeof id === 'string');
 
 /** What waits for the item, maybe a newer mark than the one that was lost, needn't wait longer. False when nothing does. */
 export function sendSoon(scope: AccountScope, itemId: string): boolean {

@@ -11,7 +11,7 @@ import { useSessionStore } from '@/accounts/session';
 import { addToOutbox } from '@/api/cachedUserData';
 import { type FilmFile, isInFiles } from '@/api/filmPlaces';
 import { isOffline, reportNetworkError } from '@/net/reachability';
-import { clearOutboxFor, unplayedDateOf } from '@/outbox/outbox';
+import { clearOutboxFor, foldersOf, unplayedDateOf } from '@/outbox/outbox';
 import { isLater, isPlayedAt } from '@/outbox/rules';
 import { inTurn } from '@/outbox/turns';
 
@@ -169,13 +169,13 @@ export type ReportAccount = AccountScope & {
  * isn't over with the first of its files.
  */
 export const reportAccount = ({ serverId, userId }: AccountScope, item: BaseItemDto): ReportAccount => {
-  const { Type, RunTimeTicks = null, SeriesId, SeasonId, AlbumId } = item;
+  const { Type, RunTimeTicks = null } = item;
   return {
     serverId,
     userId,
     runTimeTicks: Type === 'AudioBook' ? null : RunTimeTicks,
     played: isInFiles(item) ? false : Type === 'Audio' || undefined,
-    folders: [SeriesId, SeasonId, AlbumId].filter((id) => typeof id === 'string'),
+    folders: foldersOf(item),
     unplayedDate: unplayedDateOf({ serverId, userId }, item),
   };
 };
