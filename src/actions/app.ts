@@ -12,7 +12,7 @@ import { isInFiles } from '@/api/filmPlaces';
 import { isBookByFile, isSong, SHOW_TYPES } from '@/api/itemTypes';
 import { getPlaylistEntries } from '@/api/playlists';
 import { toldItems } from '@/api/songs';
-import { deleteItem, setFavorite, setPlayed } from '@/api/userData';
+import { deleteItem, setPlayed } from '@/api/userData';
 import { downloads } from '@/downloader/downloads';
 import { asksDownloadQuality } from '@/downloader/quality';
 import { openDownloadQuality } from '@/downloader/qualitySheet';
@@ -33,7 +33,7 @@ import { isTV } from '@/theme/flags';
 import { formatBytes } from '@/ui/format';
 import { toast, toastWarning } from '@/ui/toast';
 import { confirmDestructive } from './confirm';
-import { setFavouriteOverride } from './favourites';
+import { like } from './like';
 import { likeDoneText } from './rules';
 import { shareLink, shareText } from './share';
 
@@ -71,7 +71,7 @@ export function itemActionApp({
     work: Promise<void>,
     doneText: string,
     undo: () => void,
-    reload = refresh,
+    reload: () => Promise<void>,
   ): Promise<void> {
     try {
       await work;
@@ -98,14 +98,10 @@ export function itemActionApp({
     playOn: remoteSupported ? openPlayOn : undefined,
     shareLink: isTV ? undefined : shareLink,
 
-    setFavorite(item, favourite) {
-      const { Id = '' } = item;
-      const undo = setFavouriteOverride(userId, Id, favourite);
-      const doneText = likeDoneText(item, favourite);
-      const work = setFavorite(api, userId, Id, favourite).then(() => {
-        showUserData(scope, Id, { IsFavorite: favourite });
-      });
-      return settle(work, doneText, undo, refreshFavourites);
+    async setFavorite(item, favourite) {
+      if (!(await like(account, item.Id ?? '', favourite))) return;
+      done(likeDoneText(item, favourite));
+      await refreshFavourites();
     },
 
     setPlayed(item, played) {

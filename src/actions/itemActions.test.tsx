@@ -82,6 +82,15 @@ test('a favourite shows at once, and no longer when the server refuses it', asyn
   expect((await getItem(me.api, me.userId, film.Id ?? '')).UserData?.IsFavorite).toBe(true);
 });
 
+test('a heart that is taken back at once is off, also when the server hears of neither press', async () => {
+  const { run, isFavourite } = actionsOf(films[5] ?? {});
+  await server.fail({ path: '/UserFavoriteItems/', status: 500, delayMs: 50 });
+  const liked = run('favorite');
+  await waitFor(() => expect(isFavourite()).toBe(true));
+  await act(() => Promise.all([liked, run('unfavorite')]));
+  expect(isFavourite()).toBe(false);
+});
+
 test('a played mark shows in every list at once, and no longer when the server refuses it', async () => {
   const film = { ...films[1], UserData: { Key: '', Played: false, PlaybackPositionTicks: 5 } };
   const lists = {

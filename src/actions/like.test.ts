@@ -63,3 +63,11 @@ test('what the server refuses is taken back, unless it was taken back already', 
   expect(useToastStore.getState().current).toBe(null);
   expect(await saved()).toBe(true);
 });
+
+test('what is taken back is undone on the server, too, when only its answer was lost', async () => {
+  await server.fail({ path: 'UserFavoriteItems', bytes: 1, drop: true, delayMs: 50, times: 1 });
+  const first = like(account, songId, false);
+  void like(account, songId, true);
+  await first;
+  expect([shown(), await saved()]).toEqual([true, true]);
+});
