@@ -77,7 +77,9 @@ export function itemActionApp({
       await work;
     } catch (error) {
       undo();
-      return fail(error);
+      fail(error);
+      // What was loaded meanwhile shows the change as well.
+      return refresh();
     }
     done(doneText);
     await reload();

@@ -5,6 +5,7 @@ import { useSessionStore } from '@/accounts/session';
 import { bookByFile } from '@/api/books';
 import { getItem } from '@/api/browse';
 import { clearQueryCache, queryClient, queryKeys } from '@/api/cache';
+import { useItem } from '@/api/hooks';
 import { fetchItems } from '@/api/lists';
 import { createPlaylist } from '@/api/playlists';
 import { flushWholeOutbox } from '@/api/sendOutbox';
@@ -115,6 +116,18 @@ test('a played mark shows in every list at once, and no longer when the server r
   expect(shown()).toEqual(before.map(() => [true, false]));
   await refused;
   expect(shown()).toEqual(before);
+});
+
+test('a mark that is refused goes from what was loaded meanwhile, too', async () => {
+  const [film = {}] = films;
+  const { result } = renderHook(() => useItem(film.Id), { wrapper });
+  await waitFor(() => expect(result.current.data).toBeDefined());
+  await server.fail({ path: '/UserPlayedItems/', status: 500, times: 1, delayMs: 100 });
+  const refused = actionsOf(film).run('played');
+  await act(() => result.current.refetch());
+  expect(result.current.data?.UserData?.Played).toBe(true);
+  await act(() => refused);
+  await waitFor(() => expect(result.current.data?.UserData?.Played).toBe(false));
 });
 
 test('a mark outlives the app until the server has it; one that is refused gives way to the place before', async () => {
