@@ -191,8 +191,10 @@ export function itemActionApp({
 }
 
 /** A library that holds the title itself, and neither hides nor sorts by what was played. It may be very long. */
-function showsMark({ queryKey: [, , , kind, query] }: Query, type: BaseItemDto['Type']): boolean {
-  if (kind !== 'library' || !type) return false;
+function showsMark({ queryKey: [, , , kind, query], state }: Query, type: BaseItemDto['Type']): boolean {
+  // What was asked for before the mark may come without it. A further page only holds what nobody has seen yet.
+  const isLoadedAnew = state.fetchStatus === 'fetching' && !state.fetchMeta;
+  if (kind !== 'library' || !type || isLoadedAnew) return false;
   const { includeItemTypes, played, sortBy } = query as LibraryQuery;
   return includeItemTypes.includes(type) && played === 'all' && sortBy !== 'DatePlayed';
 }

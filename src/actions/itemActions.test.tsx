@@ -5,7 +5,7 @@ import { useSessionStore } from '@/accounts/session';
 import { bookByFile } from '@/api/books';
 import { getItem } from '@/api/browse';
 import { clearQueryCache, queryClient, queryKeys } from '@/api/cache';
-import { useItem } from '@/api/hooks';
+import { useItem, useLibrary } from '@/api/hooks';
 import { fetchItems } from '@/api/lists';
 import { createPlaylist } from '@/api/playlists';
 import { flushWholeOutbox } from '@/api/sendOutbox';
@@ -13,7 +13,7 @@ import { keepPlace, outboxStore } from '@/outbox/outbox';
 import { showAlert } from '@/platform/alert';
 import { player } from '@/playback/player';
 import { useToastStore } from '@/ui/toast';
-import { wrapper } from '../../tests/unit/queries';
+import { films as allFilms, wrapper } from '../../tests/unit/queries';
 import { router } from '../../tests/unit/router';
 import { type Account, startServer } from '../../tests/unit/server';
 import { useIsFavourite } from './favourites';
@@ -129,6 +129,24 @@ test('a mark that is refused goes from what was loaded meanwhile, too', async ()
   await act(() => refused);
   await waitFor(() => expect(result.current.data?.UserData?.Played).toBe(false));
 });
+
+test.each(['refetch', 'fetchNextPage'] as const)(
+  'a mark stays in a long list that was being loaded as it was set: %s',
+  async (load) => {
+    const includeItemTypes = ['Movie' as const, 'Episode' as const];
+    const query = { ...allFilms, includeItemTypes, sortBy: 'SortName' as const, played: 'all' };
+    const { result } = renderHook(() => useLibrary(query), { wrapper });
+    await waitFor(() => expect(result.current.data).toBeDefined());
+    const title = result.current.data?.pages[0]?.items.find(({ UserData }) => !UserData?.Played) ?? {};
+    await server.forget();
+    await server.fail({ path: '^/Items$', speed: 400_000, times: 1 });
+    const loaded = result.current[load]();
+    await vi.waitFor(async () => expect(await server.requests(/^.Items$/)).toMatchObject([{ status: 200 }]));
+    await actionsOf(title).run('played');
+    const { data } = await loaded;
+    expect(data?.pages[0]?.items.find(({ Id }) => Id === title.Id)?.UserData?.Played).toBe(true);
+  },
+);
 
 test('a mark outlives the app until the server has it; one that is refused gives way to the place before', async () => {
   const [, , , film = {}] = films;

@@ -33,9 +33,12 @@ export function changeCachedItem(
   change: (item: BaseItemDto, query: Query) => BaseItemDto,
 ): void {
   for (const query of queries) {
-    const { data, dataUpdatedAt: updatedAt } = query.state;
+    const { data, dataUpdatedAt: updatedAt, fetchMeta } = query.state;
     const next = changeWithin(data, id, (item) => change(item, query));
-    if (next !== data) queryClient.setQueryData(query.queryKey, next, { updatedAt });
+    if (next === data) continue;
+    queryClient.setQueryData(query.queryKey, next, { updatedAt });
+    // A further page brings those before it back as they were when it was asked for.
+    if (fetchMeta) query.promise?.then(() => changeCachedItem([query], id, change)).catch(() => {});
   }
 }
 
