@@ -121,8 +121,13 @@ export function itemActionApp({
         hide();
       };
       const doneText = played ? 'Marked as played' : 'Marked as unplayed';
+      // How many episodes of a show are new then, only the server knows.
+      const isKnown = played || !SHOW_TYPES.includes(Type);
       const reload = () =>
-        queryClient.invalidateQueries({ queryKey: all, predicate: (query) => !showsMark(query, Type) });
+        queryClient.invalidateQueries({
+          queryKey: all,
+          predicate: (query) => !isKnown || !showsMark(query, Type),
+        });
       const mark = async () => {
         // Of a film in several files each has a mark of its own.
         const titles = isInFiles(item) ? filesOfFilm(api, userId, item) : toldItems(api, userId, item);

@@ -148,6 +148,23 @@ test.each(['refetch', 'fetchNextPage'] as const)(
   },
 );
 
+test('a series that is marked as unplayed tells in its library how many episodes are new', async () => {
+  const query = {
+    ...allFilms,
+    includeItemTypes: ['Series' as const],
+    sortBy: 'SortName' as const,
+    played: 'all',
+  };
+  const { result } = renderHook(() => useLibrary(query), { wrapper });
+  const series = () => result.current.data?.pages[0]?.items[0] ?? {};
+  await waitFor(() => expect(series().Id).toBeDefined());
+  const { UserData } = series();
+  await actionsOf({ ...series(), UserData: { ...UserData, Key: '', Played: false } }).run('played');
+  await waitFor(() => expect(series().UserData).toMatchObject({ Played: true, UnplayedItemCount: 0 }));
+  await actionsOf(series()).run('unplayed');
+  await waitFor(() => expect(series().UserData?.UnplayedItemCount).toBeGreaterThan(0));
+});
+
 test('a mark outlives the app until the server has it; one that is refused gives way to the place before', async () => {
   const [, , , film = {}] = films;
   const entry = { serverId: me.serverId, userId: me.userId, itemId: film.Id ?? '' };
