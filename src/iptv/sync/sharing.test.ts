@@ -129,3 +129,15 @@ test('a shared provider is there to be used, and goes with its data when it is t
     [...disk.files.keys()].filter((name) => name.includes('sh_') && !name.includes(accounts.family.userId)),
   ).toEqual([]);
 });
+
+test('what a change of account cut short is shared once the administrator is back', async () => {
+  become('admin');
+  const id = await iptv.save(aerial.playlist());
+  await choose({ [id]: one('guest') });
+  const writing = runShares(true);
+  become('family');
+  await writing;
+  become('admin');
+  await runShares(false);
+  expect(await sharedWith('guest')).toEqual([id]);
+});

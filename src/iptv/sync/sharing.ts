@@ -96,14 +96,18 @@ const remember = (account: AccountScope, users: readonly string[]): void =>
   writeJson(writtenKey(account), [...new Set([...writtenUsers(account), ...users])]);
 
 let isForced = false;
-let writtenAt = 0;
-const isDue = () => isForced || Math.abs(Date.now() - writtenAt) >= WRITE_EVERY_MS;
+/** When all was last written, and whose turn that was: it says nothing of another account's shares. */
+let lastTurn: { scope: string | null; at: number } | null = null;
+const isDue = () =>
+  isForced || lastTurn?.scope !== iptvState().scope || Math.abs(Date.now() - lastTurn.at) >= WRITE_EVERY_MS;
 
 const writer = createSerialRunner(async () => {
   if (!isDue()) return;
   isForced = false;
+  lastTurn = null;
+  const { scope } = iptvState();
   await writeShares();
-  writtenAt = Date.now();
+  lastTurn = { scope, at: Date.now() };
 });
 
 /** Brings all users' shares up to date. Never fails: what wasn't reached is tried again at the next occasion. */
