@@ -5,7 +5,7 @@ import { useSessionStore } from '@/accounts/session';
 import { getItem } from '@/api/browse';
 import { fetchItems } from '@/api/lists';
 import { reportPlaybackStart, reportPlaybackStopped } from '@/api/playback';
-import { flushOutbox } from '@/api/sendOutbox';
+import { flushOutbox, flushWholeOutbox } from '@/api/sendOutbox';
 import { getUserData, setPlayed } from '@/api/userData';
 import { useOnlineStore } from '@/net/reachability';
 import { outboxPosition, outboxSize, outboxStore } from '@/outbox/outbox';
@@ -70,18 +70,24 @@ test('marks set right after a film was left come after its reports, the last one
   expect(await stateOf(itemId)).toMatchObject({ Played: true, PlaybackPositionTicks: 0 });
 });
 
-test('a book left shortly before the end of a file stays there, and is heard only at the end', async () => {
-  const { item, itemId } = await first('AudioBook');
-  const end = item.RunTimeTicks ?? 0;
-  for (const [place, state] of [
-    [end - 120e7, { Played: false, PlaybackPositionTicks: end - 120e7 }],
-    [end - 10e7, { Played: true, PlaybackPositionTicks: 0 }],
-  ] as const) {
-    await watch(item, place);
-    await vi.waitFor(async () => expect(await stateOf(itemId)).toMatchObject(state));
-    await vi.waitFor(() => expect(outboxSize()).toBe(0));
-  }
-});
+test.each(['with', 'without'])(
+  'a book left shortly before the end of a file %s its server stays there, and is heard only at the end',
+  async (way) => {
+    const { item, itemId } = await first('AudioBook');
+    const end = item.RunTimeTicks ?? 0;
+    for (const [place, state] of [
+      [end - 120e7, { Played: false, PlaybackPositionTicks: end - 120e7 }],
+      [end - 10e7, { Played: true, PlaybackPositionTicks: 0 }],
+    ] as const) {
+      useOnlineStore.setState({ reachable: way === 'with' });
+      await watch(item, place);
+      useOnlineStore.setState({ reachable: true });
+      if (way === 'without') await flushWholeOutbox();
+      await vi.waitFor(async () => expect(await stateOf(itemId)).toMatchObject(state));
+      await vi.waitFor(() => expect(outboxSize()).toBe(0));
+    }
+  },
+);
 
 test('a book paused there stays there for other devices, too, once this one is put away', async () => {
   const { item, itemId } = await first('AudioBook');

@@ -66,6 +66,12 @@ function isPlaceLost({ Type, RunTimeTicks }: BaseItemDto, ticks: number): boolea
   return isNearEdge && isPlaceToKeep(ticksToSeconds(ticks), ticksToSeconds(RunTimeTicks));
 }
 
+/** A server that can't be asked takes it for heard only when it is told so. */
+const isHeard = ({ Type, RunTimeTicks }: BaseItemDto, ticks: number): boolean =>
+  Type === 'AudioBook' &&
+  ticks >= BOOK_MARGIN_TICKS &&
+  !isPlaceToKeep(ticksToSeconds(ticks), ticksToSeconds(RunTimeTicks));
+
 /**
  * Who pauses a book and puts the phone away may go on with it elsewhere. The player then counts as gone: by its next reports, or
  * by itself after minutes, the server would lose the place again.
@@ -81,7 +87,9 @@ function showPlace(scope: AccountScope, item: BaseItemDto, { positionTicks, at, 
   try {
     // Earlier reports may still be on their way when the user closes the app.
     const isLost = isPlaceLost(item, positionTicks);
-    keepPlace({ ...reportAccount(scope, item), itemId: Id, positionTicks, at: isLost ? at + 1 : at });
+    const account = reportAccount(scope, item);
+    const played = isHeard(item, positionTicks) || account.played;
+    keepPlace({ ...account, played, itemId: Id, positionTicks, at: isLost ? at + 1 : at });
     if (film) showFilm(scope, film, positionTicks, at);
   } catch {
     // Without room on the device, the server is told all the same.
