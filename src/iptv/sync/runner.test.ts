@@ -151,6 +151,9 @@ test('a sign-out takes the logins along once the server has them, and the next s
   forgetLogins(scope);
   expect(readSecrets(id)).toEqual(login);
   await syncLast();
+  // Another device, which hadn't heard of them, wrote at the same time.
+  await setCustomPrefs(family.api, family.userId, ...PREFS, () => ({}));
+  await syncLast();
   removeUser(scope);
   forgetLogins(scope);
   signIn(family);

@@ -30,8 +30,8 @@ const driver = new SyncDriver((kind) => cycle(kind).catch((failure) => warn('acc
 /** For screens and moments at which the user may expect news from another device. */
 export const syncSoon = (): void => driver.soon();
 
-/** Before the account is signed out. */
-export const syncLast = (): Promise<void> => cycle('push');
+/** Before the account is signed out. Another device may have written over what the server was told. */
+export const syncLast = (): Promise<void> => cycle('last');
 
 /**
  * After a sign-out, on a device that may be given away: the server gives the logins back to whoever signs in again. What
@@ -45,7 +45,7 @@ export function forgetLogins(account: AccountScope): void {
 
 // A cycle
 
-async function cycle(kind: SyncKind): Promise<void> {
+async function cycle(kind: SyncKind | 'last'): Promise<void> {
   const { session } = useSessionStore.getState();
   if (!session) return;
   bindSession();
