@@ -13,6 +13,8 @@ import { isBookByFile, isSong, SHOW_TYPES } from '@/api/itemTypes';
 import { getPlaylistEntries } from '@/api/playlists';
 import { toldItems } from '@/api/songs';
 import { deleteItem, setPlayed } from '@/api/userData';
+import { tracksOf } from '@/audio/pickedSongs';
+import { positions } from '@/audio/places';
 import { downloads } from '@/downloader/downloads';
 import { asksDownloadQuality } from '@/downloader/quality';
 import { openDownloadQuality } from '@/downloader/qualitySheet';
@@ -66,25 +68,6 @@ export function itemActionApp({
     await queryClient.refetchQueries({ queryKey: all, type: 'active', predicate: dependsOnFavourites });
   };
 
-  /** For a change that shows already: undone when the server refuses it. */
-  async function settle(
-    work: Promise<void>,
-    doneText: string,
-    undo: () => void,
-    reload: () => Promise<void>,
-  ): Promise<void> {
-    try {
-      await work;
-    } catch (error) {
-      undo();
-      fail(error);
-      // What was loaded meanwhile shows the change as well.
-      return refresh();
-    }
-    done(doneText);
-    await reload();
-  }
-
   const leave = (id: string | undefined) => {
     if (isOpen(id) && router.canGoBack()) router.back();
   };
@@ -106,7 +89,7 @@ export function itemActionApp({
       await refreshFavourites();
     },
 
-    setPlayed(item, played) {
+    async setPlayed(item, played) {
       const { Id = '', Type } = item;
       const left = { PlaybackPositionTicks: 0, PlayedPercentage: null };
       const hide = showUserData(scope, Id, {
@@ -116,28 +99,30 @@ export function itemActionApp({
       });
       // What becomes of a series is the server's to work out.
       const forget = SHOW_TYPES.includes(Type) || isBookByFile(item) ? null : keepMark(scope, item, played);
-      const undo = () => {
-        forget?.();
-        hide();
-      };
-      const doneText = played ? 'Marked as played' : 'Marked as unplayed';
-      // How many episodes of a show are new then, only the server knows.
-      const isKnown = played || !SHOW_TYPES.includes(Type);
-      const reload = () =>
-        queryClient.invalidateQueries({
-          queryKey: all,
-          predicate: (query) => !isKnown || !showsMark(query, Type),
-        });
-      const mark = async () => {
+      try {
         // Of a film in several files each has a mark of its own.
         const titles = isInFiles(item) ? filesOfFilm(api, userId, item) : toldItems(api, userId, item);
         for (const it of await titles) await setPlayed(api, userId, it.Id ?? '', played, it.Type);
-      };
-      const work = mark().catch((failure) => {
+      } catch (failure) {
         // It waits where it was kept, and goes out once the server is back.
-        if (!forget || !isNetworkError(failure) || !sendSoon(scope, Id)) throw failure;
+        if (!forget || !isNetworkError(failure) || !sendSoon(scope, Id)) {
+          forget?.();
+          hide();
+          fail(failure);
+          // What was loaded while it was kept shows it as well.
+          if (forget) await refresh();
+          return;
+        }
+      }
+      // What this device remembers of a book's files would otherwise count for more.
+      for (const file of await tracksOf(item).catch(() => [])) positions.forget(file.Id ?? '');
+      done(played ? 'Marked as played' : 'Marked as unplayed');
+      // How many episodes of a show are new then, only the server knows.
+      const isKnown = played || !SHOW_TYPES.includes(Type);
+      await queryClient.invalidateQueries({
+        queryKey: all,
+        predicate: (query) => !isKnown || !showsMark(query, Type),
       });
-      return settle(work, doneText, undo, reload);
     },
 
     sharePlaylist: isTV

@@ -9,6 +9,7 @@ import { useItem, useLibrary } from '@/api/hooks';
 import { fetchItems } from '@/api/lists';
 import { createPlaylist } from '@/api/playlists';
 import { flushWholeOutbox } from '@/api/sendOutbox';
+import { positions } from '@/audio/places';
 import { keepPlace, outboxStore } from '@/outbox/outbox';
 import { showAlert } from '@/platform/alert';
 import { player } from '@/playback/player';
@@ -208,9 +209,19 @@ test('a book that shares its folder with another is marked as a whole, and alone
     fields: ['ParentId'],
   });
   const fog = files.filter(({ Album }) => /^Fog/.test(Album ?? ''));
+  positions.save(fog[0]?.Id ?? '', 600, 2700);
   await actionsOf(bookByFile(fog)).run('played');
+  expect(positions.get(fog[0]?.Id ?? '')).toBeNull();
   const played = await Promise.all(files.map(({ Id = '' }) => getItem(me.api, me.userId, Id)));
   expect(played.map(({ UserData }) => UserData?.Played)).toEqual(files.map((file) => fog.includes(file)));
+});
+
+test('a whole book that is marked begins anew, in whichever of its files this device had left it', async () => {
+  const query = { userId: me.userId, recursive: true, searchTerm: 'Part 4', fields: ['ParentId'] };
+  const [part = {}] = await fetchItems(me.api, '/Items', { ...query, includeItemTypes: ['AudioBook'] });
+  positions.save(part.Id ?? '', 900, 4000);
+  await actionsOf({ Id: part.ParentId ?? '', Type: 'AudioBook', IsFolder: true }).run('played');
+  expect(positions.get(part.Id ?? '')).toBeNull();
 });
 
 test('deleting asks first, and leaves only the page of the item itself', async () => {
