@@ -243,7 +243,8 @@ class VideoSession implements VideoPlayback {
   // Reports
 
   reportNow(event: ProgressEvent = 'TimeUpdate'): void {
-    this.stage.source?.tick?.(event);
+    // What is still on its way has no place yet.
+    if (playerState().now) this.stage.source?.tick?.(event);
   }
 
   /** The player was made small: what the screens behind it show may be old. */

@@ -1,6 +1,7 @@
 import type { BaseItemDto, MediaSourceInfo } from '@jellyfin/sdk/lib/generated-client/models';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { useSessionStore } from '@/accounts/session';
+import { storage } from '@/accounts/stores';
 import { wholeFilm } from '@/api/filmFiles';
 import { slimForDownload } from '@/downloader/slimItem';
 import { downloadedItem } from '@/downloads/shelf';
@@ -115,6 +116,23 @@ test('without its server a download keeps its place on the device', async () => 
   await videoSession().play({ item: film });
   expect(player().currentTime).toBe(500);
   expect(server.reports).toEqual([]);
+});
+
+test('where a download is paused it goes on without its server, too, if the system ends the app meanwhile', async () => {
+  save();
+  await videoSession().play({ item: film });
+  player().start();
+  player().reach(500);
+  player().tell('playingChange', { isPlaying: false });
+  const kept = storage.getAllKeys().map((key) => storage.getString(key));
+  expect(kept.join()).toContain('"PlaybackPositionTicks":5000000000');
+
+  // Whoever leaves while it is still on its way loses nothing.
+  server.item = () => new Promise(() => {});
+  void videoSession().play({ item: film });
+  await settle();
+  videoSession().reportNow('Background');
+  expect(downloadedItem('film')?.UserData?.PlaybackPositionTicks).toBe(500e7);
 });
 
 test('a saved film that is watched offline goes on there, unless it was marked as played elsewhere meanwhile', async () => {

@@ -13,6 +13,7 @@ import { savedPreviews } from '@/downloader/previews';
 import { findDownload, localExtraUri, localFileFor, readLocalText } from '@/downloads/lookups';
 import type { DownloadRecord } from '@/downloads/records';
 import { downloadedAfter } from '@/downloads/shelf';
+import { persist } from '@/downloads/store';
 import { itemFor, keepUserData } from '@/downloads/userData';
 import { isOffline } from '@/net/reachability';
 import { outboxPosition } from '@/outbox/outbox';
@@ -151,6 +152,16 @@ export class LocalFile implements VideoSource {
   }
 
   /** For the next time without the server. */
+  private keepPlace(positionTicks: number): void {
+    const { film } = playerState().now ?? {};
+    const left = film && filmLeftAt(film, positionTicks);
+    const isOver = isPlayedAt(positionTicks, this.record.item.RunTimeTicks);
+    this.keep(isOver ? { Played: true, PlaybackPositionTicks: 0 } : { PlaybackPositionTicks: positionTicks });
+    if (left)
+      this.keep({ Played: left.played, PlaybackPositionTicks: left.positionTicks }, film.files[0]?.Id);
+    persist(true);
+  }
+
   private keep(UserData: Partial<UserItemDataDto>, Id = this.record.itemId): void {
     keepUserData(this.viewer(), [{ Id, UserData }]);
   }
@@ -165,19 +176,15 @@ export class LocalFile implements VideoSource {
   }
 
   tick(event: ProgressEvent): void {
+    // From now on the system may end the app without a word, and stop its timers before.
+    if (event === 'Pause' || event === 'Background') this.keepPlace(secondsToTicks(videoPosition()));
     videoReports.tick(event);
   }
 
   async ended(positionTicks: number): Promise<void> {
-    const { item } = this.record;
-    const { film } = playerState().now ?? {};
-    const left = film && filmLeftAt(film, positionTicks);
-    const isOver = isPlayedAt(positionTicks, item.RunTimeTicks);
-    this.keep(isOver ? { Played: true, PlaybackPositionTicks: 0 } : { PlaybackPositionTicks: positionTicks });
-    if (left)
-      this.keep({ Played: left.played, PlaybackPositionTicks: left.positionTicks }, film.files[0]?.Id);
+    this.keepPlace(positionTicks);
     await videoReports.end(positionTicks);
-    refreshAfterPlayback('Video', item);
+    refreshAfterPlayback('Video', this.record.item);
   }
 }
 
