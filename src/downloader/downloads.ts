@@ -57,6 +57,9 @@ export async function checkDownloadedFiles(ids: readonly string[]): Promise<bool
   return !missing.length;
 }
 
+/** To be told of downloads that were just moved to a server set up anew, by their old ids. */
+export const leaveOldServer = (ids: readonly string[]): Promise<void> => downloadManager.leave(ids);
+
 export async function removeServerDownloads(serverId: string): Promise<void> {
   const records = Object.values(downloadsState().records).filter((record) => record.serverId === serverId);
   await downloadManager.remove(...records.map(({ itemId }) => itemId));

@@ -16,9 +16,11 @@ export function removeFiles(
 ): Promise<void> {
   const { dir, mediaFile } = it;
   // Films of the first version can lie beside others.
-  const isShared = Object.values(downloadsState().records).some((other) => other.dir === dir);
-  const file = mediaFile && `${dir}/${mediaFile}`;
-  const paths = isDeletable(dir) && !isShared ? [dir] : file ? [file, partOf(file)] : [];
+  const others = Object.values(downloadsState().records).filter((other) => other.dir === dir);
+  // Since its server was set up anew, the same download may have another id.
+  const isKept = others.some((other) => other.mediaFile === mediaFile);
+  const file = mediaFile && !isKept && `${dir}/${mediaFile}`;
+  const paths = isDeletable(dir) && !others.length ? [dir] : file ? [file, partOf(file)] : [];
   const removal = Promise.all([folderIsFree(dir), isQuiet])
     .then(async () => {
       for (const path of paths) await remove(path);

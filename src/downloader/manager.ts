@@ -65,6 +65,12 @@ class DownloadManager extends DownloadRunner {
     await this.remove(...new Set([...members, ...grouped]));
   }
 
+  /** These belong to a server that was set up anew, and may have other ids there: what was under way begins again. */
+  async leave(ids: readonly string[]): Promise<void> {
+    await Promise.all(ids.map((id) => this.engine.stop(id).catch(() => {})));
+    this.tick();
+  }
+
   move(id: string, index: number): void {
     const places = reorder(all(), id, index);
     putRecords(

@@ -6,6 +6,7 @@ import { reinstallCandidate } from '@/accounts/probing';
 import { type Session, useSessionStore } from '@/accounts/session';
 import { isObject } from '@/basics/guards';
 import { wait } from '@/basics/wait';
+import { leaveOldServer } from '@/downloader/downloads';
 import { downloadsState, replaceDownloads } from '@/downloads/store';
 import { outboxStore } from '@/outbox/outbox';
 import { keep, kept } from '@/settings/keep';
@@ -115,6 +116,7 @@ async function moveDownloadsToServer(
   const { records, collections } = downloadsState();
   const result = relinkDownloads(records, collections, index, oldId, account);
   replaceDownloads(result.records, result.collections);
+  void leaveOldServer([...result.moved.keys()]);
   const userId = formerUser(oldId, account);
   if (userId)
     outboxStore.write(remapOutbox(outboxStore.read(), { serverId: oldId, userId }, result.moved, account));

@@ -140,6 +140,7 @@ export function relinkDownloads(
       ...record,
       ...account,
       itemId: id,
+      state: record.state === 'downloading' ? 'queued' : record.state,
       item: {
         ...item,
         Id: id,
