@@ -19,6 +19,9 @@ vi.mock('axios', async (original) => {
 vi.mock('@/downloads/store', () => ({
   downloadsState: () => ({ records, collections: {} }),
   replaceDownloads: vi.fn(),
+  putRecords: (changed: { itemId: string }[]) => {
+    for (const record of changed) records[record.itemId] = record;
+  },
 }));
 
 const session = (serverId: string, serverUrl: string, serverName: string) => ({
@@ -92,7 +95,8 @@ test('only a server that the user confirmed is replaced, once', async () => {
   ]);
 });
 
-test('the Live TV providers that the user added go along, those that the old server shared do not', async () => {
+test("a user's Live TV providers and extension downloads go along, what the old server shared does not", async () => {
+  records.reel = { itemId: 'reel', source: { kind: 'extension', account: 'old.sam-old' } };
   const provider = (id: string) => ({ id, kind: 'm3u' as const, name: id, createdAt: 1, updatedAt: 1 });
   const stored = {
     schemaVersion: 1,
@@ -110,6 +114,7 @@ test('the Live TV providers that the user added go along, those that the old ser
     order: ['mine'],
     startWith: 'mine',
   });
+  expect(records.reel).toMatchObject({ serverId: 'new', source: { account: 'new.sam-new' } });
 });
 
 test('a move that the end of the app interrupted goes on at the next start, and only once', async () => {
@@ -126,7 +131,7 @@ test('a move that the end of the app interrupted goes on at the next start, and 
 
 test('without any answer for minutes the downloads keep their old server', async () => {
   vi.useFakeTimers();
-  records.a = { itemId: 'a', serverId: 'old', item: { Type: 'Movie' } };
+  records.a = { itemId: 'a', serverId: 'old', source: { kind: 'jellyfin' }, item: { Type: 'Movie' } };
   answer('Yes');
   const fresh = session('new', 'https://10.0.0.9', 'Den');
   await askIfReinstalled({ id: 'new', name: 'Den', url: fresh.serverUrl });

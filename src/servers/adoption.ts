@@ -7,7 +7,8 @@ import { type Session, useSessionStore } from '@/accounts/session';
 import { isObject } from '@/basics/guards';
 import { wait } from '@/basics/wait';
 import { leaveOldServer } from '@/downloader/downloads';
-import { downloadsState, replaceDownloads } from '@/downloads/store';
+import { isOwnedBy } from '@/downloads/lists';
+import { downloadsState, putRecords, replaceDownloads } from '@/downloads/store';
 import { outboxStore } from '@/outbox/outbox';
 import { keep, kept } from '@/settings/keep';
 import { toast } from '@/ui/toast';
@@ -87,12 +88,27 @@ async function moveAll(oldId: string, session: Session): Promise<void> {
   const { moved, total } = await persistently(() =>
     moveDownloadsToServer(api, oldId, { serverId, userId }),
   ).catch(() => ({ moved: 0, total: downloadsOf(oldId) }));
-  const former = formerUser(oldId, { serverId, userId });
-  if (former) await moveLiveTv({ serverId: oldId, userId: former }, { serverId, userId });
+  const to = { serverId, userId };
+  const former = formerUser(oldId, to);
+  if (former) {
+    const from = { serverId: oldId, userId: former };
+    moveExtensionDownloads(from, to);
+    await moveLiveTv(from, to);
+  }
   useSessionStore.getState().adoptServer(oldId, serverId, total > moved);
   moving.delete(oldId);
   keep(MOVES_KEY, { ...movesBegun(), [oldId]: undefined });
   if (total) toast(`Moved ${moved} of ${total} downloads`, { icon: 'arrow.down.circle' });
+}
+
+const ownerKey = ({ serverId, userId }: AccountScope) => `${serverId}.${userId}`;
+
+/** Only their own account sees them: nobody could play them any more, or take them off the device. */
+function moveExtensionDownloads(from: AccountScope, to: AccountScope): void {
+  const own = Object.values(downloadsState().records).filter((record) => isOwnedBy(record, ownerKey(from)));
+  putRecords(
+    own.map((record) => ({ ...record, ...to, source: { ...record.source, account: ownerKey(to) } })),
+  );
 }
 
 async function moveLiveTv(from: AccountScope, to: AccountScope): Promise<void> {
