@@ -54,14 +54,17 @@ test('frequent changes are saved together, two seconds after the first; a save a
   expect(writes.filter((key) => LIST.includes(key))).toEqual(LIST);
 });
 
-test('a device that refuses the write stops nothing', () => {
-  vi.spyOn(storage, 'set').mockImplementation(() => {
+test('a device that refuses the write stops nothing, and gets it again once there is room', () => {
+  const set = vi.spyOn(storage, 'set').mockImplementation(() => {
     throw new Error('full');
   });
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   putRecord(record('a'));
   putRecord(record('b'));
   expect([Object.keys(downloadsState().records), warn.mock.calls.length]).toEqual([['first', 'a', 'b'], 1]);
+  set.mockReset();
+  vi.advanceTimersByTime(2000);
+  expect(String(set.mock.calls)).toMatch(/"a".*"b"/);
 });
 
 test('a collection goes with its last member', () => {

@@ -75,7 +75,9 @@ function saveNow(whole = false): void {
   const now = downloadsState();
   const isSaved = whole ? changes.writeAll() : changes.put(changedParts(saved, now));
   if (isSaved) saved = now;
-  else if (!warned) console.warn('[downloads] the device refused to save the list of downloads');
+  // What the user deletes makes room, and must not be back after a restart.
+  else persist();
+  if (!isSaved && !warned) console.warn('[downloads] the device refused to save the list of downloads');
   warned = !isSaved;
 }
 
