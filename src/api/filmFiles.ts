@@ -6,11 +6,14 @@ import { withNewestPlaces } from '@/outbox/newestPlace';
 import { isInFiles, wholeOf } from './filmPlaces';
 import { fetchItems } from './lists';
 
-/** The film, which is the first, and its other files. Without the server those that are on this device. */
-export async function filesOfFilm(api: ApiClient, userId: string, film: BaseItemDto): Promise<BaseItemDto[]> {
-  const { Id = '' } = film;
-  const server = () => fetchItems(api, `/Videos/${pathId(Id)}/AdditionalParts`, { userId });
-  const here = () => withNewestPlaces(userId, downloadedFiles(Id).slice(1));
+/** The film, which is the first, and its other files. Without the server those that are `here`: on this device. */
+export async function filesOfFilm(
+  api: ApiClient,
+  userId: string,
+  film: BaseItemDto,
+  here: () => BaseItemDto[] | null = () => withNewestPlaces(userId, downloadedFiles(film.Id ?? '').slice(1)),
+): Promise<BaseItemDto[]> {
+  const server = () => fetchItems(api, `/Videos/${pathId(film.Id ?? '')}/AdditionalParts`, { userId });
   const later = await serverOrLocal(server, here);
   // To the server a later file has no name but the file's own.
   return [film, ...later.map((file) => ({ ...file, Name: film.Name }))];

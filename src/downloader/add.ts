@@ -77,7 +77,8 @@ type Wanted = { item: BaseItemDto; group: DownloadGroup; sort: number };
 
 /** A film in several files is one item, whose file is the first of them. They stand together, in their order. */
 async function filesOf(item: BaseItemDto, { api, userId }: DownloadContext): Promise<Wanted[]> {
-  const files = isInFiles(item) ? await filesOfFilm(api, userId, item) : [item];
+  // Without the server nobody knows the others: half a film would be downloaded.
+  const files = isInFiles(item) ? await filesOfFilm(api, userId, item, () => null) : [item];
   const [group, sort] = [groupFor(item), sortFor(item)];
   return files.map((file, at) => ({ item: file, group, sort: sort + at }));
 }

@@ -180,6 +180,9 @@ test('what fails as the server comes back has failed for the first time', async 
 test('a film in two files is one thing, with the files in their order', async () => {
   const app = await new Phone(serveFile).start(account);
   const film = await itemNamed('Zero Gravity Waltz');
+  await server.fail({ path: '/AdditionalParts', drop: true, times: 1 });
+  await app.downloads.download(film);
+  expect(records(app)).toEqual([]);
   await app.downloads.download(film);
   await untilAll(app, 'completed');
   const { groupsOf } = await import('@/downloads/lists');
