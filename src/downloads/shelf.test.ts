@@ -69,6 +69,9 @@ test('what was taken one by one is found by its show, season and album, in order
     null,
     null,
   ]);
+  // An episode that came out after the season was taken as a whole.
+  useDownloadsStore.setState({ collections: { season1: savedCollection({ Id: 'season1' }, ['s1e2']) } });
+  expect(ids(downloadedChildren('season1'))).toEqual(['s1e2', 's1e4']);
 });
 
 test('a playlist keeps its own order, and stands among those of its kind', () => {

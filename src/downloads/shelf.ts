@@ -55,11 +55,16 @@ export const downloadedFiles = (filmId: string): BaseItemDto[] =>
 export function downloadedChildren(id: Id): BaseItemDto[] | null {
   if (!id) return null;
   const { records, collections } = downloadsState();
-  const members =
-    collections[id]?.itemIds.flatMap((itemId) => {
-      const record = records[itemId];
-      return record?.state === 'completed' ? record : [];
-    }) ?? finished(({ group, item }) => group.id === id || item.SeasonId === id);
+  const members = (collections[id]?.itemIds ?? []).flatMap((itemId) => {
+    const record = records[itemId];
+    return record?.state === 'completed' ? record : [];
+  });
+  // What was taken one by one, also after the whole, comes in its place.
+  for (const record of finished(({ group, item }) => group.id === id || item.SeasonId === id)) {
+    if (members.includes(record)) continue;
+    const next = members.findIndex(({ sort }) => sort > record.sort);
+    members.splice(next < 0 ? members.length : next, 0, record);
+  }
   return members.length ? members.map(asSeenNow) : null;
 }
 
