@@ -96,7 +96,7 @@ export const withMoved = (
   movedTo: string,
 ): ServerAddress[] =>
   addresses.some((it) => it.url === movedTo)
-    ? [...addresses]
+    ? withOwn(addresses, movedTo)
     : addresses.flatMap((it) => (it.url === url ? [{ url: movedTo, kind }, it] : it));
 
 // Which network an address belongs to

@@ -105,7 +105,7 @@ function follow(serverId: string, { address, results }: Pick): string | null {
   const result = results.find((it) => it.url === address.url);
   const movedTo = result?.ok && result.movedTo;
   const { updateServer, setServerUrl } = useSessionStore.getState();
-  if (movedTo && !server.addresses.some((it) => it.url === movedTo))
+  if (movedTo && !server.addresses.some((it) => it.url === movedTo && isTrusted(it)))
     updateServer(server.id, { addresses: withMoved(server.addresses, address, movedTo) });
   if (result?.ok) {
     const { name = server.name, version = server.version } = result;

@@ -100,6 +100,14 @@ test('an address that the user adds during such a check stays', async () => {
   expect(addresses()?.map((it) => it.url)).toEqual([`${url}/media`, url, GONE]);
 });
 
+test('a server that begins to send everybody to an address that was only found is followed there', async () => {
+  const { url } = await startProxy((path) => ({ status: 301, location: den.url + path }));
+  store().updateServer(den.id, { addresses: [{ url, kind: 'internal' }] });
+  store().learnAddresses([{ serverId: den.id, url: den.url }]);
+  await checkServer();
+  expect((await getCurrentUser(api())).Name).toBe('family');
+});
+
 test("a phone that wakes up in another home tells that home's server no token", async () => {
   const home = await startProxy();
   store().updateServer(den.id, { addresses: [{ url: home.url, kind: 'internal' }] });
