@@ -76,13 +76,16 @@ test('what fails while the server is there is asked for now and then, and stays 
 
 test('what always fails, or always takes too long, is asked for ever more seldom', () => {
   const query = queryClient.getQueryCache().build(queryClient, { queryKey: ['rows'] });
-  const isAskedFor = (errorUpdateCount: number, afterMs: number) => {
-    const failure = { status: 'error' as const, error: new Error(), errorUpdatedAt: Date.now() - afterMs };
+  const isAskedFor = (errorUpdateCount: number, afterMs: number, status?: number) => {
+    const error = Object.assign(new Error(), { status });
+    const failure = { status: 'error' as const, error, errorUpdatedAt: Date.now() - afterMs };
     query.setState({ ...failure, errorUpdateCount, isInvalidated: false });
     refetchFailedInTime();
     return query.state.isInvalidated;
   };
   expect([isAskedFor(1, 5000), isAskedFor(12, 60_000), isAskedFor(12, 300_000)]).toEqual([true, false, true]);
+  // A new sign-in may have brought another key since.
+  expect([isAskedFor(1, 5000, 401), isAskedFor(1, 5000, 404)]).toEqual([true, false]);
 });
 
 test('the episodes saved on the device make way for all of them', async () => {

@@ -1,4 +1,5 @@
 import { hashKey, type Query, type QueryKey } from '@tanstack/react-query';
+import { describeError } from '@/accounts/errors';
 import { isFinal, queryClient } from './cache';
 
 // What failed on the screen comes back by itself.
@@ -49,11 +50,14 @@ export const refetchFailed = (): void => missing().forEach(ask);
 const WAIT_MS = 5000;
 const LONGEST_WAIT_MS = 300_000;
 
+/** A new sign-in may have replaced the key that was refused. */
+const isNo = (error: unknown) => isFinal(error) && describeError(error).kind !== 'auth';
+
 /** With each failure the wait doubles: what a weak server never manages must not keep it busy. */
 function isDue(query: Query): boolean {
   const { error, errorUpdateCount, dataUpdateCount } = query.state;
   const waits = error ? 2 ** (errorUpdateCount - 1) : dataUpdateCount;
-  return sinceAnswer(query) >= Math.min(WAIT_MS * waits, LONGEST_WAIT_MS) && !(error && isFinal(error));
+  return sinceAnswer(query) >= Math.min(WAIT_MS * waits, LONGEST_WAIT_MS) && !(error && isNo(error));
 }
 
 /** For now and then: the server is there, and yet something failed. */
