@@ -96,6 +96,11 @@ test('a sign-in that was given up changes no account, and leaves no session on t
     'User',
     'family',
   ]);
+  // Where nobody can say whose server it was, the account must not be forgotten as one that was signed out.
+  useSessionStore
+    .getState()
+    .updateServer(den.id, { addresses: [{ url: 'http://127.0.0.1:1', kind: 'internal' }] });
+  await expect(den.account('family').then(lateAnswer)).rejects.toThrow();
   await den.close();
 });
 

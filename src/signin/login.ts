@@ -101,10 +101,15 @@ export async function renewSaved(target: SignInTarget, answer: AuthenticationRes
   return true;
 }
 
-/** For an answer that came after the user had gone: nothing changes, and no session stays behind on the server. */
+/**
+ * For an answer that came after the user had gone: nothing changes, and no session stays behind on the server. Fails where that
+ * may have cost a saved account its token.
+ */
 export async function dropSignIn(target: SignInTarget, answer: AuthenticationResult): Promise<void> {
-  const { AccessToken: token } = answer;
-  if (token && !(await renewSaved(target, answer))) await endSession(target, token);
+  const { AccessToken: token, User } = answer;
+  if (!token || (await renewSaved(target, answer))) return;
+  await endSession(target, token);
+  if (savedServer(target)?.users.some(({ userId }) => userId === User?.Id)) throw new Error('Nobody waited.');
 }
 
 // Quick Connect codes

@@ -3,6 +3,7 @@ import { getApi } from '@/accounts/client';
 import { offlineError } from '@/accounts/errors';
 import { useSessionStore } from '@/accounts/session';
 import * as server from '@/api/server';
+import { signInAs } from '../../tests/unit/signIn';
 import { createQuickConnect } from './quickConnect';
 
 vi.mock('@/api/server', () => ({
@@ -77,13 +78,13 @@ test('a cancelled attempt signs nobody in', async () => {
   expect(store.getState()).toEqual({ phase: { name: 'idle' }, error: null });
 });
 
+const marks = () => useSessionStore.getState().accounts.servers[0]?.users.map((user) => user.signIn);
+
 test('a code that was given up says nothing of the sign-in after it', async () => {
-  const { signIn: save, guardAccounts, removeServer } = useSessionStore.getState();
-  const den = { serverUrl: target.url, serverId: 'den', serverName: 'Den', serverVersion: null };
-  save({ ...den, userId: 'sam', userName: 'Sam', userImageTag: null, token: 'old' });
+  const { guardAccounts, removeServer } = useSessionStore.getState();
+  signInAs('sam');
   signIn.mockRejectedValue({ status: 404 });
   const { cancel } = await begin();
-  const marks = () => useSessionStore.getState().accounts.servers[0]?.users.map((user) => user.signIn);
   expect(marks()).toEqual(['open']);
   cancel();
   await vi.advanceTimersByTimeAsync(0);
@@ -92,6 +93,18 @@ test('a code that was given up says nothing of the sign-in after it', async () =
   cancel();
   expect(marks()).toEqual(['open']);
   removeServer('den');
+});
+
+test('an approved code of which nothing comes here loses no saved account, though its key is gone', async () => {
+  signInAs('sam');
+  poll.mockResolvedValue({ Authenticated: true });
+  finish.mockImplementation(later(1000, () => Promise.reject(new Error('The device keeps no secrets.'))));
+  const { cancel } = await begin();
+  await vi.advanceTimersByTimeAsync(10);
+  cancel();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(marks()).toEqual(['open']);
+  useSessionStore.getState().removeServer('den');
 });
 
 test.each([

@@ -108,8 +108,11 @@ export function createQuickConnect(api: ApiClient, target: SignInTarget, finish:
       const answer = await authenticateWithQuickConnect(api, secret);
       if (!gate.current(token)) return;
       openSecret = null;
-      await finish(answer, () => gate.current(token));
-      endSignIn();
+      const finished = finish(answer, () => gate.current(token));
+      // Also for whoever leaves now: what becomes of the answer ends it.
+      void finished.then(endSignIn, endSignIn);
+      endSignIn = () => {};
+      await finished;
     };
     void step(token, signIn, quickConnectErrorText);
   }
