@@ -13,6 +13,7 @@ import {
   completeSignIn,
   dropSignIn,
   isCompleteCode,
+  meetAgain,
   quickConnectLink,
   signInErrorText,
 } from './login';
@@ -101,6 +102,14 @@ test('a sign-in that was given up changes no account, and leaves no session on t
     .getState()
     .updateServer(den.id, { addresses: [{ url: 'http://127.0.0.1:1', kind: 'internal' }] });
   await expect(den.account('family').then(lateAnswer)).rejects.toThrow();
+  await den.close();
+});
+
+test('who answers where another server was found gets no password', async () => {
+  const den = await startServer();
+  const refusal = await meetAgain({ url: den.url, serverId: 'barn' }).catch(signInErrorText);
+  expect(refusal).toBe('Another server answered here than a moment ago. Try again.');
+  await expect(meetAgain({ url: den.url, serverId: den.id })).resolves.toBeUndefined();
   await den.close();
 });
 

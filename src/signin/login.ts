@@ -5,6 +5,7 @@ import { checkClaim } from '@/accounts/claims';
 import { apiWithNew, dropApi } from '@/accounts/client';
 import { describeError } from '@/accounts/errors';
 import { noteProbe } from '@/accounts/gatekeeper';
+import { probeSystemInfo } from '@/accounts/publicInfo';
 import { useSessionStore } from '@/accounts/session';
 import { queryClient, queryKeys } from '@/api/cache';
 import { logout } from '@/api/server';
@@ -13,6 +14,9 @@ import type { SignInTarget } from '@/servers/signInTarget';
 
 /** Why nobody was signed in, in a sentence for the user. */
 class Refusal extends Error {}
+
+const ANOTHER = 'Another server answered here than a moment ago. Try again.';
+const PROBE_TIMEOUT_MS = 20_000;
 
 const savedServer = ({ serverId }: SignInTarget) => findServer(useSessionStore.getState().accounts, serverId);
 
@@ -23,13 +27,23 @@ export const expectedUser = (target: SignInTarget): string =>
 const isOfTarget = ({ ServerId }: AuthenticationResult, { serverId }: SignInTarget) =>
   !ServerId || sameServerId(ServerId, serverId);
 
+/**
+ * For whoever is about to send a password: since the page was opened the device may have come into another network, where
+ * somebody else answers.
+ */
+export async function meetAgain({ url, serverId }: Pick<SignInTarget, 'url' | 'serverId'>): Promise<void> {
+  if (!/^http:/i.test(url)) return;
+  const { id } = await probeSystemInfo(url, PROBE_TIMEOUT_MS);
+  if (!sameServerId(id, serverId)) throw new Refusal(ANOTHER);
+}
+
 /** Null when the server that answered is the one that it says it is. */
 async function refusalOf(
   target: SignInTarget,
   answer: AuthenticationResult,
   isWanted: () => boolean,
 ): Promise<string | null> {
-  if (!isOfTarget(answer, target)) return 'Another server answered here than a moment ago. Try again.';
+  if (!isOfTarget(answer, target)) return ANOTHER;
   const known = savedServer(target);
   if (!known) return null;
   const claim = await checkClaim(known, target.url, answer.AccessToken ?? '');

@@ -22,7 +22,7 @@ import { Button } from '@/ui/button';
 import { TextField } from '@/ui/textField';
 import { CodePanel } from './codePanel';
 import { ErrorText, FormPage, makeFormStyles, WIDE } from './formPage';
-import { completeSignIn, expectedUser, signInErrorText } from './login';
+import { completeSignIn, expectedUser, meetAgain, signInErrorText } from './login';
 import { createQuickConnect, type FinishSignIn } from './quickConnect';
 import { NO_TROUBLE } from './serverEntry';
 
@@ -51,7 +51,10 @@ function usePasswordSignIn(target: SignInTarget, finish: FinishSignIn) {
     setLoading(true);
     setTrouble(NO_TROUBLE);
     const token = gate.begin();
-    const ask = () => authenticateByName(getApi(url, null), userName, password);
+    const ask = async () => {
+      await meetAgain(target);
+      return authenticateByName(getApi(url, null), userName, password);
+    };
     try {
       await whileSigningIn(serverId, async () =>
         finish(await withLanRetry(url, ask), () => gate.current(token)),
