@@ -83,6 +83,16 @@ test('a password can be set again where only the answer was lost', async () => {
   await expect(den.account(invite.userName, 'southern lights')).resolves.toBeTruthy();
 });
 
+test('a new password goes to nobody else, wherever the device is by then', async () => {
+  const invite = await invited();
+  const step = await join(invite);
+  if (step.name !== 'password') throw new Error(step.name);
+  await den.forget();
+  const failure = await setOwnPassword(step.joined, { ...invite, serverId: 'barn' }, 'x').catch((it) => it);
+  expect(passwordErrorText(failure, invite)).toMatch(/^Another server answered/);
+  expect(await den.requests(/Password/)).toEqual([]);
+});
+
 test('who may only watch at home hears so elsewhere, and keeps the invite', async () => {
   const away = den.url.replace('localhost', '127.0.0.3');
   const step = await join(await invited({ allowRemote: false }, away));

@@ -8,7 +8,7 @@ import { probeSystemInfo } from '@/accounts/publicInfo';
 import { useSessionStore } from '@/accounts/session';
 import { whileSigningIn } from '@/accounts/unauthorized';
 import { authenticateByName } from '@/api/server';
-import { completeSignIn, renewSaved } from '@/signin/login';
+import { completeSignIn, meetAgain, renewSaved, signInErrorText } from '@/signin/login';
 import { offerExtensionsLater } from './extensionOffer';
 import { decodeInvite, type Invite, inviteExpired, savedAddresses } from './inviteLink';
 import { inviteErrorText, inviteExpiredText } from './inviteTexts';
@@ -117,6 +117,7 @@ export async function setOwnPassword(
   password: string,
   tried: readonly string[] = [],
 ): Promise<void> {
+  await meetAgain({ url, serverId: invite.serverId });
   const api = apiWithNew(url, result.AccessToken ?? '');
   const changeFrom = (current: string) => changeOwnPassword(api, result.User?.Id ?? '', current, password);
   let change = changeFrom(invite.password);
@@ -130,8 +131,7 @@ export async function setOwnPassword(
 
 /** Whoever else has the link may have set a password meanwhile, which ends this sign-in. */
 export function passwordErrorText(failure: unknown, invite: Invite): string {
-  const { kind, title } = describeError(failure);
-  return kind === 'auth' ? usedText(invite) : `${title}. Try again.`;
+  return describeError(failure).kind === 'auth' ? usedText(invite) : signInErrorText(failure);
 }
 
 /** The account becomes the active one. Only then is the invite forgotten: it can be opened again if this fails. */
