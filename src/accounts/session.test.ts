@@ -203,13 +203,14 @@ test('on a full device accounts can be changed, and whoever signs out is out', a
   expect(store().session?.userId).toBe('kim');
 });
 
-test('a server is followed to its other address on a full device, too', async () => {
+test('a server that was updated is followed to its other address on a full device, too', async () => {
   const { store } = await start();
   store().signIn(account('mara'));
   store().updateServer('den', { addresses: [HOME, AWAY].map((url) => ({ url, kind: 'external' })) });
   kept.refuses = 'accounts';
+  store().updateServer('den', { version: '10.12.0' });
   store().setServerUrl('den', AWAY);
-  expect(store().session?.serverUrl).toBe(AWAY);
+  expect(store().session).toMatchObject({ serverUrl: AWAY, serverVersion: '10.12.0' });
 });
 
 test('the single account of an earlier version is taken over with its cache', async () => {

@@ -70,7 +70,7 @@ export const useSessionStore = create<SessionState & SessionActions>()((set, get
     publish(accounts, session);
   }
 
-  /** For what holds on a full device, too: who left has no key any more, and a server's address is found anew at each start. */
+  /** For what holds on a full device, too: who left has no key any more, and what a server says is heard anew at each start. */
   function commitAnyway(accounts: AccountBook, session: Session | null): void {
     try {
       save(accounts, session);
@@ -161,7 +161,7 @@ export const useSessionStore = create<SessionState & SessionActions>()((set, get
     updateServer(serverId, patch) {
       const { accounts, session } = get();
       const book = books.updateServer(accounts, serverId, patch);
-      commit(book, session?.serverId === serverId ? movedSession(session, book) : session);
+      commitAnyway(book, session?.serverId === serverId ? movedSession(session, book) : session);
     },
 
     setServerUrl(serverId, url) {
@@ -179,7 +179,7 @@ export const useSessionStore = create<SessionState & SessionActions>()((set, get
     learnAddresses(found) {
       const { accounts, session } = get();
       const book = probing.learnAddresses(accounts, found, Date.now());
-      if (book !== accounts) commit(book, session);
+      if (book !== accounts) commitAnyway(book, session);
     },
 
     adoptServer(oldId, newId, keepOld) {
@@ -194,7 +194,7 @@ export const useSessionStore = create<SessionState & SessionActions>()((set, get
 
     updateUser(patch) {
       const { accounts, session } = get();
-      if (session) commit(books.updateUser(accounts, session, patch), { ...session, ...patch });
+      if (session) commitAnyway(books.updateUser(accounts, session, patch), { ...session, ...patch });
     },
   };
 });
