@@ -193,10 +193,12 @@ test('a store that refuses the write leaves everything as it was', async () => {
   expect((await start()).store().session?.userId).toBe('mara');
 });
 
-test('on a full device accounts can be changed, and whoever signs out is out', async () => {
-  const { store } = await start();
+test('on a full device saved accounts can sign in anew and be changed, and whoever signs out is out', async () => {
+  const { store, token } = await start();
   for (const user of ['mara', 'kim']) store().signIn(account(user));
   kept.refuses = 'accounts';
+  store().signIn({ ...account('kim'), token: 'newer' });
+  expect(token()).toBe('newer');
   store().switchTo({ serverId: 'den', userId: 'mara' });
   expect(store().session?.userId).toBe('mara');
   store().signOut();

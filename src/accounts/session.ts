@@ -93,7 +93,9 @@ export const useSessionStore = create<SessionState & SessionActions>()((set, get
         url: session.serverUrl,
         user: { userId, userName, userImageTag },
       });
-      commit(book, { ...session, serverId, key });
+      // A saved account has no other key by now.
+      const keep = books.findUser(accounts, { serverId, userId }) ? commitAnyway : commit;
+      keep(book, { ...session, serverId, key });
     },
 
     renewToken(scope, token) {
