@@ -81,7 +81,7 @@ test('nothing of the account goes to another server at a known address', async (
   expect(picture(den.url)).toContain(`&ApiKey=${family.token}`);
 });
 
-test('each loss of the connection counts once, and another account starts unknown', async () => {
+test('each loss of the connection counts once, a new sign-in looks for its end, and another account starts unknown', async () => {
   startReachability();
   await vi.waitFor(() => expect(useOnlineStore.getState().reachable).toBe(true));
   expect(isOffline()).toBe(false);
@@ -89,6 +89,8 @@ test('each loss of the connection counts once, and another account starts unknow
   await checkServer();
   await checkServer();
   expect(useOnlineStore.getState()).toMatchObject({ reachable: false, offlineCount: 1 });
+  store().signIn({ ...family, token: 'newer' });
+  expect([isOffline(), connectionOf(family.serverId).checking]).toEqual([true, true]);
   store().switchTo(farmer);
   expect(useOnlineStore.getState()).toMatchObject({ reachable: null, checkedAt: 0, offlineCount: 1 });
   await vi.waitFor(() => expect(useOnlineStore.getState().reachable).toBe(true));

@@ -144,8 +144,10 @@ export function startReachability(): void {
   setAnswerHandler(noteAnswer);
   watchNetwork();
   useSessionStore.subscribe(({ session }, { session: before }) => {
-    if (session?.serverId === before?.serverId && session?.userId === before?.userId) return;
-    useOnlineStore.setState({ reachable: null, checkedAt: 0 });
+    if (session?.key === before?.key) return;
+    const isSame = session?.serverId === before?.serverId && session?.userId === before?.userId;
+    // What waits for a lost server must hear that it is back.
+    if (!isSame || !isOffline()) useOnlineStore.setState({ reachable: null, checkedAt: 0 });
     void checkServer();
   });
   onAppState((state) => {
