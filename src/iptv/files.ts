@@ -17,6 +17,9 @@ function inTurn(id: string, work: () => Promise<void>): Promise<void> {
   return turn;
 }
 
+/** The last one of each provider. */
+const removals = new Map<string, Promise<void>>();
+
 async function writePieces(path: string, texts: Iterable<string>): Promise<void> {
   const fresh = `${path}.new`;
   await remove(fresh);
@@ -49,8 +52,11 @@ export const iptvFiles = {
   },
   /** For long files. Without one, nothing comes. */
   async *pieces(id: string, name: string): AsyncGenerator<string> {
+    const path = pathOf(id, name);
+    // What is to go doesn't show once more.
+    await removals.get(placeOf(id));
     try {
-      yield* textChunks(readPieces(pathOf(id, name)));
+      yield* textChunks(readPieces(path));
     } catch {
       // the reader finds that the end is missing
     }
@@ -63,6 +69,8 @@ export const iptvFiles = {
   /** One file, or all that is there. Never fails. */
   remove(id: string, name?: string): Promise<void> {
     const path = pathOf(id, name);
-    return inTurn(id, () => remove(path).catch(() => {}));
+    const removal = inTurn(id, () => remove(path).catch(() => {}));
+    removals.set(placeOf(id), removal);
+    return removal;
   },
 };

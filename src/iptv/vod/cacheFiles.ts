@@ -39,8 +39,13 @@ export async function readVodCache(providerId: string, file: string, fits: (data
   return migrateVodCache(await wholeOf(iptvFiles.pieces(providerId, file)), providerId, fits);
 }
 
+const sources = new Map<string, number>();
+/** Another one once the provider has another address or login: what was asked of it before doesn't count. */
+export const sourceOf = (providerId: string): number => sources.get(providerId) ?? 0;
+
 /** For a provider with another address or login: its films and series are others. */
 export function dropCatalogue(providerId: string): Promise<void> {
+  sources.set(providerId, sourceOf(providerId) + 1);
   dropEntries(providerId, ['categories', 'lists', 'all', 'info', 'm3u']);
   return iptvFiles.remove(providerId, 'vod');
 }

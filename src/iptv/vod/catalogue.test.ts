@@ -6,6 +6,8 @@ import { signInAs } from '../../../tests/unit/signIn';
 import { bindSession } from '../binding';
 import { releaseChannels } from '../channels';
 import { iptv } from '../iptv';
+import { transport } from '../transport';
+import { allFile, writeVodCache } from './cacheFiles';
 import { ALL_CATEGORY, loadAll, loadCategory, loadInfo, refreshCatalogue } from './catalogue';
 import { useVodCategory, useVodInfo, useVodKinds, useVodSearch } from './hooks';
 import { playOrder, resumeAt } from './lists';
@@ -154,9 +156,22 @@ test('films and episodes play, and go on where they were left', async () => {
   expect(vodState().vodLists[xtream]).toBeUndefined();
 });
 
-test('with another login the films are asked for anew', async () => {
-  const id = await iptv.save(aerial.login());
-  await loadAll(id, 'film');
-  await iptv.save(aerial.login('busy'), id);
-  expect(await asked(() => loadAll(id, 'film'))).toContain('get_vod_streams');
+test('with another login of the provider its films come anew, and those of the old login don’t count', async () => {
+  const id = await iptv.save(aerial.login('busy'));
+  let answer = () => {};
+  const late = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  const asked = vi.spyOn(transport, 'items').mockImplementationOnce(async function* () {
+    await late;
+    yield [{ stream_id: 1, name: 'Of the old login' }];
+  });
+  const { result } = renderHook(() => useVodCategory(id, 'film', ALL_CATEGORY));
+  await waitFor(() => expect(asked).toHaveBeenCalled());
+  await writeVodCache(id, allFile('film'), [{ id: '1', name: 'Of the old login' }]);
+  await iptv.save(aerial.login(), id);
+  answer();
+  await waitFor(() => expect(result.current.status).toBe('ready'));
+  expect(result.current.data).toHaveLength(28);
+  asked.mockRestore();
 });

@@ -99,7 +99,7 @@ export function loadCategories(id: string, kind: VodKind, forced = false): Promi
   const key = catalogueKey(id, kind);
   const patch = (change: Partial<typeof EMPTY_CATEGORIES>) =>
     patchVod('categories', key, EMPTY_CATEGORIES, change);
-  return once(`cats:${key}`, forced, async () => {
+  return once(id, `cats:${key}`, forced, async () => {
     if (isXtream(id))
       return loadPiece(
         id,
@@ -125,7 +125,7 @@ export function loadCategories(id: string, kind: VodKind, forced = false): Promi
 export function loadAll(id: string, kind: VodKind, forced = false): Promise<void> {
   const key = catalogueKey(id, kind);
   const patch = (change: Partial<typeof EMPTY_ALL>) => patchVod('all', key, EMPTY_ALL, change);
-  return once(`all:${key}`, forced, async () => {
+  return once(id, `all:${key}`, forced, async () => {
     if (isXtream(id))
       return loadPiece(
         id,
@@ -154,7 +154,7 @@ export function loadCategory(id: string, kind: VodKind, category: string, forced
   const key = categoryKey(id, kind, category);
   const patch = (change: Partial<typeof EMPTY_LIST>) => patchVod('lists', key, EMPTY_LIST, change);
   const all = () => vodState().all[catalogueKey(id, kind)];
-  return once(`list:${key}`, forced, async () => {
+  return once(id, `list:${key}`, forced, async () => {
     if (isXtream(id) && (forced || all()?.status !== 'ready'))
       return loadPiece(
         id,
@@ -178,7 +178,7 @@ export function loadCategory(id: string, kind: VodKind, category: string, forced
 export function loadInfo(id: string, kind: VodKind, titleId: string, forced = false): Promise<void> {
   const key = infoKey(id, kind, titleId);
   const patch = (change: Partial<typeof EMPTY_INFO>) => patchVod('info', key, EMPTY_INFO, change);
-  return once(`info:${key}`, forced, async () => {
+  return once(id, `info:${key}`, forced, async () => {
     if (isXtream(id))
       return loadPiece(
         id,

@@ -31,11 +31,15 @@ import { searchTitles } from './titleSearch';
 
 type Id = string | null | undefined;
 
+/** With another login it is another one: what shows is then loaded anew. */
+const useProvider = (id: Id) => useIptvStore(({ providers }) => (id ? providers.providers[id] : undefined));
+
 export function useVodCategories(id: Id, kind: VodKind): typeof EMPTY_CATEGORIES {
   bindSession();
+  const provider = useProvider(id);
   useEffect(() => {
-    if (id) void loadCategories(id, kind);
-  }, [id, kind]);
+    if (provider) void loadCategories(provider.id, kind);
+  }, [provider, kind]);
   return useVodStore(({ categories }) => (id && categories[catalogueKey(id, kind)]) || EMPTY_CATEGORIES);
 }
 
@@ -45,9 +49,10 @@ const useAll = (id: Id, kind: VodKind) =>
 /** `ALL_CATEGORY` holds every title of the kind. */
 export function useVodCategory(id: Id, kind: VodKind, category: string): VodEntry<readonly VodTitle[]> {
   bindSession();
+  const provider = useProvider(id);
   useEffect(() => {
-    if (id) void loadCategory(id, kind, category);
-  }, [id, kind, category]);
+    if (provider) void loadCategory(provider.id, kind, category);
+  }, [provider, kind, category]);
   const all = useAll(id, kind);
   const list = useVodStore(({ lists }) => (id && lists[categoryKey(id, kind, category)]) || EMPTY_LIST);
   return category === ALL_CATEGORY ? { ...all, data: all.data.titles } : list;
@@ -60,9 +65,10 @@ export function useVodSearch(
 ): { status: VodEntry<unknown>['status']; error: string | null; results: VodTitle[] } {
   bindSession();
   const isAsked = query.trim() !== '';
+  const provider = useProvider(id);
   useEffect(() => {
-    if (id && isAsked) void loadAll(id, kind);
-  }, [id, kind, isAsked]);
+    if (provider && isAsked) void loadAll(provider.id, kind);
+  }, [provider, kind, isAsked]);
   const { status, error, data } = useAll(id, kind);
   const { index } = data;
   const results =
@@ -72,9 +78,10 @@ export function useVodSearch(
 
 export function useVodInfo(id: Id, kind: VodKind, titleId: Id): typeof EMPTY_INFO {
   bindSession();
+  const provider = useProvider(id);
   useEffect(() => {
-    if (id && titleId) void loadInfo(id, kind, titleId);
-  }, [id, kind, titleId]);
+    if (provider && titleId) void loadInfo(provider.id, kind, titleId);
+  }, [provider, kind, titleId]);
   return useVodStore(({ info }) => (id && titleId && info[infoKey(id, kind, titleId)]) || EMPTY_INFO);
 }
 
@@ -84,9 +91,10 @@ export const useVodTitle = (id: Id, kind: VodKind, titleId: Id): VodTitle | null
 
 /** Loads all titles of the kind while one is looked for. */
 export function useEnsureTitle(id: Id, kind: VodKind, needed: boolean): VodEntry<unknown>['status'] {
+  const provider = useProvider(id);
   useEffect(() => {
-    if (id && needed) void loadAll(id, kind);
-  }, [id, kind, needed]);
+    if (provider && needed) void loadAll(provider.id, kind);
+  }, [provider, kind, needed]);
   return useAll(id, kind).status;
 }
 

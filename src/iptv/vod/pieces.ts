@@ -1,7 +1,7 @@
 import { IptvError, iptvErrorText, isMoment } from '../errors';
 import type { Entries } from '../longFiles';
 import { iptvState, providerById } from '../store';
-import { readVodCache, writeVodCache } from './cacheFiles';
+import { readVodCache, sourceOf, writeVodCache } from './cacheFiles';
 import type { VodEntry } from './store';
 
 // How a piece of a provider's catalogue is loaded: what is there shows first, and is renewed when it is old.
@@ -9,8 +9,13 @@ import type { VodEntry } from './store';
 const jobs = new Map<string, { done: Promise<void>; forced: boolean }>();
 
 /** One job at a time for each piece. A load that is forced comes after one that isn't; others share what runs. */
-export function once(key: string, forced: boolean, load: () => Promise<void>): Promise<void> {
-  const name = `${iptvState().scope} ${key}`;
+export function once(
+  providerId: string,
+  key: string,
+  forced: boolean,
+  load: () => Promise<void>,
+): Promise<void> {
+  const name = `${iptvState().scope} ${sourceOf(providerId)} ${key}`;
   const running = jobs.get(name);
   if (running && (running.forced || !forced)) return running.done;
   const job = {
@@ -41,7 +46,9 @@ export async function loadPiece<Stored extends Entries, Shown>(
   forced: boolean,
 ): Promise<void> {
   const { scope } = iptvState();
-  const isGone = () => scope !== iptvState().scope || !providerById(providerId);
+  const source = sourceOf(providerId);
+  const isGone = () =>
+    scope !== iptvState().scope || !providerById(providerId) || source !== sourceOf(providerId);
   // A clock that was set back makes it old as well.
   const isFresh = (savedAt: number) => Math.abs(Date.now() - savedAt) <= staleMs;
   const { status = 'idle', refreshing = false, savedAt = 0 } = entry() ?? {};
