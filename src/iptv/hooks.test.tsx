@@ -11,6 +11,7 @@ import { asProviderChannel } from './merged';
 import { useMergedGuides, useMergedLists, useMergedSearch } from './mergedHooks';
 import { ALL_PROVIDERS } from './records';
 import { iptvState } from './store';
+import { transport } from './transport';
 
 vi.mock('@/platform/files', () => import('../../tests/unit/memoryFiles'));
 
@@ -60,6 +61,22 @@ test('a channel that a lost provider said nothing of is asked about again, a lit
   iptv.requestNowNext(id, [channel]);
   now.mockRestore();
   await waitFor(() => expect(programmes()).toHaveLength(4));
+});
+
+test('what a provider said of a channel before it got another login doesn’t show', async () => {
+  const id = await iptv.save(aerial.login('busy'));
+  const [channel = { id: '1', streamId: 1, name: '', group: '' }] = iptvState().data[id]?.channels ?? [];
+  const titles = () => iptvState().guides[id]?.channels[channel.id]?.map(({ title }) => title);
+  let answer = (_: unknown) => {};
+  const late = new Promise((resolve) => {
+    answer = resolve;
+  });
+  vi.spyOn(transport, 'json').mockReturnValueOnce(late);
+  iptv.requestNowNext(id, [channel]);
+  await iptv.save(aerial.login(), id);
+  answer({ epg_listings: [{ title: 'Old news', start_timestamp: 0, stop_timestamp: 4e9 }] });
+  await waitFor(() => expect(titles()).toHaveLength(4));
+  await iptv.remove(id);
 });
 
 test('all providers are searched together, and their favourites show without their lists', async () => {

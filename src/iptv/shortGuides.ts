@@ -50,23 +50,29 @@ function pump(): void {
   }
 }
 
-async function ask({ providerId, channel: { id, streamId }, scope, key }: Wish): Promise<void> {
+/** Null once the provider is gone, or its user. */
+function addressOf({ providerId, channel: { streamId }, scope }: Wish): string | null {
   const provider = scope === iptvState().scope ? providerById(providerId) : null;
   const login = provider && xtreamLogin(provider, readSecrets(providerId));
-  if (!login || streamId === undefined) return;
-  const url = xtreamApiUrl(login, 'get_short_epg', { stream_id: streamId, limit: PROGRAMMES });
+  if (!login || streamId === undefined) return null;
+  return xtreamApiUrl(login, 'get_short_epg', { stream_id: streamId, limit: PROGRAMMES });
+}
+
+async function ask(wish: Wish): Promise<void> {
+  const { providerId, channel, key } = wish;
+  const url = addressOf(wish);
+  if (!url) return;
+  const userAgent = providerById(providerId)?.userAgent;
   let programmes: Programme[] = [];
   try {
-    const answer = await transport.json(url, { userAgent: provider.userAgent, maxBytes: MAX_JSON_BYTES });
+    const answer = await transport.json(url, { userAgent, maxBytes: MAX_JSON_BYTES });
     programmes = parseXtreamShortEpg(answer);
     failed.delete(key);
   } catch {
     failed.set(key, Date.now());
   }
-  if (scope !== iptvState().scope || !providerById(providerId)) return;
-  setEntry(
-    'guides',
-    providerId,
-    withProgrammes(iptvState().guides[providerId] ?? EMPTY_GUIDE, id, programmes),
-  );
+  // With another login the channel of this number is another one.
+  if (addressOf(wish) !== url) return ask(wish);
+  const guide = iptvState().guides[providerId] ?? EMPTY_GUIDE;
+  setEntry('guides', providerId, withProgrammes(guide, channel.id, programmes));
 }
