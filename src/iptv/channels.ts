@@ -129,21 +129,25 @@ async function readSaved(id: string): Promise<void> {
   });
   if (!isCurrent()) return;
   diag('iptv', 'list-read', { ms: performance.now() - began, size: list?.live.length ?? 0 });
-  if (!list) return refresh(id);
+  if (!list) return load(id);
   await prepareTables(list.live, createPauses());
   if (!isCurrent()) return;
   showChannels(id, list);
   void loadGuide(id, false);
   // A clock that was set back makes it old as well.
-  if (Math.abs(Date.now() - list.savedAt) > LIST_MAX_AGE_MS) void refresh(id);
+  if (Math.abs(Date.now() - list.savedAt) > LIST_MAX_AGE_MS) void load(id);
 }
 
 export const savedChannel = (id: string, channelId: string): Promise<IptvChannel | undefined> =>
   findSavedChannel(iptvFiles.pieces(id, CHANNELS_FILE), id, channelId);
 
+const load = (id: string): Promise<void> => refreshing.get(id) ?? during(refreshing, id, download(id));
+
 /** Downloads the list again, whatever there is. Never fails: the outcome shows in the provider's data. */
-export function refresh(id: string): Promise<void> {
-  return refreshing.get(id) ?? during(refreshing, id, download(id));
+export async function refresh(id: string): Promise<void> {
+  // The one that was saved is read first: it stays where no new one comes.
+  if (providerById(id)?.refreshedAt) await ensureLoaded(id);
+  return load(id);
 }
 
 const hasGroups = (channels: readonly IptvChannel[]) => channels.some(({ group }) => group);

@@ -123,6 +123,13 @@ test('a list that fails to come again leaves the old one, with a text that says 
   expect(disk.files.get(`iptv/${id}/channels.json`)).toBe(saved);
   await refresh(id);
   expect(iptvState().data[id]?.error).toBeNull();
+
+  // Also where it isn't in the memory when a new one is asked for.
+  await vi.waitFor(() => expect(releaseChannels()).toBe(true));
+  await aerial.fail({ path: 'tv.m3u', bytes: Buffer.byteLength(half) });
+  await refresh(id);
+  expect(iptvState().data[id]).toMatchObject({ status: 'ready', error: failures[0]?.[1] });
+  expect(iptvState().data[id]?.channels).toHaveLength(104);
 });
 
 test('what failed to load comes by itself once there is a connection again', async () => {
