@@ -71,12 +71,25 @@ test('what a provider said of a channel before it got another login doesn’t sh
   const late = new Promise((resolve) => {
     answer = resolve;
   });
-  vi.spyOn(transport, 'json').mockReturnValueOnce(late);
+  const asked = vi.spyOn(transport, 'json').mockReturnValueOnce(late);
   iptv.requestNowNext(id, [channel]);
   await iptv.save(aerial.login(), id);
   answer({ epg_listings: [{ title: 'Old news', start_timestamp: 0, stop_timestamp: 4e9 }] });
   await waitFor(() => expect(titles()).toHaveLength(4));
+  asked.mockRestore();
   await iptv.remove(id);
+});
+
+test('a channel whose programmes are all over isn’t asked about again and again', async () => {
+  const [id = ''] = ids;
+  const channel = { id: '10', streamId: 10, name: 'Ten', group: '' };
+  const over = { epg_listings: [{ title: 'Old news', start_timestamp: 1, stop_timestamp: 2 }] };
+  const asked = vi.spyOn(transport, 'json').mockResolvedValue(over);
+  iptv.requestNowNext(id, [channel]);
+  await waitFor(() => expect(iptvState().guides[id]?.channels[channel.id]).toBeDefined());
+  iptv.requestNowNext(id, [channel]);
+  expect(asked).toHaveBeenCalledTimes(1);
+  asked.mockRestore();
 });
 
 test('all providers are searched together, and their favourites show without their lists', async () => {

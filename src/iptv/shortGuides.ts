@@ -66,7 +66,10 @@ async function ask(wish: Wish): Promise<void> {
   let programmes: Programme[] = [];
   try {
     const answer = await transport.json(url, { userAgent, maxBytes: MAX_JSON_BYTES });
-    programmes = parseXtreamShortEpg(answer);
+    const told = parseXtreamShortEpg(answer);
+    programmes = told.filter(({ stop }) => stop > Date.now());
+    // By a clock that is wrong, or where newer ones are still to come: it isn't asked again at each look.
+    if (told.length && !programmes.length) throw new Error('They are all over.');
     failed.delete(key);
   } catch {
     failed.set(key, Date.now());

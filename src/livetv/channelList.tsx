@@ -59,6 +59,7 @@ export function ChannelList({ browsing, search, now, wide, bottom }: ChannelList
         place={[view, group, search.isOn, search.query].join()}
         bottom={bottom}
         onSeen={browsing.noteSeen}
+        minute={now}
         empty={programmes.length > 0 ? null : <EmptyState {...emptyText(browsing, search)} />}
         header={
           search.isOn && (

@@ -20,6 +20,8 @@ type RowListProps<Item> = {
   empty?: ReactElement | null;
   bottom: number;
   onSeen(items: Item[]): void;
+  /** What is in sight is told of anew with each other one. */
+  minute: number;
 };
 
 /**
@@ -36,6 +38,7 @@ export function RowList<Item>({
   empty,
   bottom,
   onSeen,
+  minute,
 }: RowListProps<Item>) {
   const list = useRef<ScrollView>(null);
   const at = useRef<ListPlace>({ ...START });
@@ -74,8 +77,8 @@ export function RowList<Item>({
     shown.current = '';
     look();
   });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: other items are other rows
-  useEffect(lookAnew, [items]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other items are other rows, and after hours other programmes are on
+  useEffect(lookAnew, [items, minute]);
   useEffect(() => {
     const running = timers.current;
     return () => running.forEach(clearTimeout);

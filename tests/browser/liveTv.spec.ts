@@ -246,6 +246,16 @@ test.describe('by remote', () => {
     await tv.plays();
   });
 
+  test('after hours the channels still say what is on', async ({ page, aerial }) => {
+    const tv = new LiveTv(page);
+    await page.clock.install();
+    await tv.open('tv', aerial);
+    await expect(tv.channel('Kestrel')).toHaveAccessibleName(/Now: /);
+    const askedAgain = page.waitForRequest(/stream_id=3&/);
+    await page.clock.fastForward('12:00:00');
+    await askedAgain;
+  });
+
   test('search takes the keys until it is left', async ({ page, aerial }) => {
     const tv = new LiveTv(page);
     await tv.open('tv', aerial);
