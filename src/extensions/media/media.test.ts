@@ -1,7 +1,9 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import type { InstalledExtension } from '../records';
+import { removeExtension, setGrant, upsertExtension } from '../store';
 import { parseDownloadDescription, parsePreparing } from './downloadDescription';
 import { prune, replay } from './reportOutbox';
-import { buildReport, type PendingReport } from './reports';
+import { buildReport, type PendingReport, streamReports } from './reports';
 import { parseStreamDescription } from './streamDescription';
 
 const BASE = 'https://site.example/films';
@@ -127,6 +129,26 @@ test('a report tells tenths of seconds, and nothing that is not known', () => {
   expect(report(Number.NaN, 1.5, 540.04)).toContain(
     '"position":0,"rate":1.5,"offline":false,"duration":540}',
   );
+});
+
+test('of a film that goes on an extension hears no more once it may play nothing', async () => {
+  const sent = vi.fn(async () => new Response('{}'));
+  vi.stubGlobal('fetch', sent);
+  const installed = {
+    manifest: { id: 'site', name: 'Site', baseUrl: BASE, permissions: ['playback'], contributes: {} },
+    enabled: true,
+    grants: { playback: true },
+  };
+  upsertExtension(installed as unknown as InstalledExtension);
+  const { send } = streamReports('site', 'kelp', { url: `${BASE}/r`, intervalSeconds: 10 }, {});
+  const tell = () => send('progress', { position: 1, rate: 1, duration: 0, quality: null });
+  await tell();
+  setGrant('site', 'playback', false);
+  await tell();
+  removeExtension('site');
+  await tell();
+  expect(sent).toHaveBeenCalledTimes(1);
+  vi.unstubAllGlobals();
 });
 
 const DAY = 24 * 3_600_000;

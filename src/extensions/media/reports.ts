@@ -1,8 +1,9 @@
 import type { ExternalReport, ExternalStream } from '@/iptv/playRequests';
+import { whileSignedIn } from '../context';
 import { urlOnOrigin } from '../origin';
 import { refreshAfterWatching } from '../refreshes';
 import { getExtension } from '../store';
-import { mediaHeaders, postToExtension } from './access';
+import { mediaHeaders, playRefusal, postToExtension } from './access';
 import type { ReportEndpoint } from './streamDescription';
 
 // How extensions hear what was watched of their films and songs.
@@ -45,20 +46,25 @@ export function buildReport(
 export const isLast = (event: ReportEvent): boolean => event === 'stop' || event === 'finished';
 
 /** For a title that streams: what doesn't arrive is told by the next report. */
-export const streamReports = (
+export function streamReports(
   extId: string,
   mediaId: string,
   { url, intervalSeconds }: ReportEndpoint,
   headers: Record<string, string>,
-): Hook => ({
-  intervalMs: intervalSeconds * 1000,
-  async send(event, report) {
-    try {
-      await postToExtension(url, headers, buildReport(event, mediaId, report));
-      if (isLast(event)) await refreshAfterWatching(extId);
-    } catch {}
-  },
-});
+): Hook {
+  const isSameUser = whileSignedIn();
+  return {
+    intervalMs: intervalSeconds * 1000,
+    async send(event, report) {
+      // While the film goes on the user may remove it, or take back what it was allowed.
+      if (isSameUser() && playRefusal(getExtension(extId))) return;
+      try {
+        await postToExtension(url, headers, buildReport(event, mediaId, report));
+        if (isLast(event)) await refreshAfterWatching(extId);
+      } catch {}
+    },
+  };
+}
 
 export type PendingReport = {
   extId: string;
