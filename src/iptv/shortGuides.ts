@@ -1,4 +1,5 @@
 import { EMPTY_GUIDE, isStale, withProgrammes } from './nowNext';
+import { ensureSlices } from './programmes/slices';
 import type { IptvChannel, Programme } from './records';
 import { readSecrets, xtreamLogin } from './secrets';
 import { iptvState, providerById, setEntry } from './store';
@@ -25,7 +26,8 @@ const isDueAgain = (key: string): boolean => {
 };
 
 export function requestNowNext(providerId: string, channels: readonly IptvChannel[]): void {
-  if (providerById(providerId)?.kind !== 'xtream') return;
+  // For playlists the programme index knows it. Only its next hours are in the memory.
+  if (providerById(providerId)?.kind !== 'xtream') return void ensureSlices();
   const { guides, scope } = iptvState();
   const guide = guides[providerId] ?? EMPTY_GUIDE;
   for (const channel of channels) {

@@ -49,4 +49,8 @@ test('some time after the start each provider gets its index, and a failure wait
   const { title, start } = next ?? {};
   expect(title).toBeTruthy();
   expect(channel && nowNextOf(m3u, channel, Date.now()).next).toMatchObject({ title, start });
+  // So it does after hours in the player.
+  vi.setSystemTime(Date.now() + 7 * 3_600_000);
+  if (channel) iptv.requestNowNext(m3u, [channel]);
+  await vi.waitFor(() => expect(channel && nowNextOf(m3u, channel, Date.now()).now).toBeTruthy());
 });
