@@ -24,10 +24,11 @@ import { useUpdateCheck } from './useUpdateCheck';
 export function ExtensionScreen() {
   const { id = '' } = usePageParams<{ id?: string }>();
   const installed = useExtensions(({ list }) => list.find(({ manifest }) => manifest.id === id));
+  const isOn = installed?.enabled;
   useEffect(() => {
     const now = getExtension(id);
-    if (now?.enabled) void prefill(now);
-  }, [id]);
+    if (now && isOn) void prefill(now);
+  }, [id, isOn]);
   if (!installed)
     return (
       <SettingsPage title="Extension">

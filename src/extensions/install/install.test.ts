@@ -111,11 +111,14 @@ const waiting = () => pendingUpdatesOf(useExtensionUpdates.getState(), extension
 
 test('an update without new wishes is put in place silently, others wait for consent', async () => {
   await add(timber.url, `${timber.url}/noticeboard`);
+  setEnabled('driftwood', false);
   await timber.update('driftwood', { description: 'New words.' });
   await timber.update('noticeboard', { version: '2', permissions: ['jellyfinToken'] });
   await checkForUpdates();
   await checkForUpdates();
   expect(getExtension('driftwood')?.manifest.description).toBe('New words.');
+  // While it is off it isn't asked for the choices of its settings.
+  expect(await timber.requests(/shelves$/)).toHaveLength(1);
   expect(getExtension('noticeboard')?.manifest.version).toBe('1.0');
   expect(waiting()).toEqual({ noticeboard: '2' });
   expect(toasts).toEqual(['Noticeboard has an update that needs your OK. See Settings, Extensions.']);

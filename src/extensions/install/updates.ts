@@ -42,7 +42,8 @@ export async function applyManifestUpdate(extId: string, manifest: ExtensionMani
   const record = { ...installed, manifest };
   upsertExtension(record);
   clearUpdatePending(extensionsState().account, extId);
-  await prefill(record);
+  // One that is off hears nothing of the user until it is on again.
+  if (record.enabled) await prefill(record);
 }
 
 function tellOnce(account: string, { id, name }: ExtensionManifest, version: string): void {
