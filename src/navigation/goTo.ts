@@ -75,19 +75,19 @@ export function backToTabs(): void {
   if (!uncover('(tabs)')) goHome();
 }
 
-type OverTabs = 'player' | 'now-playing' | 'extension-install';
+type OverTabs = 'player' | 'now-playing' | 'extension-install' | 'extension-panel';
 
 /** Opens a page that lies over the tabs, or goes back to it. */
 export function openOver(page: OverTabs): void {
   if (!uncover(page)) router.navigate(`/${page}`);
 }
 
-/** Takes that page away, and no other one that is about to open over it. */
+/** Takes that page away if it is there, and no other one that opens over it. */
 export function closeOver(page: OverTabs): void {
   const outer = outerStack();
   const route = outer?.routes.findLast(({ name }) => name === page);
-  if (!outer || !route || outer.routes[0] === route) goBack();
-  else navigation?.dispatch({ ...StackActions.pop(), source: route.key, target: outer.key });
+  if (!outer || outer.routes[0] === route) goBack();
+  else if (route) navigation?.dispatch({ ...StackActions.pop(), source: route.key, target: outer.key });
 }
 
 /** Takes the tab in front back to the page that fits, if it has one. */

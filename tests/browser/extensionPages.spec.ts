@@ -163,6 +163,14 @@ test.describe('the panel of an extension', () => {
     await expect(heard).toContainText('"token"');
     await press('toast');
     await expect(page.getByText('Hello from the desk')).toBeVisible();
+    // When it has a film play and then closes itself, the film stays.
+    await press('playMedia');
+    await plays(page, 0);
+    await panel.getByText('close').dispatchEvent('click');
+    await expect(page.locator('iframe')).toHaveCount(0);
+    await plays(page, 2);
+    await page.keyboard.press('Escape');
+    await button(page, 'Open the desk').click();
     await press('openPage');
     await expect(page.getByRole('tab', { name: 'Talks', selected: true })).toBeVisible();
     await expect(page.locator('iframe')).toHaveCount(0);

@@ -7,7 +7,7 @@ import type { InstalledExtension } from '@/extensions/records';
 import { refreshExtension, refreshLibrary } from '@/extensions/refreshes';
 import { getExtension } from '@/extensions/store';
 import { entryHref, pageHref } from '@/navigation/extensionLinks';
-import { backToPage, goBack } from '@/navigation/goTo';
+import { backToPage, closeOver } from '@/navigation/goTo';
 import type { useOpenInTab } from '@/navigation/groups';
 import { itemHref, seedItem } from '@/navigation/openItem';
 import type { PlacedPage } from '@/navigation/placement';
@@ -51,8 +51,10 @@ export function panelHandlers(
 ): BridgeHandlers {
   const { id: extId, baseUrl, permissions } = shown.manifest;
   const current = () => getExtension(extId) ?? shown;
+  /** Its page may ask for that late, or after a film that plays over it by now. */
+  const close = () => closeOver('extension-panel');
   const leave = (then: () => void) => {
-    goBack();
+    close();
     setTimeout(then, LEAVING_MS);
   };
   return {
@@ -73,7 +75,7 @@ export function panelHandlers(
     },
     refreshLibrary: () => refreshLibrary({ exceptFeedsOf: extId }),
     toast: (text) => toast(text),
-    close: goBack,
+    close,
     playRefusal: () => playRefusal(current()),
     playMedia: ({ mediaId: id, playback, title, image }) =>
       openMedia(current(), { title, imageUrl: image, media: { id, kind: 'video', playback } }),
