@@ -191,14 +191,16 @@ test('what was on its way for one user never shows to the next', async () => {
   expect(iptvState().providers).toEqual(owner);
 });
 
-test('a removed provider stays removed, whatever is still being written', async () => {
+test('a removed provider stays removed, whatever is still being written or loaded', async () => {
   disk.writeMs = 60;
   const adding = iptv.save(aerial.playlist());
   await vi.waitFor(() => expect(iptvState().providers.order).toHaveLength(1));
   const id = iptvState().providers.order[0] ?? '';
   iptv.rememberSearch(id, 'news');
+  const editing = iptv.save(aerial.login(), id).catch((failure: Error) => failure);
   await iptv.remove(id);
   await adding;
+  expect(await editing).toBeInstanceOf(Error);
   await vod.refresh(id, 'film');
   await new Promise((resolve) => setTimeout(resolve, 200));
   expect([...disk.files.keys()]).toEqual([]);

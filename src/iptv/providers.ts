@@ -36,6 +36,7 @@ export async function saveProvider(form: IptvProviderForm, knownId?: string | nu
   const now = requireScope();
   if (now.serverId !== account.serverId || now.userId !== account.userId)
     throw new Error('The account was changed.');
+  if (existing && !providerById(id)) throw new Error('The provider was removed.');
 
   // From here on nothing is waited for until all is in place: no change of user can come in between.
   const kept = { ...secrets, playlistGuideUrl };
