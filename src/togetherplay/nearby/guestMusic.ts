@@ -70,20 +70,22 @@ export class GuestMusic {
   }
 
   load(autoplay = false): void {
-    const { queue, session } = this;
+    const { session } = this;
     const addressOf = ({ Id }: BaseItemDto) => {
       const item = this.items.get(Id ?? '');
       return item && this.sourceOf(item) === 'stream' ? this.streamOf(item) : null;
     };
-    const reports = this.source === 'server';
-    const shared = {
-      queue: fromSharedQueue(queue, this.coverOf),
-      longForm: queue.longForm,
-      addressOf,
-      reports,
-    };
-    const seconds = this.follower().position();
-    hand('audio', () => session.loadShared(shared, { seconds, autoplay }));
+    hand('audio', () => {
+      // A film may have had to make way first, and the queue can be another one by now.
+      const { queue, source } = this;
+      const shared = {
+        queue: fromSharedQueue(queue, this.coverOf),
+        longForm: queue.longForm,
+        addressOf,
+        reports: source === 'server',
+      };
+      return session.loadShared(shared, { seconds: this.follower().position(), autoplay });
+    });
   }
 
   update(queue: SharedQueue): void {
@@ -125,7 +127,8 @@ export class GuestMusic {
     await this.session.moveShared(track, position, anchor.playing).catch(() => {});
     if (this.movesTo !== track) return;
     this.movesTo = null;
-    moved();
+    // Who hasn't got there would be found astray again at once, and so on without end.
+    if (this.session.direct.track === track) moved();
   }
 
   /** The music plays on as this device's own. */

@@ -97,7 +97,7 @@ export class GuestPlayer {
       ? this.stop()
       : kind === 'video'
         ? this.loadFilm(item, isCurrent)
-        : queue && this.loadMusic(queue, isCurrent);
+        : queue && this.loadMusic(isCurrent);
     void run?.catch(() => isCurrent() && this.cannot('This could not be played here.'));
   }
 
@@ -167,9 +167,10 @@ export class GuestPlayer {
 
   // Music
 
-  private async loadMusic(queue: SharedQueue, isCurrent: () => boolean): Promise<void> {
+  private async loadMusic(isCurrent: () => boolean): Promise<void> {
     const session = await bringAudioSession();
-    if (!isCurrent()) return;
+    const { queue } = this.room;
+    if (!isCurrent() || !queue) return;
     const music = new GuestMusic(session, queue, this.time, this.follower, this.base);
     this.music = music;
     await music.prepare();
@@ -195,7 +196,7 @@ export class GuestPlayer {
     this.room = { ...this.room, queue };
     const { music } = this;
     if (isFirst || this.isStuck) this.load();
-    else if (this.port && music) {
+    else if (music) {
       music.update(queue);
       // Other music may come from elsewhere, or not at all.
       if (!music.current?.source || music.source !== this.source) this.load();
