@@ -1,4 +1,5 @@
 import type { ControlAction } from '@/playback/groupGates';
+import { playerState } from '@/playback/store';
 import { keepChoice, soundDevice, validChoice } from '@/together/speaker';
 import type { Anchor } from '@/together/timeline';
 import type { Member, NearbyMessage, Pick, SharedItem } from '@/together/wire';
@@ -249,7 +250,8 @@ export class HostRoom {
     if (!track) return;
     // Guests know only a part of a long queue.
     if (!this.sentKeys.has(track)) this.sendQueue();
-    this.timeline.nextSong();
+    // The player itself may still tell the place in the song before.
+    this.timeline.nextSong(playerState().position);
   }
 
   private sendQueue(): void {

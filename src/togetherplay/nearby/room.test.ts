@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { initialPlayerState, setPlayerState } from '@/playback/store';
 import { realTimers } from '@/together/timers';
 import { decode, encode, type NearbyMessage, type SharedItem } from '@/together/wire';
 import type { PlayerPort, QueueBinding } from '../playerPort';
@@ -202,6 +203,41 @@ test('a host whose player loads no more once it is paused goes on with the other
   expect(room.timeline.waiting).toBe(false);
   // After each it would load again.
   expect(jumps).not.toHaveBeenCalled();
+});
+
+test('a song that the host has to load anew goes on for all where it broke off', async () => {
+  const host = new Player({ key: 'q' });
+  let begins = (_: string) => {};
+  const queue: QueueBinding = {
+    snapshot: () => ({
+      entries: [{ key: 'q', item }],
+      index: 0,
+      shuffle: false,
+      repeat: 'off',
+      longForm: true,
+    }),
+    track: () => 'q',
+    onTrack(listener) {
+      begins = listener;
+      return () => {};
+    },
+    onQueue: () => () => {},
+    apply() {},
+    dispose() {},
+  };
+  const { room, join } = open({ ...film(host), kind: 'audio', queue });
+  const ana = join('ana');
+  ana.attach();
+  room.apply({ action: 'play', position: 3600 });
+  await later(1000);
+  host.load(true);
+  setPlayerState({ position: 3600 });
+  begins('q');
+  setPlayerState(initialPlayerState);
+  await later(1000);
+  host.load(false);
+  await later(3000);
+  for (const player of [host, ana.player]) expect(player.position()).toBeGreaterThan(3600);
 });
 
 test('nobody is told of an id without end, which no line would have room for', async () => {

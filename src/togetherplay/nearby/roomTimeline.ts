@@ -142,11 +142,11 @@ export class RoomTimeline {
     this.on.moved();
   }
 
-  /** The player has gone on to another song by itself. */
-  nextSong(): void {
-    if (this.isStarting) this.start(0);
+  /** The player has gone on to another song by itself, or has to load one anew in its middle. */
+  nextSong(position: number): void {
+    if (this.isStarting) this.start(position);
     else {
-      this.anchor = { ...this.anchor, hostTime: this.time.now(), position: 0 };
+      this.anchor = { ...this.anchor, hostTime: this.time.now(), position };
       this.on.moved();
     }
   }
