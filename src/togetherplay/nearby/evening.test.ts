@@ -156,6 +156,14 @@ test('when the film of the host breaks off everyone waits, and goes on with him'
   host.mend();
   await later(10_000);
   expect(standing([host, guest])).toEqual(['hosting', 'joined']);
+
+  // Who pauses meanwhile finds it paused.
+  host.breakOff();
+  await later(1000);
+  guest.press({ action: 'pause' });
+  host.mend();
+  await later(40_000);
+  expect([host.place(), guest.place()]).toEqual([null, null]);
 });
 
 test.each(['close', 'tune'] as const)('a host has nothing more for the others: %s', async (leaves) => {

@@ -33,6 +33,8 @@ type Hears = {
   adopted(media: RoomMedia | null): void;
   /** Something else is on its way, or nothing. */
   suspended(): void;
+  /** False when somebody has paused the room, also while the player is broken. */
+  wantsPlay(): boolean;
 };
 
 /** Puts what the host's player plays into its room. */
@@ -53,7 +55,7 @@ export class HostMedia {
     private readonly time: Time,
     private readonly on: Hears,
   ) {
-    this.breaks = new Breaks(time, { tryAgain: () => this.tryAgain() });
+    this.breaks = new Breaks(time, { tryAgain: () => void this.tryAgain() });
   }
 
   /** What plays now, for a room that begins with it. */
@@ -120,10 +122,11 @@ export class HostMedia {
     this.on.adopted(media);
   }
 
-  private tryAgain(): void {
+  private async tryAgain(): Promise<void> {
     const { kind, player } = this.media ?? {};
     if (kind === 'audio') player?.play();
-    else if (kind) void bringVideoSession().then((session) => session.retry());
+    else if (kind) (await bringVideoSession()).retry();
+    if (!this.on.wantsPlay()) player?.pause();
   }
 
   private release(): void {

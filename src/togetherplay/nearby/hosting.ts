@@ -79,6 +79,7 @@ export class Hosting implements Role {
       outside: (step) => hosting.it?.room.apply(step),
       adopted: (next) => hosting.it?.adopted(next),
       suspended: () => hosting.it?.room.timeline.suspend(),
+      wantsPlay: () => hosting.it?.room.timeline.wantsPlay ?? false,
     });
     const first = opening.adopt || takeover ? await media.adopt() : null;
     setTogether({ findable, locked: false });
