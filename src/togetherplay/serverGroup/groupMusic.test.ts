@@ -167,6 +167,17 @@ test('behind the end of a song the next one begins, and a stop is one for everyo
   await vi.waitFor(() => expect(label()).toMatch(album.Name ?? ''));
 });
 
+test('when the last song is over, playing begins it again', async () => {
+  const last = audioState().queue.entries.at(-1);
+  await friend.post('/SyncPlay/SetPlaylistItem', { PlaylistItemId: last?.key });
+  await vi.waitFor(() => expect(song()).toBe(last?.item.Name));
+  await plays();
+  deck().finish();
+  await vi.waitFor(() => expect(togetherState().syncplay.group?.state).toBe('Paused'));
+  audioSession().resume();
+  await plays();
+});
+
 test('who starts a group far down a long list goes on with the song that plays', async () => {
   const songs = audioState().queue.entries.map(({ item }) => item);
   const list = Array.from({ length: 700 }, (_, n) => songs[n % songs.length] as BaseItemDto);

@@ -23,7 +23,8 @@ const COMMAND_WITHIN_MS = 3000;
 function fileEnd(): number {
   const { status, position, duration } = playerState();
   if (!(duration > 0)) return Number.POSITIVE_INFINITY;
-  return status === 'ended' ? Math.min(position, duration) : duration;
+  // Music that is over stands at its beginning again.
+  return status === 'ended' && position > 0 ? Math.min(position, duration) : duration;
 }
 
 /** Where the group is by the server's clock, and how near this player is to it. */
