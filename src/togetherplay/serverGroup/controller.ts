@@ -15,6 +15,7 @@ import { type GroupInfo, groupView } from '@/together/serverGroups';
 import { setSyncPlayView, setTogether, togetherState } from '@/together/store';
 import { toast, toastWarning } from '@/ui/toast';
 import { createLane } from '../lane';
+import { mediaKey } from '../picks';
 import { realTime, type Time } from '../time';
 import { type Arrival, Entrance, plainId } from './entrance';
 import { fetchGroups } from './groupList';
@@ -226,10 +227,12 @@ export class SyncPlayController implements SyncPlay, GroupListener {
     this.end();
     if (!line || !member || !group) return;
     const wish = this.wishes.begin();
+    // Whoever closes the player meanwhile, or picks something else, is not to get the group's title in its place.
+    const isWanted = () => this.wishes.current(wish) && mediaKey(playerState().now) === mediaKey(now);
     const name = nameAfter(group);
     const lost = { ...group, name, userName: userNameNow(), isPicker: member.autoplay() };
-    const found = await findAgain(line.api, lost, this.time, () => this.wishes.current(wish));
-    if (!this.wishes.current(wish)) return;
+    const found = await findAgain(line.api, lost, this.time, isWanted);
+    if (!isWanted()) return;
     if (found) await this.join(found);
     else {
       const startTicks = () => (now ? secondsToTicks(playerState().position) : list?.startTicks);

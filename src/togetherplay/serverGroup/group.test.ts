@@ -316,6 +316,18 @@ test('when all lose the line at once the group is there again', async () => {
   await stranger.close();
 });
 
+test('who picks something else while his lost group is looked for keeps it', async () => {
+  await watchTogether();
+  await server.fail({ path: '/SyncPlay/List', delayMs: 300 });
+  await friend.close();
+  Line.last?.close();
+  await vi.waitFor(() => expect(group()).toBeNull());
+  player.play({ item: film(1) });
+  await new Promise((done) => setTimeout(done, 800));
+  expect([group(), playerState().now?.item.Id]).toEqual([null, film(1).Id]);
+  await friend.open();
+});
+
 test('a lost word of the server is asked for again', async () => {
   Line.drops = /GroupJoined/;
   await app.create(film(0));
