@@ -178,6 +178,19 @@ test('when the last song is over, playing begins it again', async () => {
   await plays();
 });
 
+test('music that a late press has taken from the group comes back with the next one', async () => {
+  const { entries } = audioState().queue;
+  const PlayingQueue = entries.map(({ item }) => item.Id);
+  await friend.post('/SyncPlay/SetIgnoreWait', { IgnoreWait: false });
+  await friend.post('/SyncPlay/SetNewQueue', { PlayingQueue, PlayingItemPosition: 1 });
+  await friend.post('/SyncPlay/SetPlaylistItem', { PlaylistItemId: entries[0]?.key });
+  await friend.post('/SyncPlay/SetIgnoreWait', { IgnoreWait: true });
+  await vi.waitFor(() => expect(togetherState().syncplay.group?.state).toBe('Idle'));
+  audioSession().resume();
+  await plays();
+  expect(song()).toBe(entries[1]?.item.Name);
+});
+
 test('who starts a group far down a long list goes on with the song that plays', async () => {
   const songs = audioState().queue.entries.map(({ item }) => item);
   const list = Array.from({ length: 700 }, (_, n) => songs[n % songs.length] as BaseItemDto);

@@ -1,6 +1,7 @@
 import { errorText } from '@/accounts/errors';
 import { askGroup } from '@/api/syncPlay';
 import { secondsToTicks } from '@/api/ticks';
+import { audioState } from '@/audio/store';
 import { type ControlAction, controlGate } from '@/playback/groupGates';
 import { continuesFilm } from '@/playback/nextUp';
 import { player } from '@/playback/player';
@@ -91,15 +92,19 @@ export class GroupSteps {
     await askGroup(line.api, 'Unpause');
   }
 
-  /** Some refusals leave a group without a title, and nobody is told: the film still stands here. */
+  /** Some refusals leave a group without a title, and nobody is told: it still stands here. */
   private isDropped(): boolean {
-    return isGroupIdle() && playerState().now?.kind === 'video';
+    return isGroupIdle() && playerState().now !== null;
   }
 
   /** The server would begin it anew. */
   private async pickAgain(position: number): Promise<void> {
     const { now } = playerState();
-    if (now) player.play({ item: now.item, queue: now.queue, startPositionTicks: secondsToTicks(position) });
+    if (!now) return;
+    const { item, queue } = now;
+    const { entries, index } = audioState().queue;
+    const rest = now.kind === 'audio' ? { list: entries.map((entry) => entry.item), index } : { queue };
+    player.play({ item, ...rest, startPositionTicks: secondsToTicks(position) });
   }
 
   // A step past either end does nothing at best: a group that waits for somebody drops its title for it.
