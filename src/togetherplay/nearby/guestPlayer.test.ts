@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { playOnDemand } from '@/audio/onDemand';
 import { audioSession } from '@/audio/session';
 import { useDownloadsStore } from '@/downloads/store';
@@ -13,37 +13,57 @@ const platform = await vi.hoisted(async () =>
 );
 vi.mock('@/platform/music', () => platform);
 
-test('music that the host changes while a guest still loads it is that of the guest, too', async () => {
+const deck = () => platform.players[0] as (typeof platform.players)[0];
+const loads = (id: string) => vi.waitFor(() => expect(deck()?.song).toContain(id));
+const queueOf = (id: string): SharedQueue => ({
+  entries: [{ key: `key of ${id}`, item: { id, name: id, type: 'Audio' } }],
+  index: 0,
+  shuffle: false,
+  repeat: 'off',
+  longForm: false,
+});
+const anchor = { playing: false, rate: 1, hostTime: 0, position: 0 };
+const attach = vi.fn();
+const follower = { anchor, attach, position: () => 0, clock: { now: () => 0 }, report() {}, cannotPlay() {} };
+let player: GuestPlayer;
+
+beforeEach(async () => {
   playOnDemand(async () => audioSession());
   const song = (Id: string) => ({ Id, Name: Id, Type: 'Audio' as const });
   const records = Object.fromEntries(['old', 'new'].map((id) => [id, savedRecord(song(id))]));
   useDownloadsStore.setState({ records });
-  const queueOf = (id: string): SharedQueue => ({
-    entries: [{ key: `key of ${id}`, item: { id, name: id, type: 'Audio' } }],
-    index: 0,
-    shuffle: false,
-    repeat: 'off',
-    longForm: false,
-  });
-  const anchor = { playing: false, rate: 1, hostTime: 0, position: 0 };
-  const attach = vi.fn();
-  const follower = { anchor, attach, position: () => 0, clock: { now: () => 0 }, report() {} };
-  const player = new GuestPlayer(
+  attach.mockClear();
+  player = new GuestPlayer(
     realTime,
     () => follower as unknown as Follower,
     () => null,
   );
   const queue = queueOf('old');
   player.show({ kind: 'audio', item: queue.entries[0]?.item ?? null, queue, by: null }, true);
-  await vi.waitFor(() => expect(platform.players[0]?.song).toContain('old'));
+  await loads('old');
+});
+afterEach(async () => {
+  player.close(true);
+  await audioSession().stop();
+});
+
+test('music that the host changes while a guest still loads it is that of the guest, too', async () => {
   player.queueChanged(queueOf('new'));
-  await vi.waitFor(() => expect(platform.players[0]?.song).toContain('new'));
-  platform.players[0]?.load();
+  await loads('new');
+  deck().load();
   await vi.waitFor(() => expect(attach).toHaveBeenCalledOnce());
 
   // Nobody knows this one yet: to try it again at once would never end.
   player.strayed('key of a third', anchor);
   await new Promise((done) => setTimeout(done));
   expect(attach).toHaveBeenCalledOnce();
-  player.close(true);
+});
+
+test('music that breaks while a guest loads it comes by itself, as what breaks later', async () => {
+  deck().fail();
+  await vi.waitFor(() => expect(player.plays).toBe(false));
+  await vi.waitFor(() => {
+    deck().load();
+    expect(player.plays).toBe(true);
+  });
 });

@@ -186,7 +186,9 @@ export class GuestPlayer {
     openOver('now-playing');
     const isReady = await whenPlayerReady(READY_WITHIN_MS, { after: now, timers: this.time.timers });
     if (!isCurrent()) return;
-    if (isReady) this.bind(bindAudioPort(session, this.outside, { timers: this.time.timers }), source);
+    // What breaks at once is tried again like what breaks later: for a whole album no other music may come.
+    if (isReady || playerState().status === 'error')
+      this.bind(bindAudioPort(session, this.outside, { timers: this.time.timers }), source);
     else this.cannot('The music could not be played here.');
   }
 
@@ -223,6 +225,7 @@ export class GuestPlayer {
       return true;
     });
     this.follower().attach(port, this.from(source));
+    this.breaks.follow(playerState().status);
   }
 
   /** The lock screen or the headphones started or stopped it, which may be the host's alone to do. */
@@ -260,6 +263,7 @@ export class GuestPlayer {
   private letGo(): void {
     this.loads.cancel();
     this.breaks.rest();
+    this.breaks.follow('idle');
     this.isStuck = false;
     this.isOpening = false;
     this.port?.dispose();
