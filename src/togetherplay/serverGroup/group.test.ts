@@ -385,6 +385,17 @@ test('what the group can not play is said, and the group goes on', async () => {
   expect(await asked()).toMatch(/^SetNewQueue SetNewQueue/);
 });
 
+test('a press that still waits for a slow line is not for the next group', async () => {
+  await watchTogether();
+  await server.fail({ path: '/SyncPlay/Pause', delayMs: 200, times: 1 });
+  videoSession().pause();
+  await vi.waitFor(async () => expect(await asked()).toBe('Pause'));
+  videoSession().seekTo(700);
+  await app.leave();
+  await new Promise((done) => setTimeout(done, 300));
+  expect(await asked()).toBe('Pause Leave');
+});
+
 test('leaving is always possible, and a new account is in no group', async () => {
   await watchTogether();
   await server.fail({ path: 'Leave', status: 500, times: 1 });

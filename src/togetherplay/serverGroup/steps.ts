@@ -44,7 +44,10 @@ export class GroupSteps {
     }
     this.showAtOnce(action);
     try {
-      await this.inTurn(() => this.ask(action));
+      await this.inTurn(async () => {
+        // On a slow line it may come to a press only now, and another group would hear it.
+        if (!this.at.isOver) await this.ask(action);
+      });
     } catch (failure) {
       toastWarning(errorText(failure));
     }
