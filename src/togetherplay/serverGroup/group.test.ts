@@ -206,6 +206,20 @@ test('a film that is over stands still for all, and begins anew with the next pr
   expect(screen().currentTime).toBeLessThan(3);
 });
 
+test('who joins behind the end of a film keeps nobody waiting', async () => {
+  const { json } = await friend.post('/SyncPlay/New', { GroupName: 'Credits' });
+  await friend.post('/SyncPlay/SetNewQueue', { PlayingQueue: [film(0).Id], PlayingItemPosition: 0 });
+  await friendIsReady();
+  const end = (film(0).RunTimeTicks ?? 0) / 1e7;
+  await friend.post('/SyncPlay/Seek', { PositionTicks: end * 1e7 });
+  await friendIsReady(end);
+  await new Promise((done) => setTimeout(done, 1500));
+  await app.join(json.GroupId);
+  await vi.waitFor(async () => expect(await asked()).toMatch(/Seek/));
+  await friendIsReady(end);
+  await groupIs('Playing');
+});
+
 test('after a jump to the end of an episode the next one comes, also from whoever picked it', async () => {
   const query = { userId: user.userId, recursive: true, includeItemTypes: ['Episode'], limit: 1 } as const;
   const [episode = {}] = await fetchItems(user.api, '/Items', query);

@@ -1,6 +1,6 @@
 import { errorText } from '@/accounts/errors';
 import { askGroup } from '@/api/syncPlay';
-import { secondsToTicks } from '@/api/ticks';
+import { secondsToTicks, ticksToSeconds } from '@/api/ticks';
 import { audioState } from '@/audio/store';
 import { type ControlAction, controlGate } from '@/playback/groupGates';
 import { continuesFilm } from '@/playback/nextUp';
@@ -153,6 +153,15 @@ export class GroupSteps {
     }
     if (!anchor.playing) this.stand = anchor.position;
     else this.at.later(STARTED_MS, () => this.beginsAtEnd(anchor));
+    if (isJump) this.backIntoTitle(anchor);
+  }
+
+  /** The server's timeline runs on past the end of a title, and there it would wait for its members without limit. */
+  private backIntoTitle({ position }: Anchor): void {
+    const item = playerState().now?.item;
+    const end = ticksToSeconds(item?.RunTimeTicks);
+    if (item?.Id === this.at.target?.itemId && end > 0 && position > end)
+      void this.control({ action: 'seek', position: end });
   }
 
   /** Somebody jumped to the very end: there no player starts, so none would tell that it is over. */
