@@ -55,11 +55,17 @@ export class GuestMusic {
   private sourceOf = (item: SharedItem): Source | null =>
     chooseSource(item, { stream: this.streamOf(item), isReachable: this.isReachable });
 
+  /** Where the room is by now: with the next song no new list comes. */
+  private get index(): number {
+    const { entries, index } = this.queue;
+    const { track } = this.follower();
+    const place = entries.findIndex(({ key }) => key === track);
+    return place < 0 ? index : place;
+  }
+
   /** What the room plays of it now; this device may have no way to it. */
   get current(): { item: SharedItem; source: Source | null } | null {
-    const { entries, index } = this.queue;
-    const track = this.follower().track;
-    const { item } = entries.find(({ key }) => key === track) ?? entries[index] ?? {};
+    const { item } = this.queue.entries[this.index] ?? {};
     return item ? { item, source: this.sourceOf(item) } : null;
   }
 
@@ -77,9 +83,9 @@ export class GuestMusic {
     };
     hand('audio', () => {
       // A film may have had to make way first, and the queue can be another one by now.
-      const { queue, source } = this;
+      const { queue, index, source } = this;
       const shared = {
-        queue: fromSharedQueue(queue, this.coverOf),
+        queue: fromSharedQueue({ ...queue, index }, this.coverOf),
         longForm: queue.longForm,
         addressOf,
         reports: source === 'server',

@@ -15,8 +15,8 @@ vi.mock('@/platform/music', () => platform);
 
 const deck = () => platform.players[0] as (typeof platform.players)[0];
 const loads = (id: string) => vi.waitFor(() => expect(deck()?.song).toContain(id));
-const queueOf = (id: string): SharedQueue => ({
-  entries: [{ key: `key of ${id}`, item: { id, name: id, type: 'Audio' } }],
+const queueOf = (...ids: string[]): SharedQueue => ({
+  entries: ids.map((id) => ({ key: `key of ${id}`, item: { id, name: id, type: 'Audio' } })),
   index: 0,
   shuffle: false,
   repeat: 'off',
@@ -24,7 +24,15 @@ const queueOf = (id: string): SharedQueue => ({
 });
 const anchor = { playing: false, rate: 1, hostTime: 0, position: 0 };
 const attach = vi.fn();
-const follower = { anchor, attach, position: () => 0, clock: { now: () => 0 }, report() {}, cannotPlay() {} };
+const follower = {
+  anchor,
+  track: 'key of old',
+  attach,
+  position: () => 0,
+  clock: { now: () => 0 },
+  report() {},
+  cannotPlay() {},
+};
 let player: GuestPlayer;
 
 beforeEach(async () => {
@@ -38,8 +46,8 @@ beforeEach(async () => {
     () => follower as unknown as Follower,
     () => null,
   );
-  const queue = queueOf('old');
-  player.show({ kind: 'audio', item: queue.entries[0]?.item ?? null, queue, by: null }, true);
+  const queue = { ...queueOf('new', 'old'), index: 1 };
+  player.show({ kind: 'audio', item: queue.entries[1]?.item ?? null, queue, by: null }, true);
   await loads('old');
 });
 afterEach(async () => {
@@ -59,11 +67,13 @@ test('music that the host changes while a guest still loads it is that of the gu
   expect(attach).toHaveBeenCalledOnce();
 });
 
-test('music that breaks while a guest loads it comes by itself, as what breaks later', async () => {
+test('music that breaks while a guest loads it comes by itself, with the song that the others hear by then', async () => {
+  vi.useFakeTimers();
   deck().fail();
-  await vi.waitFor(() => expect(player.plays).toBe(false));
-  await vi.waitFor(() => {
-    deck().load();
-    expect(player.plays).toBe(true);
-  });
+  follower.track = 'key of new';
+  await vi.advanceTimersByTimeAsync(2000);
+  vi.useRealTimers();
+  await loads('new');
+  deck().load();
+  await vi.waitFor(() => expect(player.plays).toBe(true));
 });
