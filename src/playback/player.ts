@@ -65,7 +65,7 @@ function watch(start: () => Promise<void>): void {
   const isLast = hand('video', start);
   // A moment later: to draw the page keeps a device busy, and the title can be on its way by then.
   setTimeout(() => {
-    if (isLast()) openOver('player');
+    if (isLast()) openFullPlayer();
   });
 }
 

@@ -1,6 +1,6 @@
 import { createGate } from '@/net/gates';
 import { installPlayer, type VideoPlayback } from '@/playback/players';
-import { initialPlayerState, leavePlayer, setPlayerState } from '@/playback/store';
+import { initialPlayerState, leavePlayer, playerState, setPlayerState } from '@/playback/store';
 import type { videoSession } from './session';
 
 type VideoSession = ReturnType<typeof videoSession>;
@@ -24,7 +24,8 @@ export function playVideoOnDemand(load: () => Promise<VideoSession>): void {
   const picks = createGate();
   const start = async (play: (session: VideoSession) => Promise<void>) => {
     const pick = picks.begin();
-    setPlayerState({ ...initialPlayerState, owner: 'video', status: 'loading', presentation: 'full' });
+    const { presentation } = playerState();
+    setPlayerState({ ...initialPlayerState, owner: 'video', status: 'loading', presentation });
     const session = await load();
     if (picks.current(pick)) await play(session);
   };

@@ -41,10 +41,10 @@ export class PlaysOn {
   }
 
   private start(next: VideoSource): Promise<void> {
-    const { now, duration, presentation } = playerState();
+    const { now, duration } = playerState();
     const credits = now && nextUpModeOf(now) === 'credits' ? nextUpStartsAt(now.segments, duration) : null;
     const isWatched = credits !== null && videoPosition() >= credits;
-    return this.stage.start(next, { watchedTicks: isWatched ? now?.item.RunTimeTicks : null, presentation });
+    return this.stage.start(next, { watchedTicks: isWatched ? now?.item.RunTimeTicks : null });
   }
 
   ended(): void {

@@ -150,6 +150,12 @@ beforeEach(async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
 });
 
+test('a film whose page is left while it still waits starts in the small player', async () => {
+  setPlayerState({ presentation: 'mini' });
+  await play(film('a'));
+  expect(playerState()).toMatchObject({ status: 'loading', presentation: 'mini' });
+});
+
 test('a film goes on where it was left, with its usual subtitle beside the picture', async () => {
   await play(film('a'));
   // Only a request that names the source can refuse a subtitle in the picture.
@@ -157,7 +163,7 @@ test('a film goes on where it was left, with its usual subtitle beside the pictu
     { MediaSourceId: 'a', SubtitleStreamIndex: -1, StartTimeTicks: 300e7 },
   ]);
   expect(player().currentTime).toBe(300);
-  expect(playerState()).toMatchObject({ status: 'loading', position: 300, presentation: 'full' });
+  expect(playerState()).toMatchObject({ status: 'loading', position: 300 });
   player().start();
   expect(player().wantsPlay).toBe(true);
   expect(playerState()).toMatchObject({ status: 'ready', playing: true, duration: 1000 });

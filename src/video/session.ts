@@ -229,7 +229,7 @@ class VideoSession implements VideoPlayback {
   }
 
   private zapTo(source: VideoSource | null | undefined): void {
-    if (source) void this.stage.start(source, { presentation: playerState().presentation });
+    if (source) void this.stage.start(source);
   }
 
   dismissNext(at: number): void {

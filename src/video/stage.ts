@@ -6,14 +6,7 @@ import { wait } from '@/basics/wait';
 import { createGate } from '@/net/gates';
 import { answersNow, isOffline } from '@/net/reachability';
 import { causeOf } from '@/playback/judge';
-import {
-  initialPlayerState,
-  isLive,
-  leavePlayer,
-  type PlayerState,
-  playerState,
-  setPlayerState,
-} from '@/playback/store';
+import { initialPlayerState, isLive, leavePlayer, playerState, setPlayerState } from '@/playback/store';
 import { Trials } from '@/playback/trials';
 import { getEngine } from './engine';
 import { FailureWord } from './failureWord';
@@ -26,8 +19,6 @@ import { type Stream, type Trouble, Unplayable, type VideoSource, type Wish } fr
 export type Entrance = {
   /** The length of the title that is left, when it counts as watched to its end. */
   watchedTicks?: number | null;
-  /** How the player shows; a small one stays small from one title to the next. */
-  presentation?: PlayerState['presentation'];
   autoplay?: boolean;
 };
 
@@ -59,7 +50,7 @@ export class Stage {
     this.trials.begin();
     this.isBehindWord = false;
     const load = this.loads.begin();
-    const { watchedTicks, presentation = 'full', autoplay = true } = entrance;
+    const { watchedTicks, autoplay = true } = entrance;
     const { picked, early, keepsRate } = source;
     diag('video', 'play', { id: load, item: shortId(picked.Id), type: picked.Type ?? null });
     holdScreensBehind();
@@ -72,7 +63,8 @@ export class Stage {
       ...initialPlayerState,
       owner: 'video',
       status: 'loading',
-      presentation,
+      // Its page says so, and may be left before the title starts. A small one stays small from one title to the next.
+      presentation: playerState().presentation,
       picked,
       now: early ? nowPlaying(null, early) : null,
       ...(keepsRate && { rate: playerState().rate }),
