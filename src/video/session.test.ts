@@ -393,16 +393,21 @@ test('a reload that fails stops the old picture, and a retry goes on from there'
   expect(JSON.stringify(vi.mocked(console.warn).mock.calls)).not.toContain('SECRET');
 });
 
-test('a quality that is chosen as the line is lost counts once that is back', async () => {
+test('a quality that is chosen as the line is lost counts once that is back, and so does a jump', async () => {
   await play(film('a'));
   player().start();
   server.decide = () => {
     throw new Error('Network Error');
   };
   await videoSession().setQuality(1_000_000);
+  const { session } = useSessionStore.getState();
+  useSessionStore.setState({ session: session && { ...session, serverUrl: 'http://home' } });
+  videoSession().seekTo(700);
+  await settle();
   server.decide = () => DIRECT;
   videoSession().retry();
   await settle();
+  expect(player().currentTime).toBe(700);
   expect(server.asked.at(-1)?.MaxStreamingBitrate).toBe(1_000_000);
   expect(playerState().now?.bitrateChoice).toBe(1_000_000);
 });

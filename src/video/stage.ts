@@ -158,9 +158,10 @@ export class Stage {
   private noteWish(): void {
     const { now } = playerState();
     if (!now) return;
-    const { bitrateChoice = now.bitrateChoice } = this.wish;
+    const { bitrateChoice = now.bitrateChoice, startSeconds } = this.wish;
     const { audioIndex = now.plan.audioIndex, subtitleIndex = now.plan.subtitleIndex } = this.wish;
     setPlayerState({ now: { ...now, bitrateChoice, plan: { ...now.plan, audioIndex, subtitleIndex } } });
+    if (startSeconds !== undefined) this.engine.seekTo(startSeconds);
   }
 
   retry(): void {
