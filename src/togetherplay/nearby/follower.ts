@@ -253,8 +253,11 @@ export class Follower {
   }
 
   private move(anchor: Anchor, track: string | null): void {
+    const isNext = track !== this.track;
     this.anchors.setAnchor(anchor, track);
     this.intent.group(anchor.playing);
+    // A player that gave up on one song may play the next.
+    if (isNext && track && this.hasNoMedia) this.on.strayed(track, anchor);
   }
 
   private welcomed(welcome: Message<'welcome'>): void {

@@ -41,6 +41,7 @@ beforeEach(async () => {
   const records = Object.fromEntries(['old', 'new'].map((id) => [id, savedRecord(song(id))]));
   useDownloadsStore.setState({ records });
   attach.mockClear();
+  follower.track = 'key of old';
   player = new GuestPlayer(
     realTime,
     () => follower as unknown as Follower,
@@ -76,4 +77,15 @@ test('music that breaks while a guest loads it comes by itself, with the song th
   await loads('new');
   deck().load();
   await vi.waitFor(() => expect(player.plays).toBe(true));
+});
+
+test('who gave up on a song is with the others again once the next one plays', async () => {
+  deck().fail();
+  await vi.waitFor(() => expect(attach).toHaveBeenCalledOnce());
+  player.strayed('key of new', anchor);
+  await loads('new');
+  await new Promise((done) => setTimeout(done));
+  expect(attach).toHaveBeenCalledOnce();
+  deck().load();
+  await vi.waitFor(() => expect(attach).toHaveBeenCalledTimes(2));
 });

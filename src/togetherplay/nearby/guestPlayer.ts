@@ -208,7 +208,8 @@ export class GuestPlayer {
   strayed(groupTrack: string, anchor: Anchor): void {
     const { port } = this;
     this.music?.strayed(groupTrack, anchor, () => {
-      if (port && port === this.port) this.follower().attach(port, this.from(this.source));
+      // One that had given up comes back once it plays.
+      if (port && port === this.port && this.plays) this.follower().attach(port, this.from(this.source));
     });
   }
 

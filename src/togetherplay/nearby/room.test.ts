@@ -344,9 +344,12 @@ test('a long queue: guests learn the part that plays, and the sound can come fro
   const { room, join, heard } = open({ ...film(new Player(song)), kind: 'audio', queue });
   const [ana, ben] = [join('ana'), join('ben')];
   await later(100);
+  // A player that gave up on one song may play the next.
+  ben.follower.cannotPlay();
   ana.follower.request({ action: 'jump', key: 'q5' });
   await later(100);
   expect(ana.log).toEqual(['queue of 300']);
+  expect(ben.log).toEqual(['queue of 300', 'to q5']);
   ana.follower.request({ action: 'jump', key: 'q500' });
   await later(100);
   expect(ana.log).toEqual(['queue of 300', 'queue of 300']);
