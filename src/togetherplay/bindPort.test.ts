@@ -68,6 +68,15 @@ test('a pause on the lock screen is heard when it lasts; the own one, that of a 
   expect(after(1000)).toBe('');
 });
 
+test('what somebody else starts is heard also when it has to load for a while', () => {
+  bind();
+  port.pause();
+  setPlayerState({ status: 'buffering', playing: true });
+  after(1000);
+  setPlayerState({ status: 'ready' });
+  expect(after(250)).toBe('loaded play');
+});
+
 test('a host hears of the end as a pause, and a load decides by itself whether the player plays', () => {
   bind({ endPauses: true });
   setPlayerState({ status: 'ended', playing: false });

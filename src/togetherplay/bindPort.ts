@@ -100,7 +100,8 @@ function bindPort(
     if (isVideo && state.status === 'ended' && before.status !== 'ended' && playing) {
       playing = false;
       if (endPauses) onOutside?.({ action: 'pause' });
-    } else if (state.playing !== before.playing && state.playing !== playing)
+    } else if (state.playing !== playing && (state.playing !== before.playing || isLoading(before)))
+      // What came while the player loaded is looked at again afterwards.
       confirmsSoon ??= timers.setTimeout(confirm, OUTSIDE_CONFIRM);
   });
 
