@@ -1,4 +1,6 @@
 import type { AudioControls } from '@/audio/controls';
+import { currentEntry } from '@/audio/queue';
+import { audioState } from '@/audio/store';
 import { type PlayerState, playerState, usePlayerStore } from '@/playback/store';
 import { realTimers, type TimerHandle, type Timers } from '@/together/timers';
 import type { bringVideoSession } from '@/video/onDemand';
@@ -30,7 +32,8 @@ export function bindAudioPort(
 ) {
   const { play, pause, seek, rate } = direct;
   const position = () => direct.position;
-  const track = () => direct.track;
+  // Behind the end nothing is loaded, but the queue still stands at its last song.
+  const track = () => direct.track ?? currentEntry(audioState().queue)?.key ?? null;
   return bindPort('audio', { play, pause, seek, setRate: rate, position, track }, onOutside, options);
 }
 
@@ -97,7 +100,7 @@ function bindPort(
       forget();
     }
     if (state.status !== before.status) followStatus(state);
-    if (isVideo && state.status === 'ended' && before.status !== 'ended' && playing) {
+    if ((isVideo || endPauses) && state.status === 'ended' && before.status !== 'ended' && playing) {
       playing = false;
       if (endPauses) onOutside?.({ action: 'pause' });
     } else if (state.playing !== playing && (state.playing !== before.playing || isLoading(before)))

@@ -145,7 +145,7 @@ export class HostMedia {
   }
 
   private get leads() {
-    return { timers: this.time.timers, errorHolds: true };
+    return { timers: this.time.timers, endPauses: true, errorHolds: true };
   }
 
   // What the others are told of it
@@ -159,7 +159,7 @@ export class HostMedia {
       item: shared,
       stream: shared.path ? { service: this.service, path: shared.path } : null,
       queue: null,
-      player: bindVideoPort(session, this.on.outside, { ...this.leads, endPauses: true }),
+      player: bindVideoPort(session, this.on.outside, this.leads),
     };
   }
 

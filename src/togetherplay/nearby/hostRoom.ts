@@ -190,7 +190,8 @@ export class HostRoom {
     else if (action.action === 'rate') timeline.setRate(action.rate);
     else if (queue) {
       const before = queue.track();
-      queue.apply(action, timeline.wantsPlay);
+      // Music that was paused stays so, but not music that is over.
+      queue.apply(action, timeline.wantsPlay || playerState().status === 'ended');
       if (action.action === 'previous' && queue.track() === before) timeline.seek(0);
     }
   }

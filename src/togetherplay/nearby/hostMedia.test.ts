@@ -1,0 +1,62 @@
+import { expect, test, vi } from 'vitest';
+import { playOnDemand } from '@/audio/onDemand';
+import { audioSession } from '@/audio/session';
+import { audioState } from '@/audio/store';
+import { useDownloadsStore } from '@/downloads/store';
+import { savedRecord } from '../../../tests/unit/downloads';
+import { realTime } from '../time';
+import { HostMedia } from './hostMedia';
+import { HostRoom } from './hostRoom';
+import type { HostShares } from './hostShares';
+
+const platform = await vi.hoisted(async () =>
+  (await import('../../../tests/unit/madeUpPlayer')).madeUpMusic(),
+);
+vi.mock('@/platform/music', () => platform);
+
+test('behind the last song a room is paused: it can be played again, or another one picked', async () => {
+  const songs = ['first', 'last'].map((Id) => ({ Id, Name: Id, Type: 'Audio' as const }));
+  const records = Object.fromEntries(songs.map((song) => [song.Id, savedRecord(song)]));
+  useDownloadsStore.setState({ records });
+  playOnDemand(async () => audioSession());
+  await audioSession().play({ item: songs[1] ?? {}, list: songs, index: 1 });
+  const deck = () => platform.players[0] as (typeof platform.players)[0];
+  const plays = (id: string) =>
+    vi.waitFor(() => {
+      deck().load();
+      expect([deck().song, deck().wantsPlay, room.timeline.wantsPlay]).toEqual([
+        expect.stringContaining(id),
+        true,
+        true,
+      ]);
+    });
+
+  const shares = { mediaPath: () => null, artPath: () => null } as unknown as HostShares;
+  const media = new HostMedia(shares, '', realTime, {
+    outside: (step) => room.apply(step),
+    adopted() {},
+    suspended() {},
+    wantsPlay: () => room.timeline.wantsPlay,
+  });
+  const room = new HostRoom(
+    { sessionId: '', key: '', epoch: 0, hostId: '', onlyHostControls: false, media: await media.adopt() },
+    realTime,
+    { send() {}, pong() {}, changed() {}, pick() {}, drop() {}, speakerLeft() {} },
+  );
+  const end = async () => {
+    deck().finish();
+    await vi.waitFor(() => expect(room.timeline.wantsPlay).toBe(false));
+  };
+  await plays('last');
+  await end();
+  room.apply({ action: 'play' });
+  await plays('last');
+  await end();
+  const [first, last] = audioState().queue.entries;
+  expect(room.timeline.player.track?.()).toBe(last?.key);
+  room.apply({ action: 'jump', key: first?.key ?? '' });
+  await plays('first');
+  room.dispose();
+  media.close();
+  await audioSession().stop();
+});
