@@ -109,7 +109,11 @@ const position = maybe(z.number());
 const control = z.discriminatedUnion('action', [
   z.object({ action: z.literal('play'), position }),
   z.object({ action: z.literal('pause'), position }),
-  z.object({ action: z.literal('seek'), position: z.number().check(z.nonnegative()) }),
+  z.object({
+    action: z.literal('seek'),
+    position: z.number().check(z.nonnegative()),
+    media: maybe(z.number()),
+  }),
   z.object({ action: z.literal('rate'), rate: z.number().check(z.minimum(0.25), z.maximum(4)) }),
   z.object({ action: z.literal('next') }),
   z.object({ action: z.literal('previous') }),

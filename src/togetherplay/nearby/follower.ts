@@ -153,10 +153,15 @@ export class Follower {
       t: 'buffering',
       buffering: this.port?.isBuffering() ?? false,
       ...this.from,
-      ...(this.mediaSeq !== null && { media: this.mediaSeq }),
+      ...this.about,
       ...(this.hasNoMedia && { noMedia: true }),
       canHost: this.on.canHost(this.queue),
     });
+  }
+
+  /** What the word to the host is about: he may play something else by then. */
+  private get about(): { media?: number } {
+    return this.mediaSeq === null ? {} : { media: this.mediaSeq };
   }
 
   // Wishes to the host
@@ -180,7 +185,7 @@ export class Follower {
     }
     const { action: name } = action;
     if (name === 'play' || name === 'pause') this.intent.sent(name === 'play');
-    this.on.send({ t: 'control', ...action });
+    this.on.send({ t: 'control', ...action, ...this.about });
     // Nobody waits for the host to pause.
     if (name === 'pause') this.anchors.follow();
     this.on.changed();

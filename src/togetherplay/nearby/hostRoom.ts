@@ -125,14 +125,18 @@ export class HostRoom {
     else if (!memberId) return;
     else if (message.t === 'leave') roster.forget(memberId);
     else if (message.t === 'buffering') {
-      // A word about what played before must not hold up what plays now.
-      if ((message.media ?? this.mediaSeq) >= this.mediaSeq) roster.report(peerId, message);
+      if (this.isAboutNow(message)) roster.report(peerId, message);
     } else if (message.t !== 'control' && message.t !== 'pick') return;
     else if (roster.onlyHostControls) {
       const reason = message.t === 'pick' ? ONLY_HOST_PICKS_TEXT : ONLY_HOST_CONTROLS_TEXT;
       on.send({ t: 'denied', reason }, [peerId]);
     } else if (message.t === 'pick') on.pick(memberId, roster.nameOf(memberId), message.pick);
-    else this.apply(message);
+    else if (message.action !== 'seek' || this.isAboutNow(message)) this.apply(message);
+  }
+
+  /** A word about what played before must not hold up what plays now, or jump to its end. */
+  private isAboutNow({ media = this.mediaSeq }: { media?: number }): boolean {
+    return media >= this.mediaSeq;
   }
 
   private greet(peerId: string, hello: Extract<NearbyMessage, { t: 'hello' }>): void {

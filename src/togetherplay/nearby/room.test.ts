@@ -316,6 +316,13 @@ test('another film for all, an empty room, and an app that is too old for it', a
   room.setMedia(null);
   await later(100);
   expect(ana.log.at(-1)).toBe('media nothing');
+
+  // A jump in the film before is none in the next one.
+  ana.follower.request({ action: 'seek', position: 5000 });
+  const next = new Player();
+  room.setMedia(film(next, 'kestrel'));
+  await later(100);
+  expect(next.position()).toBe(0);
 });
 
 test('a long queue: guests learn the part that plays, and the sound can come from one device', async () => {
