@@ -129,8 +129,9 @@ export class NativeEngine {
   private wantPlay(wanted: boolean): void {
     this.playWanted = wanted;
     this.keepScreenOn(wanted);
-    // A player that stands still to load would tell only once it has loaded.
-    if (this.status === 'loading' && this.pendingStart === null) this.tellPlaying(wanted);
+    // A player that stands still to load tells only once it plays, and of a pause nothing.
+    const goesOn = this.status === 'loading' && this.pendingStart === null;
+    if (goesOn || !wanted) this.tellPlaying(wanted);
   }
 
   get wantsPlay(): boolean {
@@ -285,7 +286,6 @@ export class NativeEngine {
   }
 
   private tellPlaying(playing: boolean): void {
-    if (playing === this.playing) return;
     this.playing = playing;
     this.smallWindow.playing = this.playing;
     this.tell({ type: 'playing', playing });

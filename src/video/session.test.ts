@@ -369,6 +369,18 @@ test('to load is no pause', async () => {
   player().tell('statusChange', { status: 'loading' });
   videoSession().togglePlay();
   expect(playerState().playing).toBe(false);
+  videoSession().togglePlay();
+  await videoSession().setQuality(2_000_000);
+  expect(playerState().playing).toBe(true);
+  videoSession().togglePlay();
+  expect(playerState().playing).toBe(false);
+  videoSession().togglePlay();
+  player().start();
+  player().wait();
+  // A call takes the sound meanwhile: the player stands, and has told nothing.
+  player().tell('statusChange', { status: 'readyToPlay' });
+  videoSession().togglePlay();
+  expect(playerState().playing).toBe(false);
 });
 
 test('a reload that fails stops the old picture, and a retry goes on from there', async () => {
