@@ -36,14 +36,17 @@ export function hand(kind: PlayerKind, start: () => Promise<void>): () => boolea
     const left = owner === 'audio' ? audioPlayback().stopForVideo() : stopVideoForAudio();
     wayFree = stopHeard(left.catch(() => {}));
     setPlayerState({ ...initialPlayerState, owner: kind, status: 'loading' });
-  }
+  } else setPlayerState({ staysPaused: false });
   const isLast = () => picks.current(pick);
   detached(async () => {
     await wayFree;
-    const isClosed = playerState().owner !== kind;
-    if (isClosed || !isLast()) return;
+    const { owner, staysPaused } = playerState();
+    if (owner !== kind || !isLast()) return;
     try {
-      await start();
+      const begun = start();
+      // Headphones may have been pulled out meanwhile. What a group plays, the group pauses.
+      if (staysPaused && !inGroupPlay()) active().pause();
+      await begun;
     } finally {
       const { now, picked, status } = playerState();
       // What was picked may still be asked for again.

@@ -68,6 +68,8 @@ export type PlayerState = {
   status: 'idle' | 'loading' | 'buffering' | 'ready' | 'ended' | 'error';
   error: string | null;
   playing: boolean;
+  /** It was paused since it was picked. */
+  staysPaused: boolean;
   position: number;
   duration: number;
   buffered: number;
@@ -88,6 +90,7 @@ export const initialPlayerState: PlayerState = {
   status: 'idle',
   error: null,
   playing: false,
+  staysPaused: false,
   position: 0,
   duration: 0,
   buffered: 0,

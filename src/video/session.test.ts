@@ -14,6 +14,8 @@ import { diagEntries } from '@/basics/diag';
 import { useOnlineStore } from '@/net/reachability';
 import { outboxPosition } from '@/outbox/outbox';
 import { controlGate } from '@/playback/groupGates';
+import { hand } from '@/playback/player';
+import { type AudioPlayback, installPlayer } from '@/playback/players';
 import { initialPlayerState, playerState, setPlayerState } from '@/playback/store';
 import { usePlaybackSettings } from '@/settings/playback';
 import { useToastStore } from '@/ui/toast';
@@ -42,6 +44,7 @@ vi.mock('@/net/connection', () => ({
   leaveSilentAddress: async () => {},
 }));
 vi.mock('@/downloader/downloads', () => ({ checkDownloadedFiles: async () => true }));
+vi.mock('@/extensions/media/play', () => ({}));
 vi.mock('@/api/socket', () => ({ subscribeSocket: () => () => {} }));
 vi.mock('@/api/browse', () => ({
   getItem: async (_api: unknown, _user: string, id: string) => server.items[id],
@@ -155,6 +158,21 @@ test('a film whose page is left while it still waits starts in the small player'
   await play(film('a'));
   expect(playerState()).toMatchObject({ status: 'loading', presentation: 'mini' });
 });
+
+test.each([false, true])(
+  'a film that is paused while music still stops comes paused, unless that is taken back: %s',
+  async (back) => {
+    const stopForVideo = () => new Promise<void>((done) => setTimeout(done, 10));
+    installPlayer('audio', () => ({ stopForVideo }) as unknown as AudioPlayback);
+    setPlayerState({ owner: 'audio' });
+    hand('video', () => videoSession().play({ item: film('a') }));
+    videoSession().pause();
+    if (back) videoSession().resume();
+    await vi.waitFor(() => expect(playerState().now).not.toBeNull());
+    player().start();
+    expect(player().wantsPlay).toBe(back);
+  },
+);
 
 test('a film goes on where it was left, with its usual subtitle beside the picture', async () => {
   await play(film('a'));

@@ -39,14 +39,18 @@ class VideoSession implements VideoPlayback {
       time: (position) => this.autoSkip.at(position),
       ended: () => this.playsOn.ended(),
     });
+    // Music has its own rules for when nobody watches.
+    const pauseFilm = () => {
+      if (playerState().owner === 'video') this.pause();
+    };
     onAppState((state) => {
       if (state !== 'background') return;
       // A TV's start page covers the picture, and from there the remote can't stop the sound.
-      if (isTV) this.engine.smallWindow.unlessOpen(() => this.pause());
+      if (isTV) this.engine.smallWindow.unlessOpen(pauseFilm);
       this.reportNow('Background');
     });
-    onHeadphonesOut(() => this.pause());
-    onWindowClosed(() => this.pause());
+    onHeadphonesOut(pauseFilm);
+    onWindowClosed(pauseFilm);
     keepGoing('video');
     useSessionStore.subscribe(({ session }, { session: before }) => {
       const moved = session?.serverId === before?.serverId && session?.serverUrl !== before?.serverUrl;

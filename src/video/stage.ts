@@ -31,10 +31,8 @@ export class Stage {
   private readonly loads = createGate();
   /** As it was picked, before another source took its place. */
   private picked: { source: VideoSource; autoplay: boolean } | null = null;
-  /** What reloads under way are to change: a newer one must not lose it. */
-  private wish: Wish = {};
-  /** Another stream of the title is on its way: what is changed until then must come with it. */
-  isReloading = false;
+  /** What the stream that is on its way is to change: a newer one must not lose it. Null while none is. */
+  private wish: Wish | null = null;
   /** What loads is to play. */
   private willPlay = false;
   /** The stream has played, or could. */
@@ -57,7 +55,6 @@ export class Stage {
     void this.leave(watchedTicks);
     this.source = source;
     this.picked = { source, autoplay };
-    this.wish = {};
     this.willPlay = autoplay;
     setPlayerState({
       ...initialPlayerState,
@@ -75,6 +72,7 @@ export class Stage {
   /** The title's first stream. */
   private async bring(): Promise<void> {
     const load = this.loads.begin();
+    this.wish = null;
     try {
       const stream = await this.open(load, {});
       this.put(stream, stream.startSeconds);
@@ -101,7 +99,6 @@ export class Stage {
     this.source?.tracks.reset();
     this.hasBegun = false;
     this.isJudged = false;
-    this.isReloading = false;
     this.trials.rest();
     const autoplay = this.willPlay || this.engine.wantsPlay;
     this.willPlay = false;
@@ -122,6 +119,11 @@ export class Stage {
     });
   }
 
+  /** Another stream of the title is on its way: what is changed until then must come with it. */
+  get isReloading(): boolean {
+    return this.wish !== null;
+  }
+
   /** Asks for another stream of the same title. The old one plays until it is there. */
   async reload(change: Wish = {}): Promise<void> {
     const { now, status } = playerState();
@@ -138,30 +140,22 @@ export class Stage {
 
   private async bringAnew(): Promise<void> {
     const load = this.loads.begin();
-    this.isReloading = true;
     const { source } = this;
+    this.wish ??= {};
     try {
       const stream = await this.open(load, this.wish);
       const { startSeconds = this.place } = this.wish;
-      this.wish = {};
+      this.wish = null;
       this.put(stream, startSeconds);
       if (this.source !== source) this.furnish(stream);
     } catch (failure) {
       if (!this.loads.current(load)) return;
-      if (['line', 'slow'].includes(causeOf(failure))) this.noteWish();
-      this.wish = {};
+      const { startSeconds, ...wish } = this.wish ?? {};
+      if (startSeconds !== undefined) this.engine.seekTo(startSeconds);
+      // Of what didn't reach the server the next try asks for it.
+      this.wish = ['line', 'slow'].includes(causeOf(failure)) ? wish : null;
       void this.fail('reload', failure);
     }
-  }
-
-  /** The server hasn't heard of it: the next try asks for it. */
-  private noteWish(): void {
-    const { now } = playerState();
-    if (!now) return;
-    const { bitrateChoice = now.bitrateChoice, startSeconds } = this.wish;
-    const { audioIndex = now.plan.audioIndex, subtitleIndex = now.plan.subtitleIndex } = this.wish;
-    setPlayerState({ now: { ...now, bitrateChoice, plan: { ...now.plan, audioIndex, subtitleIndex } } });
-    if (startSeconds !== undefined) this.engine.seekTo(startSeconds);
   }
 
   retry(): void {
@@ -178,6 +172,7 @@ export class Stage {
 
   /** The player would ask for more at the old address: what is astray counts as broken, and comes anew. */
   play(): void {
+    setPlayerState({ staysPaused: false });
     this.willPlay ||= this.isJudged;
     if (!this.source?.isAstray?.()) {
       this.engine.play();
@@ -190,6 +185,7 @@ export class Stage {
 
   /** Also a title that broke, or loads again, now waits for the viewer. */
   pause(): void {
+    setPlayerState({ staysPaused: true });
     this.willPlay = false;
     this.engine.pause();
   }
@@ -234,7 +230,6 @@ export class Stage {
     const { trials, source } = this;
     trials.broke(source?.picked.Id);
     this.isJudged = true;
-    this.isReloading = false;
     this.willPlay ||= this.engine.wantsPlay;
     this.engine.pause();
     const isOwn = !!source?.hasMoved;
