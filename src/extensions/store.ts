@@ -41,8 +41,12 @@ export const extensionsState = useExtensions.getState;
 
 export const accountKey = ({ serverId, userId }: AccountScope): string => `${serverId}.${userId}`;
 
-export const getExtension = (extId: string): InstalledExtension | undefined =>
-  extensionsState().list.find(({ manifest }) => manifest.id === extId);
+/** Of the signed-in account, or of another one. */
+export const getExtension = (
+  extId: string,
+  account = extensionsState().account,
+): InstalledExtension | undefined =>
+  accountExtensions(account).list.find(({ manifest }) => manifest.id === extId);
 
 // Keeping
 
@@ -69,9 +73,10 @@ useExtensions.subscribe((state, before) => {
 });
 
 /** What an account has installed, whoever is signed in. */
-function accountExtensions(account: string): AccountExtensions {
+function accountExtensions(account: string | null): AccountExtensions {
   const state = extensionsState();
-  return account === state.account ? sliceOf(state) : readAccountExtensions(own(data?.accounts, account));
+  if (account === state.account) return sliceOf(state);
+  return readAccountExtensions(account && own(data?.accounts, account));
 }
 
 /** `knownAccounts` take over what the first version kept for all. */

@@ -35,8 +35,7 @@ function offlineReports(source: ExtensionSource): ExternalStream['progress'] {
       async send(event, report) {
         const body = buildReport(event, mediaId, { ...report, quality: label }, true);
         const pending = { extId, url: endpoint.url, body };
-        // After a change of account it waits for the one who watched.
-        const isTold = account === extensionsState().account && (await sendReport(pending));
+        const isTold = await sendReport(account, pending);
         if (!isLast(event)) return;
         if (isTold) await refreshAfterWatching(extId);
         else queueReport(account, pending);

@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest';
-import type { InstalledExtension } from '../records';
-import { removeExtension, setGrant, upsertExtension } from '../store';
+import { signInAs } from '../../../tests/unit/signIn';
+import { removeExtension, setEnabled, setGrant, upsertExtension } from '../store';
 import { parseDownloadDescription, parsePreparing } from './downloadDescription';
-import { prune, replay } from './reportOutbox';
-import { buildReport, type PendingReport, streamReports } from './reports';
+import { flushExtensionReports, prune, queueReport, replay } from './reportOutbox';
+import { buildReport, type PendingReport, sendReport, streamReports } from './reports';
 import { parseStreamDescription } from './streamDescription';
 
 const BASE = 'https://site.example/films';
@@ -131,23 +131,64 @@ test('a report tells tenths of seconds, and nothing that is not known', () => {
   );
 });
 
-test('of a film that goes on an extension hears no more once it may play nothing', async () => {
-  const sent = vi.fn(async () => new Response('{}'));
+test('what is watched, streamed or downloaded, an extension hears only while it may play', async () => {
+  const sent = vi.fn(async (_: string) => new Response('{}'));
   vi.stubGlobal('fetch', sent);
-  const installed = {
-    manifest: { id: 'site', name: 'Site', baseUrl: BASE, permissions: ['playback'], contributes: {} },
+  signInAs('mara');
+  upsertExtension({
+    manifestUrl: `${BASE}/x.json`,
+    manifest: {
+      schemaVersion: 2,
+      id: 'site',
+      name: 'Site',
+      version: '1',
+      baseUrl: BASE,
+      permissions: ['playback'],
+      contributes: {},
+    },
     enabled: true,
-    grants: { playback: true },
+    grants: { itemPath: false, jellyfinToken: false, playback: true, downloads: false },
+    installedAt: 0,
+  });
+  const report = { position: 1, rate: 1, duration: 0, quality: null };
+  const stream = streamReports('site', 'kelp', { url: `${BASE}/stream`, intervalSeconds: 10 }, {});
+  const download = {
+    extId: 'site',
+    url: `${BASE}/download`,
+    body: buildReport('stop', 'kelp', report, true),
   };
-  upsertExtension(installed as unknown as InstalledExtension);
-  const { send } = streamReports('site', 'kelp', { url: `${BASE}/r`, intervalSeconds: 10 }, {});
-  const tell = () => send('progress', { position: 1, rate: 1, duration: 0, quality: null });
-  await tell();
+  /** What arrives from a film that goes on, and of one that was watched without a connection. */
+  const heard = async () => {
+    sent.mockClear();
+    await stream.send('progress', report);
+    await flushExtensionReports();
+    return sent.mock.calls.map(([url]) => url.slice(BASE.length + 1)).join(' ');
+  };
+  const wait = () => queueReport('den.mara', download);
+
+  wait();
+  expect(await heard()).toBe('stream download');
+  wait();
   setGrant('site', 'playback', false);
-  await tell();
+  expect(await heard()).toBe('');
+  setGrant('site', 'playback', true);
+  expect(await heard()).toBe('stream');
+  wait();
+  setEnabled('site', false);
+  expect(await heard()).toBe('');
+  // A film that ends with a change of account tells so for the one who watched it.
+  signInAs('guest');
+  expect(await heard()).toBe('');
+  expect(await sendReport('den.mara', download)).toBe(true);
+  signInAs('mara');
+  setEnabled('site', true);
+  signInAs('guest');
+  expect(await heard()).toBe('stream');
+  expect(await sendReport('den.mara', download)).toBe(false);
+  signInAs('mara');
+  wait();
   removeExtension('site');
-  await tell();
-  expect(sent).toHaveBeenCalledTimes(1);
+  expect(await heard()).toBe('');
   vi.unstubAllGlobals();
 });
 

@@ -2,7 +2,6 @@ import { readJson } from '@/accounts/stores';
 import { isNum, isObject } from '@/basics/guards';
 import { createSerialRunner } from '@/net/gates';
 import { keep } from '@/settings/keep';
-import { whileSignedIn } from '../context';
 import { refreshAfterWatching } from '../refreshes';
 import { extensionsState } from '../store';
 import { type PendingReport, sendReport } from './reports';
@@ -88,8 +87,7 @@ const runner = createSerialRunner(async () => {
   const { account } = extensionsState();
   const reports = account ? pendingReports(account) : [];
   if (!account || !reports.length) return;
-  const isSignedIn = whileSignedIn();
-  const arrived = await replay(reports, async (report) => isSignedIn() && sendReport(report));
+  const arrived = await replay(reports, (report) => sendReport(account, report));
   // Others may have come meanwhile.
   const waiting = read();
   const left = (waiting[account] ?? []).filter((report) => !arrived.some((sent) => isSame(sent, report)));

@@ -1,8 +1,8 @@
 import type { ExternalReport, ExternalStream } from '@/iptv/playRequests';
-import { whileSignedIn } from '../context';
 import { urlOnOrigin } from '../origin';
+import type { InstalledExtension } from '../records';
 import { refreshAfterWatching } from '../refreshes';
-import { getExtension } from '../store';
+import { extensionsState, getExtension } from '../store';
 import { mediaHeaders, playRefusal, postToExtension } from './access';
 import type { ReportEndpoint } from './streamDescription';
 
@@ -45,6 +45,15 @@ export function buildReport(
 
 export const isLast = (event: ReportEvent): boolean => event === 'stop' || event === 'finished';
 
+/**
+ * The extension, if it may hear what this account watches. While a film goes on, or its report waits, the user may turn it
+ * off, remove it or take back what it was allowed.
+ */
+function listener(extId: string, account: string | null): InstalledExtension | undefined {
+  const ext = getExtension(extId, account);
+  return playRefusal(ext) ? undefined : ext;
+}
+
 /** For a title that streams: what doesn't arrive is told by the next report. */
 export function streamReports(
   extId: string,
@@ -52,12 +61,11 @@ export function streamReports(
   { url, intervalSeconds }: ReportEndpoint,
   headers: Record<string, string>,
 ): Hook {
-  const isSameUser = whileSignedIn();
+  const { account } = extensionsState();
   return {
     intervalMs: intervalSeconds * 1000,
     async send(event, report) {
-      // While the film goes on the user may remove it, or take back what it was allowed.
-      if (isSameUser() && playRefusal(getExtension(extId))) return;
+      if (!listener(extId, account)) return;
       try {
         await postToExtension(url, headers, buildReport(event, mediaId, report));
         if (isLast(event)) await refreshAfterWatching(extId);
@@ -74,14 +82,15 @@ export type PendingReport = {
   body: ExtensionPlaybackReport;
 };
 
-/** False when it is to be tried again. What can never arrive counts as done. */
-export async function sendReport({
-  extId,
-  url,
-  body,
-}: Pick<PendingReport, 'extId' | 'url' | 'body'>): Promise<boolean> {
-  const ext = getExtension(extId);
-  if (!ext?.enabled || !urlOnOrigin(ext.manifest.baseUrl, url)) return true;
+/** What this account watched. False when it is to be tried again. What can never arrive, or may not, counts as done. */
+export async function sendReport(
+  account: string,
+  { extId, url, body }: Omit<PendingReport, 'at'>,
+): Promise<boolean> {
+  const ext = listener(extId, account);
+  if (!ext || !urlOnOrigin(ext.manifest.baseUrl, url)) return true;
+  // After a change of account it waits for the one who watched.
+  if (account !== extensionsState().account) return false;
   try {
     const { status } = await postToExtension(url, await mediaHeaders(ext), body);
     return status < 500;
