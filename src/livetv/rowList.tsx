@@ -20,7 +20,7 @@ type RowListProps<Item> = {
   empty?: ReactElement | null;
   bottom: number;
   onSeen(items: Item[]): void;
-  /** What is in sight is told of anew with each other one. */
+  /** With another one what is in sight is told of again. */
   minute: number;
 };
 

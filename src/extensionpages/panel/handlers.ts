@@ -51,7 +51,7 @@ export function panelHandlers(
 ): BridgeHandlers {
   const { id: extId, baseUrl, permissions } = shown.manifest;
   const current = () => getExtension(extId) ?? shown;
-  /** Its page may ask for that late, or after a film that plays over it by now. */
+  /** Its page may ask for that late, when it is gone or a film plays over it. */
   const close = () => closeOver('extension-panel');
   const leave = (then: () => void) => {
     close();
