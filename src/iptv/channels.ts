@@ -145,9 +145,10 @@ const load = (id: string): Promise<void> => refreshing.get(id) ?? during(refresh
 
 /** Downloads the list again, whatever there is. Never fails: the outcome shows in the provider's data. */
 export async function refresh(id: string): Promise<void> {
-  // The one that was saved is read first: it stays where no new one comes.
-  if (providerById(id)?.refreshedAt) await ensureLoaded(id);
-  return load(id);
+  const refreshedAt = providerById(id)?.refreshedAt;
+  // The one that was saved is read first: it stays where no new one comes. Without one, that brings the new one.
+  if (refreshedAt) await ensureLoaded(id);
+  if (providerById(id)?.refreshedAt === refreshedAt) await load(id);
 }
 
 const hasGroups = (channels: readonly IptvChannel[]) => channels.some(({ group }) => group);

@@ -130,6 +130,15 @@ test('a list that fails to come again leaves the old one, with a text that says 
   await refresh(id);
   expect(iptvState().data[id]).toMatchObject({ status: 'ready', error: failures[0]?.[1] });
   expect(iptvState().data[id]?.channels).toHaveLength(104);
+
+  // A device that was full has none: the new one comes once.
+  await aerial.heal();
+  await vi.waitFor(() => expect(releaseChannels()).toBe(true));
+  disk.files.clear();
+  const downloads = async () => (await aerial.requests()).filter((path) => path === '/tv.m3u').length;
+  const before = await downloads();
+  await refresh(id);
+  expect(await downloads()).toBe(before + 1);
 });
 
 test('what failed to load comes by itself once there is a connection again', async () => {
