@@ -76,3 +76,18 @@ test.each([
   expect(accounts.servers[0]?.users[2]?.signIn).toBe(signIn);
   expect([session?.userId, switchTo({ serverId: 'den', userId: 'kim' })]).toEqual(['ben', false]);
 });
+
+test.each([
+  ['first', [0, 1]],
+  ['last', [1, 0]],
+])(
+  'of two sign-ins at once one is lost on its way: no account is, also if the other ends %s',
+  async (_case, order) => {
+    usersMe(401);
+    const ends = [beginSignIn('den'), beginSignIn('den')];
+    const failures = [undefined, new Error('Network Error')];
+    for (const at of order) ends[at]?.(failures[at]);
+    await endDeadSession(rejected, ownServer);
+    expect(users()).toEqual(['ben', 'mara', 'kim']);
+  },
+);

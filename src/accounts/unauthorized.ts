@@ -1,4 +1,4 @@
-import { sameServerId } from './addresses';
+import { normalizeId } from './addresses';
 import { isFromElsewhere } from './answers';
 import { type RejectedKey, reportLost } from './client';
 import { describeError } from './errors';
@@ -11,8 +11,19 @@ import { askWhoIAm } from './traffic';
 
 const TIMEOUT_MS = 10_000;
 
-type TokenChange = { serverId: string; over: Promise<void> };
-const tokenChanges = new Set<TokenChange>();
+type TokenChanges = {
+  underWay: Set<Promise<void>>;
+  /** Called when all is over: while a code is withdrawn another sign-in may begin, and either can cost an account its token. */
+  endGuards: (() => void)[];
+};
+const byServer = new Map<string, TokenChanges>();
+
+function changesAt(serverId: string): TokenChanges {
+  const id = normalizeId(serverId);
+  const changes = byServer.get(id) ?? { underWay: new Set(), endGuards: [] };
+  byServer.set(id, changes);
+  return changes;
+}
 
 /**
  * For sign-ins and sign-outs: the server ends the old token before the session here knows. No refusal by that
@@ -23,10 +34,11 @@ export function beginTokenChange(serverId: string): () => void {
   const over = new Promise<void>((resolve) => {
     end = resolve;
   });
-  const change = { serverId, over };
-  tokenChanges.add(change);
+  const { underWay, endGuards } = changesAt(serverId);
+  underWay.add(over);
   return () => {
-    tokenChanges.delete(change);
+    underWay.delete(over);
+    if (!underWay.size) for (const endGuard of endGuards.splice(0)) endGuard();
     end();
   };
 }
@@ -37,10 +49,11 @@ export function beginTokenChange(serverId: string): () => void {
  */
 export function beginSignIn(serverId: string): (failure?: unknown) => void {
   const endTokenChange = beginTokenChange(serverId);
-  const endGuard = useSessionStore.getState().guardAccounts(serverId);
+  const { endGuards } = changesAt(serverId);
+  endGuards.push(useSessionStore.getState().guardAccounts(serverId));
   return (failure) => {
     const isKnown = !failure || (describeError(failure).status ?? 500) < 500;
-    if (isKnown) endGuard();
+    if (!isKnown) endGuards.length = 0;
     endTokenChange();
   };
 }
@@ -59,9 +72,9 @@ export async function whileSigningIn<T>(serverId: string, work: () => Promise<T>
 }
 
 async function tokenChangesOver(serverId: string): Promise<void> {
-  const changes = [...tokenChanges].filter((change) => sameServerId(change.serverId, serverId));
-  if (!changes.length) return;
-  await Promise.all(changes.map(({ over }) => over));
+  const { underWay } = changesAt(serverId);
+  if (!underWay.size) return;
+  await Promise.all(underWay);
   await tokenChangesOver(serverId);
 }
 
@@ -96,7 +109,8 @@ export async function endDeadSession(
   return ended;
 }
 
-async function isRefused(baseUrl: string, key: Key): Promise<boolean> {
+/** Whether the server knows no such token any more. */
+export async function isRefused(baseUrl: string, key: Key): Promise<boolean> {
   try {
     const answer = await askWhoIAm(baseUrl, key);
     return answer.status === 401 && !isFromElsewhere(answer, baseUrl);

@@ -4,7 +4,7 @@ import { offlineError } from '@/accounts/errors';
 import { useSessionStore } from '@/accounts/session';
 import * as server from '@/api/server';
 import { signInAs } from '../../tests/unit/signIn';
-import { createQuickConnect } from './quickConnect';
+import { createQuickConnect, type FinishSignIn } from './quickConnect';
 
 vi.mock('@/api/server', () => ({
   initiateQuickConnect: vi.fn(),
@@ -17,6 +17,7 @@ const target = { url: 'http://den', serverId: 'den', serverName: 'Den', version:
 const answer = { AccessToken: 'new', User: { Id: 'sam' } };
 const poll = vi.mocked(server.quickConnectState);
 const signIn = vi.mocked(server.authenticateWithQuickConnect);
+const finish = vi.fn<FinishSignIn>();
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -24,10 +25,10 @@ beforeEach(() => {
   vi.mocked(server.initiateQuickConnect).mockResolvedValue({ Secret: 's3', Code: '482913' });
   poll.mockResolvedValue({ Authenticated: false });
   signIn.mockResolvedValue(answer);
+  finish.mockResolvedValue();
 });
 afterEach(() => vi.useRealTimers());
 
-const finish = vi.fn();
 const begin = async () => {
   const attempt = createQuickConnect(getApi(target.url, null), target, finish);
   attempt.start();
@@ -80,8 +81,7 @@ test('a cancelled attempt signs nobody in', async () => {
 
 const marks = () => useSessionStore.getState().accounts.servers[0]?.users.map((user) => user.signIn);
 
-test('a code that was given up says nothing of the sign-in after it', async () => {
-  const { guardAccounts, removeServer } = useSessionStore.getState();
+test('a code that was given up before anybody approved it leaves the saved accounts as they were', async () => {
   signInAs('sam');
   signIn.mockRejectedValue({ status: 404 });
   const { cancel } = await begin();
@@ -89,16 +89,16 @@ test('a code that was given up says nothing of the sign-in after it', async () =
   cancel();
   await vi.advanceTimersByTimeAsync(0);
   expect(marks()).toEqual([undefined]);
-  guardAccounts('den');
-  cancel();
-  expect(marks()).toEqual(['open']);
-  removeServer('den');
+  useSessionStore.getState().removeServer('den');
 });
 
 test('an approved code of which nothing comes here loses no saved account, though its key is gone', async () => {
   signInAs('sam');
   poll.mockResolvedValue({ Authenticated: true });
-  finish.mockImplementation(later(1000, () => Promise.reject(new Error('The device keeps no secrets.'))));
+  const fail = () => {
+    throw new Error('The device keeps no secrets.');
+  };
+  finish.mockImplementation(later(1000, fail));
   const { cancel } = await begin();
   await vi.advanceTimersByTimeAsync(10);
   cancel();
@@ -136,9 +136,7 @@ test('a lost poll leaves the code on the screen, a lasting loss ends the attempt
 
 test('an answer without a session, and one without a code, are failures', async () => {
   poll.mockResolvedValue({ Authenticated: true });
-  finish.mockImplementation(() => {
-    throw new Error('The server did not return a session.');
-  });
+  finish.mockRejectedValue(new Error('The server did not return a session.'));
   const { store, start } = await begin();
   await vi.advanceTimersByTimeAsync(10);
   expect(store.getState().error).toBe('Quick Connect stopped. The server did not return a session.');

@@ -41,16 +41,19 @@ export function createQuickConnect(api: ApiClient, target: SignInTarget, finish:
   let lostPolls = 0;
   let endSignIn: ReturnType<typeof beginSignIn> = () => {};
 
+  /** The sign-in lasts until this is settled, whoever leaves or begins another one meanwhile. */
+  function endWith(outcome: Promise<void>): Promise<void> {
+    void outcome.then(endSignIn, endSignIn);
+    endSignIn = () => {};
+    return outcome;
+  }
+
   function cancel(): void {
     gate.cancel();
     clearInterval(polling);
     store.setState({ phase: IDLE });
-    const end = endSignIn;
-    if (openSecret) void withdraw(openSecret).then(end, end);
-    else end();
+    void endWith(openSecret ? withdraw(openSecret) : Promise.resolve());
     openSecret = null;
-    // Another sign-in may have begun by the time that the page is left.
-    endSignIn = () => {};
   }
 
   /** The server signs in at the approval, of which nobody here may have heard yet. Fails where nobody has approved the code. */
@@ -108,11 +111,7 @@ export function createQuickConnect(api: ApiClient, target: SignInTarget, finish:
       const answer = await authenticateWithQuickConnect(api, secret);
       if (!gate.current(token)) return;
       openSecret = null;
-      const finished = finish(answer, () => gate.current(token));
-      // Also for whoever leaves now: what becomes of the answer ends it.
-      void finished.then(endSignIn, endSignIn);
-      endSignIn = () => {};
-      await finished;
+      await endWith(finish(answer, () => gate.current(token)));
     };
     void step(token, signIn, quickConnectErrorText);
   }
