@@ -105,6 +105,17 @@ test('a sign-in that was given up changes no account, and leaves no session on t
   await den.close();
 });
 
+test('an answer that comes after that to a later sign-in leaves the account its newer token', async () => {
+  const den = await startServer();
+  const late = await den.account('family');
+  const { api: _, ...family } = await den.account('family');
+  useSessionStore.getState().signIn(family);
+  const target = { url: den.url, serverId: den.id, serverName: 'Den', version: null };
+  await dropSignIn(target, { AccessToken: late.token, ServerId: den.id, User: { Id: late.userId } });
+  expect(useSessionStore.getState().session?.key).toBe(keyOf(family.token));
+  await den.close();
+});
+
 test('who answers where another server was found gets no password', async () => {
   const den = await startServer();
   const refusal = await meetAgain({ url: den.url, serverId: 'barn' }).catch(signInErrorText);

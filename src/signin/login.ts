@@ -5,18 +5,20 @@ import { checkClaim } from '@/accounts/claims';
 import { apiWithNew, dropApi } from '@/accounts/client';
 import { describeError } from '@/accounts/errors';
 import { noteProbe } from '@/accounts/gatekeeper';
+import { keyOf } from '@/accounts/keys';
 import { probeSystemInfo } from '@/accounts/publicInfo';
 import { useSessionStore } from '@/accounts/session';
+import { isRefused } from '@/accounts/unauthorized';
 import { queryClient, queryKeys } from '@/api/cache';
 import { logout } from '@/api/server';
 import { askSameServer } from '@/servers/sameServer';
 import type { SignInTarget } from '@/servers/signInTarget';
 
 /** Why nobody was signed in, in a sentence for the user. */
-class Refusal extends Error {}
+export class Refusal extends Error {}
 
 const ANOTHER = 'Another server answered here than a moment ago. Try again.';
-const PROBE_TIMEOUT_MS = 20_000;
+const PROOF_TIMEOUT_MS = 20_000;
 
 const savedServer = ({ serverId }: SignInTarget) => findServer(useSessionStore.getState().accounts, serverId);
 
@@ -33,7 +35,7 @@ const isOfTarget = ({ ServerId }: AuthenticationResult, { serverId }: SignInTarg
  */
 export async function meetAgain({ url, serverId }: Pick<SignInTarget, 'url' | 'serverId'>): Promise<void> {
   if (!/^http:/i.test(url)) return;
-  const { id } = await probeSystemInfo(url, PROBE_TIMEOUT_MS);
+  const { id } = await probeSystemInfo(url, PROOF_TIMEOUT_MS);
   if (!sameServerId(id, serverId)) throw new Refusal(ANOTHER);
 }
 
@@ -111,7 +113,8 @@ export async function renewSaved(target: SignInTarget, answer: AuthenticationRes
   if (!token || !server || !User?.Id) return false;
   const scope = { serverId: server.id, userId: User.Id };
   if (!findUser(accounts, scope) || (await checkClaim(server, target.url, token)) !== 'true') return false;
-  renewToken(scope, token);
+  // After a later sign-in, whose answer was faster, this one is dead.
+  if (!(await isRefused(target.url, keyOf(token)))) renewToken(scope, token);
   return true;
 }
 
