@@ -79,6 +79,8 @@ test('a password can be set again where only the answer was lost', async () => {
   if (step.name !== 'password') throw new Error(step.name);
   await setOwnPassword(step.joined, invite, 'northern lights');
   const tried = ['never heard', 'northern lights'];
+  const failure = await setOwnPassword(step.joined, invite, 'southern lights').catch((it: unknown) => it);
+  expect(passwordErrorText(failure, invite)).toBe('No access. Try again.');
   await setOwnPassword(step.joined, invite, 'southern lights', tried);
   await expect(den.account(invite.userName, 'southern lights')).resolves.toBeTruthy();
 });

@@ -8,7 +8,7 @@ import { probeSystemInfo } from '@/accounts/publicInfo';
 import { useSessionStore } from '@/accounts/session';
 import { whileSigningIn } from '@/accounts/unauthorized';
 import { authenticateByName } from '@/api/server';
-import { completeSignIn, meetAgain, renewSaved, signInErrorText } from '@/signin/login';
+import { completeSignIn, meetAgain, Refusal, renewSaved } from '@/signin/login';
 import { offerExtensionsLater } from './extensionOffer';
 import { decodeInvite, type Invite, inviteExpired, savedAddresses } from './inviteLink';
 import { inviteErrorText, inviteExpiredText } from './inviteTexts';
@@ -131,7 +131,9 @@ export async function setOwnPassword(
 
 /** Whoever else has the link may have set a password meanwhile, which ends this sign-in. */
 export function passwordErrorText(failure: unknown, invite: Invite): string {
-  return describeError(failure).kind === 'auth' ? usedText(invite) : signInErrorText(failure);
+  if (failure instanceof Refusal) return failure.message;
+  const { kind, title } = describeError(failure);
+  return kind === 'auth' ? usedText(invite) : `${title}. Try again.`;
 }
 
 /** The account becomes the active one. Only then is the invite forgotten: it can be opened again if this fails. */
