@@ -96,7 +96,13 @@ test('only a server that the user confirmed is replaced, once', async () => {
 });
 
 test("a user's Live TV providers and extension downloads go along, what the old server shared does not", async () => {
-  records.reel = { itemId: 'reel', source: { kind: 'extension', account: 'old.sam-old' } };
+  const reel = (itemId: string, account: string) => ({
+    itemId,
+    serverId: 'old',
+    source: { kind: 'extension', account },
+  });
+  records.mine = reel('mine', 'old.sam-old');
+  records.theirs = reel('theirs', 'old.kim');
   const provider = (id: string) => ({ id, kind: 'm3u' as const, name: id, createdAt: 1, updatedAt: 1 });
   const stored = {
     schemaVersion: 1,
@@ -114,7 +120,9 @@ test("a user's Live TV providers and extension downloads go along, what the old 
     order: ['mine'],
     startWith: 'mine',
   });
-  expect(records.reel).toMatchObject({ serverId: 'new', source: { account: 'new.sam-new' } });
+  expect(records.mine).toMatchObject({ serverId: 'new', source: { account: 'new.sam-new' } });
+  // What others have from it can still be deleted.
+  expect(servers()).toMatchObject([{ id: 'old', users: [] }, { id: 'new' }]);
 });
 
 test('a move that the end of the app interrupted goes on at the next start, and only once', async () => {

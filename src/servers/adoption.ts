@@ -9,6 +9,7 @@ import { wait } from '@/basics/wait';
 import { leaveOldServer } from '@/downloader/downloads';
 import { isOwnedBy } from '@/downloads/lists';
 import { downloadsState, putRecords, replaceDownloads } from '@/downloads/store';
+import { accountKey } from '@/extensions/store';
 import { outboxStore } from '@/outbox/outbox';
 import { keep, kept } from '@/settings/keep';
 import { toast } from '@/ui/toast';
@@ -95,19 +96,19 @@ async function moveAll(oldId: string, session: Session): Promise<void> {
     moveExtensionDownloads(from, to);
     await moveLiveTv(from, to);
   }
-  useSessionStore.getState().adoptServer(oldId, serverId, total > moved);
+  // What is left can only be deleted with its server.
+  const isLeft = Object.values(downloadsState().records).some((record) => record.serverId === oldId);
+  useSessionStore.getState().adoptServer(oldId, serverId, isLeft);
   moving.delete(oldId);
   keep(MOVES_KEY, { ...movesBegun(), [oldId]: undefined });
   if (total) toast(`Moved ${moved} of ${total} downloads`, { icon: 'arrow.down.circle' });
 }
 
-const ownerKey = ({ serverId, userId }: AccountScope) => `${serverId}.${userId}`;
-
 /** Only their own account sees them: nobody could play them any more, or take them off the device. */
 function moveExtensionDownloads(from: AccountScope, to: AccountScope): void {
-  const own = Object.values(downloadsState().records).filter((record) => isOwnedBy(record, ownerKey(from)));
+  const own = Object.values(downloadsState().records).filter((record) => isOwnedBy(record, accountKey(from)));
   putRecords(
-    own.map((record) => ({ ...record, ...to, source: { ...record.source, account: ownerKey(to) } })),
+    own.map((record) => ({ ...record, ...to, source: { ...record.source, account: accountKey(to) } })),
   );
 }
 
