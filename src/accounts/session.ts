@@ -65,12 +65,14 @@ export const useSessionStore = create<SessionState & SessionActions>()((set, get
     if (session) moveServer(session.serverId, session.serverUrl);
     set({ accounts, session });
   }
+
+  /** For a server or an account that is new: on a full device this fails, since the next start would know nothing of it. */
   function commit(accounts: AccountBook, session: Session | null): void {
     save(accounts, session);
     publish(accounts, session);
   }
 
-  /** For what holds on a full device, too: who left has no key any more, and what a server says is heard anew at each start. */
+  /** For all else, which holds on a full device, too: who left has no key any more, and what a server says is heard anew at each start. */
   function commitAnyway(accounts: AccountBook, session: Session | null): void {
     try {
       save(accounts, session);
@@ -106,9 +108,8 @@ export const useSessionStore = create<SessionState & SessionActions>()((set, get
     },
 
     signOut() {
-      const { accounts, session, removeUser } = get();
-      if (session) removeUser({ serverId: session.serverId, userId: session.userId });
-      else commit({ ...accounts, active: null }, null);
+      const { session, removeUser } = get();
+      if (session) removeUser(session);
     },
 
     endSession() {
