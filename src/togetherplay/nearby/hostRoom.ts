@@ -1,3 +1,4 @@
+import { ticksToSeconds } from '@/api/ticks';
 import type { ControlAction } from '@/playback/groupGates';
 import { playerState } from '@/playback/store';
 import { keepChoice, soundDevice, validChoice } from '@/together/speaker';
@@ -53,6 +54,15 @@ type Facts = {
   media: RoomMedia | null;
   takeover?: Takeover;
 };
+
+/** A song that is to begin behind its end never comes to play, and everyone would wait for it. */
+function hasPlace(seconds: number): boolean {
+  const { now, status, duration } = playerState();
+  const loads = status === 'loading' || status === 'buffering';
+  // A song that loads may still show the length of the one before.
+  const length = loads ? ticksToSeconds(now?.item.RunTimeTicks) : duration || Number.POSITIVE_INFINITY;
+  return seconds === 0 || seconds < length;
+}
 
 /** A room as its host runs it: what plays there, who may do what, and what everyone is told. */
 export class HostRoom {
@@ -134,7 +144,7 @@ export class HostRoom {
     else if (message.action !== 'seek' || this.isAboutNow(message)) this.apply(message);
   }
 
-  /** A word about what played before must not hold up what plays now, or jump to its end. */
+  /** A word about what played before must not hold up what plays now, or move it. */
   private isAboutNow({ media = this.mediaSeq }: { media?: number }): boolean {
     return media >= this.mediaSeq;
   }
@@ -187,7 +197,7 @@ export class HostRoom {
 
   apply(action: ControlAction & { position?: number }): void {
     const { timeline, queue } = this;
-    if (!this.media) return;
+    if (!this.media || !hasPlace(action.position ?? 0)) return;
     if (action.action === 'play') timeline.play(action.position);
     else if (action.action === 'pause') timeline.pause(action.position);
     else if (action.action === 'seek') timeline.seek(action.position);
