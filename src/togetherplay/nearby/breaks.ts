@@ -49,9 +49,10 @@ export class Breaks {
     this.on.broke?.();
   }
 
-  /** Nobody waits for another try any more. */
+  /** Nobody waits for another try any more. What comes next can break at once, too. */
   rest(): void {
     this.time.timers.clearTimeout(this.again);
     this.isBroken = false;
+    this.status = 'idle';
   }
 }

@@ -2,6 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { playOnDemand } from '@/audio/onDemand';
 import { audioSession } from '@/audio/session';
 import { useDownloadsStore } from '@/downloads/store';
+import { playerState } from '@/playback/store';
+import { togetherState } from '@/together/store';
 import type { SharedQueue } from '@/together/wire';
 import { savedRecord } from '../../../tests/unit/downloads';
 import { realTime } from '../time';
@@ -69,6 +71,12 @@ test('music that the host changes while a guest still loads it is that of the gu
 });
 
 test('music that breaks while a guest loads it comes by itself, with the song that the others hear by then', async () => {
+  // Also where the one before was broken.
+  deck().load();
+  deck().fail();
+  await vi.waitFor(() => expect(playerState().status).toBe('error'));
+  player.load();
+  await vi.waitFor(() => expect(deck().loaded).toBe(false));
   vi.useFakeTimers();
   deck().fail();
   follower.track = 'key of new';
@@ -88,4 +96,19 @@ test('who gave up on a song is with the others again once the next one plays', a
   expect(attach).toHaveBeenCalledOnce();
   deck().load();
   await vi.waitFor(() => expect(attach).toHaveBeenCalledTimes(2));
+});
+
+test('who has no way to one song of an album hears the next one that he can have', async () => {
+  const queue = queueOf('elsewhere', 'also elsewhere', 'new');
+  follower.track = 'key of elsewhere';
+  player.queueChanged(queue);
+  await vi.waitFor(() => expect(togetherState().notice).not.toBeNull());
+  const { notice } = togetherState();
+  for (const id of ['also elsewhere', 'new']) {
+    expect(togetherState().notice).toBe(notice);
+    follower.track = `key of ${id}`;
+    player.strayed(follower.track, anchor);
+  }
+  await loads('new');
+  expect(togetherState().notice).toBeNull();
 });

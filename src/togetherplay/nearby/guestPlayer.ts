@@ -205,8 +205,16 @@ export class GuestPlayer {
     }
   }
 
+  /** Of one queue this device may have a way to some songs only. */
+  private hasWayTo(track: string): boolean {
+    const { item } = this.room.queue?.entries.find(({ key }) => key === track) ?? {};
+    const stream = sharedAddress(this.base(), item?.path);
+    return !!item && chooseSource(item, { stream, isReachable: false }) !== null;
+  }
+
   strayed(groupTrack: string, anchor: Anchor): void {
     const { port } = this;
+    if (this.isStuck && this.hasWayTo(groupTrack)) this.load();
     this.music?.strayed(groupTrack, anchor, () => {
       // One that had given up comes back once it plays.
       if (port && port === this.port && this.plays) this.follower().attach(port, this.from(this.source));
@@ -264,7 +272,6 @@ export class GuestPlayer {
   private letGo(): void {
     this.loads.cancel();
     this.breaks.rest();
-    this.breaks.follow('idle');
     this.isStuck = false;
     this.isOpening = false;
     this.port?.dispose();
