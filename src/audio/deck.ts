@@ -199,6 +199,7 @@ export class Deck {
       this.log.note('play-pending', { token: this.token });
       this.landing.plays = true;
     } else this.playNow('user');
+    this.tellPress(true);
   }
 
   private playNow(why: 'load' | 'start-seek' | 'user' | 'kick'): void {
@@ -232,6 +233,14 @@ export class Deck {
     this.place.move(false);
     this.landing.plays = false;
     this.player?.pause();
+    this.tellPress(false);
+  }
+
+  /** A player that still loads may say nothing of a press, and isn't told to play before it stands at its place. */
+  private tellPress(playing: boolean): void {
+    if (!this.loaded || this.ready) return;
+    const { position, duration } = this.place;
+    this.tell({ type: 'status', position, duration, playing, buffering: playing, loaded: false });
   }
 
   /** Counts at once: another press may follow before the player tells of it. */

@@ -53,6 +53,7 @@ export class Picking {
   async play(request: PlayRequest): Promise<void> {
     if (isLocked()) return;
     this.starter.trials.begin();
+    this.starter.isAwaited = request.autoplay ?? true;
     await this.pick(request);
   }
 
@@ -113,6 +114,7 @@ export class Picking {
   private playList(items: BaseItemDto[], wish: NewQueue): Promise<void> {
     const { start = 0, shuffle, source, longForm, startSeconds } = wish;
     const { repeat } = audioState().queue;
+    this.at.picks.cancel();
     // The song before is taken leave of while its queue still stands.
     void this.at.listening.leave();
     this.at.streams.forgetAll();
@@ -123,13 +125,14 @@ export class Picking {
       longForm,
       resumedAt: null,
     });
-    return this.starter.start({ autoplay: true, startSeconds });
+    return this.starter.start({ autoplay: this.starter.isAwaited, startSeconds });
   }
 
   async instantMix(seed: BaseItemDto): Promise<void> {
     if (isLocked()) return;
     const { picks } = this.at;
     const pick = picks.begin();
+    this.starter.isAwaited = true;
     try {
       const songs = await mixOf(seed);
       if (!picks.current(pick)) return;
@@ -155,6 +158,8 @@ export class Picking {
     many: string,
   ): Promise<void> {
     if (isLocked()) return;
+    // Where nothing plays yet, it begins.
+    if (!playerState().now) this.starter.isAwaited = true;
     try {
       const items = (await tracksOf(item)).filter(canQueue);
       if (!items.length) {

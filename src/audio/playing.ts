@@ -175,7 +175,8 @@ export class Playing {
     const entry = currentEntry(audioState().queue);
     const stream = entry && at.streams.of(entry.key);
     if (entry) void loadLyrics(entry.item);
-    const isLost = status === 'buffering' && stream?.source === 'stream' && !isAtSessionServer(stream.url);
+    const isWaiting = at.isLoaded && (status === 'loading' || status === 'buffering');
+    const isLost = isWaiting && stream?.source === 'stream' && !isAtSessionServer(stream.url);
     const isBroken = status === 'error' && starter.isAwaited && starter.trials.isFresh;
     if (isLost || isBroken) void starter.start({ autoplay: playing || isBroken, startSeconds: position });
     else following.loadNextAnew();

@@ -292,6 +292,76 @@ test('music that broke off does not begin again once somebody wanted silence', a
   expect([playerState().playing, player().wantsPlay]).toEqual([false, false]);
 });
 
+test.each([0, 60])('a song paused while it loads at %i s stays so when the line is back', async (seconds) => {
+  await server.fail(NOBODY_THERE);
+  await session.play({ item: songs[0] as BaseItemDto, startPositionTicks: seconds * 1e7 });
+  session.pause();
+  session.resume();
+  expect(playerState().playing).toBe(true);
+  session.pause();
+  player().fail();
+  await vi.waitFor(() => expect(playerState().status).toBe('error'));
+  for (const reachable of [false, true]) useOnlineStore.setState({ reachable });
+  expect(playerState()).toMatchObject({ status: 'error', playing: false });
+});
+
+test('who presses pause and play while a broken song is looked into hears it once the line is back', async () => {
+  await server.fail(NOBODY_THERE);
+  await session.play({ item: album });
+  player().load();
+  player().fail();
+  session.pause();
+  session.resume();
+  await vi.waitFor(() => expect(playerState().status).toBe('error'));
+  for (const reachable of [false, true]) useOnlineStore.setState({ reachable });
+  expect(playerState()).toMatchObject({ status: 'loading', playing: true });
+});
+
+test('a song that loads paused is asked for at the new address', async () => {
+  useSessionStore.setState({ session: { ...user, serverUrl: 'http://away' } });
+  await session.play({ item: album, autoplay: false });
+  expect(player().song).toContain('http://away/');
+  useSessionStore.setState({ session: user });
+  await vi.waitFor(() => expect(player().song).toContain(server.url));
+  expect(player().wantsPlay).toBe(false);
+});
+
+test('music that is paused while its songs are looked for comes paused', async () => {
+  const { api, ...account } = user;
+  useSessionStore.getState().signIn(account);
+  const comesPaused = async (trouble: object) => {
+    await server.fail({ path: '/Items$', times: 1, ...trouble });
+    const played = session.play({ item: album });
+    session.pause();
+    await played;
+    await vi.waitFor(() => expect(playerState().now?.item.Id).toBe(songs[0]?.Id));
+    player().load();
+    expect([playerState().playing, player().wantsPlay]).toEqual([false, false]);
+  };
+  await comesPaused({ delayMs: 100 });
+  await session.stop();
+  await comesPaused({ drop: true });
+  await session.play({ item: songs[2] as BaseItemDto });
+  player().load();
+  await comesPaused({ delayMs: 100 });
+});
+
+test('an album that was picked comes, also when the song before breaks off meanwhile', async () => {
+  const { api, ...account } = user;
+  useSessionStore.getState().signIn(account);
+  await session.play({ item: songs[2] as BaseItemDto });
+  player().load();
+  player().reach(1);
+  player().reach(30);
+  await server.fail({ path: '/Items$', delayMs: 500, times: 1 });
+  const played = session.play({ item: album });
+  const { song } = player();
+  player().fail();
+  await vi.waitFor(() => expect(player().song).not.toBe(song));
+  await played;
+  await plays(songs[0]);
+});
+
 test('what cannot play says so, and the queue is still there to try again', async () => {
   await session.play({ item: album });
   player().load();

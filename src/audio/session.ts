@@ -231,6 +231,7 @@ class AudioSession implements AudioControls {
     { seconds, autoplay }: { seconds: number; autoplay: boolean },
   ): Promise<void> {
     const { at } = this;
+    at.picks.cancel();
     void at.listening.leave();
     at.streams.forgetAll();
     at.shared = { addressOf, reports };

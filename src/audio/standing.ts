@@ -29,7 +29,7 @@ export class Standing {
   );
   /** Each start takes a number. What an older one still waits for has no effect any more. */
   readonly starts = createGate();
-  /** What was picked but must be fetched as a list first. A start in between makes it old. */
+  /** What was picked but must be fetched as a list first. Another entry that is wanted meanwhile makes it old. */
   readonly picks = createGate();
   /** An entry is on its way: what the player tells is still of the one before. */
   isStarting = false;

@@ -26,7 +26,7 @@ export const BROKEN = 'This song could not be played.';
  */
 export class Starter {
   readonly trials = new Trials();
-  /** Somebody wants to hear what broke off. */
+  /** Somebody waits to hear what was picked, or what broke off. */
   isAwaited = false;
   /** Set while the list that was picked is missing. */
   private pickAgain: (() => void) | null = null;
@@ -40,7 +40,7 @@ export class Starter {
 
   /** The entry that the queue stands at. */
   async start(wish: Start): Promise<void> {
-    const { picks, starts } = this.at;
+    const { starts } = this.at;
     const entry = currentEntry(audioState().queue);
     if (!entry) {
       // The list that was picked is still on its way, or didn't come.
@@ -48,7 +48,6 @@ export class Starter {
       return;
     }
     this.pickAgain = null;
-    picks.cancel();
     const start = starts.begin();
     try {
       await this.loader.load(entry, start, wish);
@@ -59,8 +58,9 @@ export class Starter {
     }
   }
 
-  /** The queue stands at another entry now. */
+  /** Somebody wants another entry of the queue. */
   startAt(queue: AudioQueue, autoplay: boolean, startSeconds = 0): Promise<void> {
+    this.at.picks.cancel();
     setAudioState({ queue });
     return this.start({ autoplay, startSeconds });
   }
@@ -91,7 +91,8 @@ export class Starter {
     const next = advance(audioState().queue, byHand);
     const follows = next && currentEntry(next);
     if (!follows || !this.at.streams.trackFor(follows)) return false;
-    void this.startAt(next, autoplay);
+    setAudioState({ queue: next });
+    void this.start({ autoplay, startSeconds: 0 });
     return true;
   }
 
@@ -159,10 +160,14 @@ export class Starter {
     }
   }
 
+  /** Behind the word that it failed, only what somebody waits for is asked for again. */
+  private get goesOn(): boolean {
+    return this.isAwaited || playerState().status !== 'error';
+  }
+
   private askAgain(): void {
     const { status, playing, position } = playerState();
-    const hasWord = status === 'error';
-    if (!hasWord || this.isAwaited) void this.start({ autoplay: hasWord || playing, startSeconds: position });
+    if (this.goesOn) void this.start({ autoplay: status === 'error' || playing, startSeconds: position });
   }
 
   /** The queue stays, and playing again tries again. */
@@ -178,7 +183,6 @@ export class Starter {
     const { picks } = this.at;
     const pick = picks.begin();
     this.pickAgain = pickAgain;
-    this.isAwaited = true;
     trials.broke(Id);
     const answers = await answersNow();
     if (!picks.current(pick)) return;
@@ -190,6 +194,6 @@ export class Starter {
       toastWarning(error);
     }
     if (verdict.does === 'again')
-      setTimeout(() => picks.current(pick) && this.isAwaited && pickAgain(), verdict.afterMs);
+      setTimeout(() => picks.current(pick) && this.goesOn && pickAgain(), verdict.afterMs);
   }
 }

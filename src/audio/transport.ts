@@ -43,9 +43,13 @@ export class Transport implements DirectControls {
     const { status, position } = playerState();
     const isReady = engine.loaded && status !== 'error' && !at.streams.isAstray(engine.currentKey);
     log('resume', { branch: isReady ? 'engine-play' : 'not-loaded', status });
+    starter.isAwaited = true;
+    if (at.isStarting) {
+      setPlayerState({ playing: true });
+      return;
+    }
     starter.trials.begin();
-    if (at.isStarting) setPlayerState({ playing: true });
-    else if (isReady) engine.play();
+    if (isReady) engine.play();
     else void starter.start({ autoplay: true, startSeconds: position });
   };
 
