@@ -14,11 +14,16 @@ import type { QueueEntry } from './queue';
 import { audioState } from './store';
 
 const KEEP_EVERY_MS = 5000;
+/** A paused player may tell its place a little differently. */
+const SAME_PLACE_S = 1;
+
+/** `place`: where a long recording stood when that was kept last, in seconds. */
+type Heard = { entry: QueueEntry; longForm: boolean; owner: string | undefined; place?: number };
 
 /** Remembers what is heard and how far it is: on the server, and on this device for the next start. */
 export class Listening {
   private readonly reports = new TitleReports(() => this.snapshot(), 'audio');
-  private heard: { entry: QueueEntry; longForm: boolean; owner: string | undefined } | null = null;
+  private heard: Heard | null = null;
   private keptAt = 0;
 
   constructor(
@@ -67,12 +72,15 @@ export class Listening {
   keep(at = this.position()): void {
     const { heard } = this;
     if (!heard) return;
-    const { entry, longForm, owner } = heard;
+    const { entry, longForm, owner, place = Number.NaN } = heard;
     this.keptAt = Date.now();
     if (!this.shared()) keepPlace(entry.key, at);
     const duration = playerState().duration || ticksToSeconds(entry.item.RunTimeTicks);
+    // A book that was marked as played in a pause is to begin anew: its old place doesn't come back.
+    if (!longForm || Math.abs(at - place) < SAME_PLACE_S) return;
+    heard.place = at;
     // Another account may have come in: its own place in the book is elsewhere.
-    if (longForm && owner === positions.owner()) positions.save(entry.item.Id, at, duration);
+    if (owner === positions.owner()) positions.save(entry.item.Id, at, duration);
   }
 
   /** For every position that the player tells. */

@@ -466,6 +466,17 @@ test('a whole book goes on in the file that was heard last, and knows the chapte
   await vi.waitFor(() => expect(playerState().now?.chapters[1]?.name).toBe('Chapter 2'));
 });
 
+test('a book that was marked while it lay paused in the player begins anew', async () => {
+  const [book] = (await itemsOf({ includeItemTypes: ['AudioBook'], searchTerm: 'Part' })) as [BaseItemDto];
+  await session.play({ item: book, startPositionTicks: 900 * 1e7 });
+  player().duration = 4440;
+  player().load();
+  session.pause();
+  positions.forget(book.Id ?? '');
+  await session.play({ item: book });
+  expect(playerState().position).toBe(0);
+});
+
 test('a converted recording that breaks off on the server goes on from there; a book is never taken for heard', async () => {
   usePlaybackSettings.setState({ wifiBitrate: 32_000 });
   const ends = (at: number) => {
