@@ -62,11 +62,6 @@ export function itemActionApp({
   const { api, userId, scope } = account;
   const all = queryKeys.all(scope);
   const refresh = () => queryClient.invalidateQueries({ queryKey: all });
-  /** Few lists hang on favourites. The others, Home among them, load when they are next opened. */
-  const refreshFavourites = async () => {
-    await queryClient.invalidateQueries({ queryKey: all, refetchType: 'none' });
-    await queryClient.refetchQueries({ queryKey: all, type: 'active', predicate: dependsOnFavourites });
-  };
 
   const leave = (id: string | undefined) => {
     if (isOpen(id) && router.canGoBack()) router.back();
@@ -84,9 +79,7 @@ export function itemActionApp({
     shareLink: isTV ? undefined : shareLink,
 
     async setFavorite(item, favourite) {
-      if (!(await like(account, item.Id ?? '', favourite))) return;
-      done(likeDoneText(item, favourite));
-      await refreshFavourites();
+      if (await like(account, item.Id ?? '', favourite)) done(likeDoneText(item, favourite));
     },
 
     async setPlayed(item, played) {
@@ -188,10 +181,6 @@ function showsMark({ queryKey: [, , , kind, query], state }: Query, type: BaseIt
   const { includeItemTypes, played, sortBy } = query as LibraryQuery;
   return includeItemTypes.includes(type) && played === 'all' && sortBy !== 'DatePlayed';
 }
-
-/** Pages of items, and the lists that are made of favourites. */
-const dependsOnFavourites = ({ queryKey: [, , , kind, query] }: Query) =>
-  kind === 'item' || kind === 'music' || (kind === 'library' && (query as LibraryQuery).favorites);
 
 function alsoGone(type: BaseItemDto['Type']): string {
   switch (type) {

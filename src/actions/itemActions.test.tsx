@@ -74,7 +74,7 @@ function actionsOf(item: BaseItemDto) {
 test('a favourite shows at once, and no longer when the server refuses it', async () => {
   const [film = {}] = films;
   const { run, isFavourite } = actionsOf(film);
-  await server.fail({ path: '/UserFavoriteItems/', status: 500, times: 1, delayMs: 50 });
+  await server.fail({ path: '/UserFavoriteItems/', status: 500, times: 1, delayMs: 200 });
   const refused = run('favorite');
   await waitFor(() => expect(isFavourite()).toBe(true));
   await act(() => refused);
@@ -86,11 +86,12 @@ test('a favourite shows at once, and no longer when the server refuses it', asyn
 
 test('a heart that is taken back at once is off, also when the server hears of neither press', async () => {
   const { run, isFavourite } = actionsOf(films[5] ?? {});
-  await server.fail({ path: '/UserFavoriteItems/', status: 500, delayMs: 50 });
+  await server.fail({ path: '/UserFavoriteItems/', status: 500, delayMs: 200 });
   const liked = run('favorite');
   await waitFor(() => expect(isFavourite()).toBe(true));
   await act(() => Promise.all([liked, run('unfavorite')]));
-  expect(isFavourite()).toBe(false);
+  // Of a request that failed nobody knows whether it arrived.
+  expect([isFavourite(), toastText()]).toEqual([false, 'Server error']);
 });
 
 test('a played mark shows in every list at once, and no longer when the server refuses it', async () => {

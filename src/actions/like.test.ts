@@ -1,12 +1,17 @@
-import { renderHook } from '@testing-library/react';
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
-import type { ApiAccess } from '@/accounts/session';
-import { getItem } from '@/api/browse';
+import { act, renderHook, waitFor } from '@testing-library/react';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { type ApiAccess, useSessionStore } from '@/accounts/session';
+import { getItem, getViews } from '@/api/browse';
+import { clearQueryCache, queryClient, queryKeys } from '@/api/cache';
+import { useLibrary } from '@/api/hooks';
 import { fetchItems } from '@/api/lists';
+import { useMusicTab } from '@/api/musicHooks';
+import { setFavorite } from '@/api/userData';
 import { useToastStore } from '@/ui/toast';
+import { films, wrapper } from '../../tests/unit/queries';
 import { type Account, startServer } from '../../tests/unit/server';
 import { useIsFavourite } from './favourites';
-import { like } from './like';
+import { like, useLike } from './like';
 
 let server: Awaited<ReturnType<typeof startServer>>;
 let me: Account;
@@ -15,6 +20,8 @@ let songId = '';
 beforeAll(async () => {
   server = await startServer();
   me = await server.account('admin');
+  const { api, ...session } = me;
+  useSessionStore.getState().signIn(session);
   account = {
     api: me.api,
     session: me,
@@ -30,6 +37,7 @@ beforeAll(async () => {
   });
   songId = song?.Id ?? '';
 });
+beforeEach(clearQueryCache);
 afterEach(() => server.heal());
 afterAll(() => server.close());
 
@@ -65,9 +73,49 @@ test('what the server refuses is taken back, unless it was taken back already', 
 });
 
 test('what is taken back is undone on the server, too, when only its answer was lost', async () => {
-  await server.fail({ path: 'UserFavoriteItems', bytes: 1, drop: true, delayMs: 50, times: 1 });
+  await server.fail({ path: 'UserFavoriteItems', bytes: 1, delayMs: 50, times: 1 });
   const first = like(account, songId, false);
   void like(account, songId, true);
   await first;
   expect([shown(), await saved()]).toEqual([true, true]);
 });
+
+test('an open page shows what the server has: after a lost answer, and after a press on another device', async () => {
+  const { result } = renderHook(() => useLike({ Id: songId }), { wrapper });
+  await waitFor(() => expect(result.current.liked).toBe(true));
+  await server.fail({ path: 'UserFavoriteItems', bytes: 1, times: 1 });
+  await act(() => like(account, songId, false));
+  expect(await saved()).toBe(false);
+  await waitFor(() => expect(result.current.liked).toBe(false));
+
+  await setFavorite(me.api, me.userId, songId, true);
+  await act(() => queryClient.refetchQueries({ queryKey: queryKeys.item(me, songId) }));
+  expect(result.current.liked).toBe(true);
+});
+
+function useLists(musicId: string) {
+  const byName = { ...films, sortBy: 'SortName' as const };
+  return {
+    Movie: { all: useLibrary(byName), favourites: useLibrary({ ...byName, favorites: true }) },
+    Audio: { all: useMusicTab(musicId, 'songs'), favourites: useMusicTab(musicId, 'liked') },
+  };
+}
+
+test.each(['Movie', 'Audio'] as const)(
+  'a heart that is pressed in a player reaches the open list of favourites, and loads no other anew: %s',
+  async (type) => {
+    const query = { userId: me.userId, recursive: true, includeItemTypes: [type], isFavorite: false };
+    const [item = {}] = await fetchItems(me.api, '/Items', query);
+    const music = (await getViews(me.api, me.userId)).find(
+      ({ CollectionType }) => CollectionType === 'music',
+    );
+    const { result } = renderHook(() => useLists(music?.Id ?? '')[type], { wrapper });
+    const { result: player } = renderHook(() => useLike(item), { wrapper });
+    await waitFor(() => expect(queryClient.isFetching()).toBe(0));
+    const { dataUpdatedAt } = result.current.all;
+    player.current.toggle();
+    const ids = () => result.current.favourites.data?.pages.flatMap(({ items }) => items.map(({ Id }) => Id));
+    await waitFor(() => expect(ids()).toContain(item.Id));
+    expect(result.current.all.dataUpdatedAt).toBe(dataUpdatedAt);
+  },
+);

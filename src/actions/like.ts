@@ -1,40 +1,47 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import type { Query } from '@tanstack/react-query';
+import type { AccountScope } from '@/accounts/book';
 import { describeError } from '@/accounts/errors';
 import { type ApiAccess, useApi } from '@/accounts/session';
+import type { LibraryQuery } from '@/api/browse';
 import { queryClient, queryKeys } from '@/api/cache';
 import { showUserData } from '@/api/cachedUserData';
 import { useItem } from '@/api/hooks';
+import type { MusicOptions } from '@/api/music';
 import { setFavorite } from '@/api/userData';
-import { isNetworkError } from '@/net/reachability';
 import { toastWarning } from '@/ui/toast';
-import { keyOf, setFavouriteOverride, useIsFavourite } from './favourites';
+import { keyOf, useHearts, useIsFavourite } from './favourites';
 
-/** What the server has of an item, and what it is to have. There while a request is under way. */
-type Wish = { saved: boolean; wanted: boolean; over?: Promise<void> };
-const wishes = new Map<string, Wish>();
+/** Ends with what the server has then, or with null if it couldn't be told. */
+const underWay = new Map<string, Promise<boolean | null>>();
 
-async function fulfil({ api, userId, scope }: ApiAccess, itemId: string, wish: Wish): Promise<void> {
-  let mayHaveArrived = false;
-  while (wish.wanted !== wish.saved || mayHaveArrived) {
-    const asked = wish.wanted;
-    mayHaveArrived = false;
+const isOn = (key: string) => useHearts.getState()[key] === true;
+const show = (key: string, favourite: boolean) => useHearts.setState({ [key]: favourite });
+
+async function tell({ api, userId, scope }: ApiAccess, itemId: string): Promise<boolean | null> {
+  const key = keyOf(userId, itemId);
+  let saved = !isOn(key);
+  let asked: boolean;
+  let failure: unknown;
+  do {
+    asked = isOn(key);
+    failure = null;
     try {
       await setFavorite(api, userId, itemId, asked);
-      wish.saved = asked;
-    } catch (failure) {
-      // A later press may have taken back what failed.
-      if (wish.wanted !== asked) {
-        mayHaveArrived = isNetworkError(failure);
-        continue;
-      }
-      wish.wanted = wish.saved;
-      setFavouriteOverride(userId, itemId, wish.saved);
-      toastWarning(describeError(failure).title);
+      saved = asked;
+    } catch (error) {
+      failure = error;
     }
+    // A later press takes back what failed, too: maybe only the answer was lost.
+  } while (isOn(key) !== asked);
+  underWay.delete(key);
+  if (failure) {
+    show(key, saved);
+    toastWarning(describeError(failure).title);
   }
-  wishes.delete(keyOf(userId, itemId));
-  showUserData(scope, itemId, { IsFavorite: wish.saved });
-  void queryClient.invalidateQueries(queryKeys.likedSongs(scope));
+  showUserData(scope, itemId, { IsFavorite: saved });
+  void refresh(scope);
+  return failure ? null : saved;
 }
 
 /**
@@ -43,14 +50,35 @@ async function fulfil({ api, userId, scope }: ApiAccess, itemId: string, wish: W
  */
 export async function like(account: ApiAccess, itemId: string, wanted: boolean): Promise<boolean> {
   const key = keyOf(account.userId, itemId);
-  const wish: Wish = wishes.get(key) ?? { saved: !wanted, wanted };
-  wishes.set(key, wish);
-  wish.wanted = wanted;
-  setFavouriteOverride(account.userId, itemId, wanted);
-  wish.over ??= fulfil(account, itemId, wish);
-  await wish.over;
-  return wish.saved === wanted;
+  show(key, wanted);
+  const told = underWay.get(key) ?? tell(account, itemId);
+  underWay.set(key, told);
+  return (await told) === wanted;
 }
+
+/** Few lists hang on favourites. The others, Home among them, load when they are next opened. */
+async function refresh(scope: AccountScope): Promise<void> {
+  const queryKey = queryKeys.all(scope);
+  await queryClient.invalidateQueries({ queryKey, refetchType: 'none' });
+  await queryClient.refetchQueries({ queryKey, type: 'active', predicate: dependsOnFavourites });
+}
+
+/** Pages of items, and the lists that are made of favourites. Others may be very long. */
+function dependsOnFavourites({ queryKey: [, , , kind, of, tab, options] }: Query): boolean {
+  if (kind === 'library') return (of as LibraryQuery).favorites;
+  if (kind !== 'music') return kind === 'item';
+  return tab === 'liked' || tab === 'home' || (options as MusicOptions).favorites;
+}
+
+// What a page has just heard counts for more than an earlier press: the heart may have been changed on another device.
+queryClient.getQueryCache().subscribe((event) => {
+  if (event.type !== 'updated' || event.action.type !== 'success' || event.action.manual) return;
+  const [, , userId = '', kind, itemId = ''] = event.query.queryKey as string[];
+  const key = keyOf(userId, itemId);
+  if (kind !== 'item' || !(key in useHearts.getState()) || underWay.has(key)) return;
+  const { UserData } = event.query.state.data as BaseItemDto;
+  if (UserData) show(key, UserData.IsFavorite === true);
+});
 
 /** The heart of the players, for who is signed in. */
 export function useLike(item: BaseItemDto): { liked: boolean; toggle(): void } {

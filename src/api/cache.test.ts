@@ -72,19 +72,6 @@ test('the order in which filters were chosen makes no other list', () => {
   expect(library(['Drama', 'Crime'], [2020, 999])).toEqual(library(['Crime', 'Drama'], [999, 2020]));
 });
 
-test('a change of liked songs reaches the liked pages of every library and nothing else', () => {
-  const pages = [
-    queryKeys.music(anna, 'a', 'liked'),
-    queryKeys.music(anna, 'b', 'liked', { sortBy: 'Name' }),
-    queryKeys.music(anna, 'a', 'songs'),
-    queryKeys.musicHome(anna, 'a', 'liked'),
-    queryKeys.music(ben, 'a', 'liked'),
-  ];
-  for (const key of pages) queryClient.setQueryData(key, []);
-  const reached = queryClient.getQueryCache().findAll(queryKeys.likedSongs(anna));
-  expect(reached.map(({ queryKey }) => queryKey)).toEqual(pages.slice(0, 2));
-});
-
 test('an account finds its lists again after a restart, and never those of another', async () => {
   queryClient.setQueryData(queryKeys.views(anna), ['Films']);
   queryClient.setQueryData(queryKeys.views(ben), ['Private']);

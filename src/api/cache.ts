@@ -57,11 +57,6 @@ export const queryKeys = {
     [...scopeKey(scope), 'children', parentId, kind] as const,
   music: (scope: AccountScope, libraryId: string, tab: string, options: object = {}) =>
     [...scopeKey(scope), 'music', libraryId, tab, options] as const,
-  /** The "liked" pages of every music library: a filter, not a key. */
-  likedSongs: (scope: AccountScope): QueryFilters => ({
-    queryKey: [...scopeKey(scope), 'music'],
-    predicate: ({ queryKey }) => queryKey[5] === 'liked',
-  }),
   musicHome: (scope: AccountScope, libraryId: string, shelf: string, extra = '') =>
     [...scopeKey(scope), 'music', libraryId, 'home', shelf, extra] as const,
   onDemandHome: (scope: AccountScope) => [...scopeKey(scope), 'onDemandHome'] as const,
