@@ -102,9 +102,8 @@ export function itemActionApp({
           forget?.();
           hide();
           fail(failure);
-          // What was loaded while it was kept shows it as well.
-          if (forget) await refresh();
-          return;
+          // What was loaded meanwhile may show it, and the server may have it: then only the answer was lost.
+          return refresh();
         }
       }
       // What this device remembers of a book's files would otherwise count for more.

@@ -132,6 +132,18 @@ test('a mark that is refused goes from what was loaded meanwhile, too', async ()
   await waitFor(() => expect(result.current.data?.UserData?.Played).toBe(false));
 });
 
+test('a mark of a series of which only the answer was lost shows on its page', async () => {
+  const query = { userId: me.userId, recursive: true, includeItemTypes: ['Series'], isPlayed: false };
+  const [series = {}] = await fetchItems(me.api, '/Items', query);
+  const { result } = renderHook(() => useItem(series.Id), { wrapper });
+  await waitFor(() => expect(result.current.data).toBeDefined());
+  const { run } = actionsOf(series);
+  await server.fail({ path: '/UserPlayedItems/', bytes: 1, times: 1 });
+  await act(() => run('played'));
+  const page = queryClient.getQueryData<BaseItemDto>(queryKeys.item(me, series.Id ?? ''));
+  expect(page?.UserData?.Played).toBe(true);
+});
+
 test.each(['refetch', 'fetchNextPage'] as const)(
   'a mark stays in a long list that was being loaded as it was set: %s',
   async (load) => {
