@@ -53,7 +53,7 @@ export class Picking {
   async play(request: PlayRequest): Promise<void> {
     if (isLocked()) return;
     this.starter.trials.begin();
-    this.starter.isAwaited = request.autoplay ?? true;
+    setPlayerState({ isAwaited: request.autoplay ?? true });
     await this.pick(request);
   }
 
@@ -71,10 +71,11 @@ export class Picking {
       start: startPositionTicks !== undefined,
       item: shortId(item.Id),
     });
-    const { now, presentation } = playerState();
+    const { now, presentation, isAwaited } = playerState();
     if (!now)
       setPlayerState({
         ...initialPlayerState,
+        isAwaited,
         owner: 'audio',
         status: 'loading',
         presentation: presentation === 'full' ? 'full' : 'mini',
@@ -125,14 +126,14 @@ export class Picking {
       longForm,
       resumedAt: null,
     });
-    return this.starter.start({ autoplay: this.starter.isAwaited, startSeconds });
+    return this.starter.start({ autoplay: playerState().isAwaited, startSeconds });
   }
 
   async instantMix(seed: BaseItemDto): Promise<void> {
     if (isLocked()) return;
     const { picks } = this.at;
     const pick = picks.begin();
-    this.starter.isAwaited = true;
+    setPlayerState({ isAwaited: true });
     try {
       const songs = await mixOf(seed);
       if (!picks.current(pick)) return;
@@ -159,7 +160,7 @@ export class Picking {
   ): Promise<void> {
     if (isLocked()) return;
     // Where nothing plays yet, it begins.
-    if (!playerState().now) this.starter.isAwaited = true;
+    if (!playerState().now) setPlayerState({ isAwaited: true });
     try {
       const items = (await tracksOf(item)).filter(canQueue);
       if (!items.length) {

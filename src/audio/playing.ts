@@ -170,14 +170,14 @@ export class Playing {
   /** The server answers again, or at another address. What plays goes on, and the next song comes from there. */
   followServer(): void {
     const { at, following, starter } = this;
-    const { owner, status, position, playing } = playerState();
+    const { owner, status, position, playing, isAwaited } = playerState();
     if (owner !== 'audio') return;
     const entry = currentEntry(audioState().queue);
     const stream = entry && at.streams.of(entry.key);
     if (entry) void loadLyrics(entry.item);
     const isWaiting = at.isLoaded && (status === 'loading' || status === 'buffering');
     const isLost = isWaiting && stream?.source === 'stream' && !isAtSessionServer(stream.url);
-    const isBroken = status === 'error' && starter.isAwaited && starter.trials.isFresh;
+    const isBroken = status === 'error' && isAwaited && starter.trials.isFresh;
     if (isLost || isBroken) void starter.start({ autoplay: playing || isBroken, startSeconds: position });
     else following.loadNextAnew();
   }

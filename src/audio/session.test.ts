@@ -10,6 +10,8 @@ import { dropRecords, putRecord } from '@/downloads/store';
 import { useOnlineStore } from '@/net/reachability';
 import { outboxStore } from '@/outbox/outbox';
 import { controlGate } from '@/playback/groupGates';
+import { hand } from '@/playback/player';
+import { installPlayer, type VideoPlayback } from '@/playback/players';
 import {
   initialPlayerState,
   leavePlayer,
@@ -344,6 +346,17 @@ test('music that is paused while its songs are looked for comes paused', async (
   await session.play({ item: songs[2] as BaseItemDto });
   player().load();
   await comesPaused({ delayMs: 100 });
+});
+
+test('music that is paused while a film still stops comes paused', async () => {
+  const stop = () => new Promise<void>((done) => setTimeout(done, 10));
+  installPlayer('video', () => ({ stop }) as unknown as VideoPlayback);
+  setPlayerState({ owner: 'video' });
+  hand('audio', () => session.play({ item: songs[0] as BaseItemDto }));
+  session.pause();
+  await plays(songs[0]);
+  player().load();
+  expect(player().wantsPlay).toBe(false);
 });
 
 test('an album that was picked comes, also when the song before breaks off meanwhile', async () => {

@@ -26,8 +26,6 @@ export const BROKEN = 'This song could not be played.';
  */
 export class Starter {
   readonly trials = new Trials();
-  /** Somebody waits to hear what was picked, or what broke off. */
-  isAwaited = false;
   /** Set while the list that was picked is missing. */
   private pickAgain: (() => void) | null = null;
 
@@ -138,11 +136,10 @@ export class Starter {
     const start = at.starts.begin();
     at.isStarting = true;
     trials.broke(entry.key);
-    this.isAwaited = playerState().playing;
     void at.listening.leave(position);
     // Not emptied: the lock screen goes with the songs, and without it Android lets nothing play behind other apps.
     at.engine.pause();
-    setPlayerState({ status: 'loading', position });
+    setPlayerState({ status: 'loading', position, isAwaited: playerState().playing });
     const isHere = at.streams.of(entry.key)?.source === 'download';
     if (!isHere && isOffline()) this.say(offlineError());
     const answers = isHere || (await answersNow());
@@ -162,7 +159,8 @@ export class Starter {
 
   /** Behind the word that it failed, only what somebody waits for is asked for again. */
   private get goesOn(): boolean {
-    return this.isAwaited || playerState().status !== 'error';
+    const { isAwaited, status } = playerState();
+    return isAwaited || status !== 'error';
   }
 
   private askAgain(): void {

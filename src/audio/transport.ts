@@ -43,7 +43,7 @@ export class Transport implements DirectControls {
     const { status, position } = playerState();
     const isReady = engine.loaded && status !== 'error' && !at.streams.isAstray(engine.currentKey);
     log('resume', { branch: isReady ? 'engine-play' : 'not-loaded', status });
-    starter.isAwaited = true;
+    setPlayerState({ isAwaited: true });
     if (at.isStarting) {
       setPlayerState({ playing: true });
       return;
@@ -55,8 +55,7 @@ export class Transport implements DirectControls {
 
   readonly pause = (): void => {
     log('pause');
-    this.starter.isAwaited = false;
-    if (this.at.isStarting) setPlayerState({ playing: false });
+    setPlayerState({ isAwaited: false, ...(this.at.isStarting && { playing: false }) });
     this.at.engine.pause();
     this.at.listening.keep();
   };

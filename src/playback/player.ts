@@ -36,16 +36,16 @@ export function hand(kind: PlayerKind, start: () => Promise<void>): () => boolea
     const left = owner === 'audio' ? audioPlayback().stopForVideo() : stopVideoForAudio();
     wayFree = stopHeard(left.catch(() => {}));
     setPlayerState({ ...initialPlayerState, owner: kind, status: 'loading' });
-  } else setPlayerState({ staysPaused: false });
+  } else setPlayerState({ isAwaited: true });
   const isLast = () => picks.current(pick);
   detached(async () => {
     await wayFree;
-    const { owner, staysPaused } = playerState();
+    const { owner, isAwaited } = playerState();
     if (owner !== kind || !isLast()) return;
     try {
       const begun = start();
       // Headphones may have been pulled out meanwhile. What a group plays, the group pauses.
-      if (staysPaused && !inGroupPlay()) active().pause();
+      if (!isAwaited && !inGroupPlay()) active().pause();
       await begun;
     } finally {
       const { now, picked, status } = playerState();

@@ -68,8 +68,8 @@ export type PlayerState = {
   status: 'idle' | 'loading' | 'buffering' | 'ready' | 'ended' | 'error';
   error: string | null;
   playing: boolean;
-  /** It was paused since it was picked. */
-  staysPaused: boolean;
+  /** Somebody waits to see or hear it. A pause counts, too, before it can begin. */
+  isAwaited: boolean;
   position: number;
   duration: number;
   buffered: number;
@@ -90,7 +90,7 @@ export const initialPlayerState: PlayerState = {
   status: 'idle',
   error: null,
   playing: false,
-  staysPaused: false,
+  isAwaited: true,
   position: 0,
   duration: 0,
   buffered: 0,

@@ -172,7 +172,7 @@ export class Stage {
 
   /** The player would ask for more at the old address: what is astray counts as broken, and comes anew. */
   play(): void {
-    setPlayerState({ staysPaused: false });
+    setPlayerState({ isAwaited: true });
     this.willPlay ||= this.isJudged;
     if (!this.source?.isAstray?.()) {
       this.engine.play();
@@ -185,7 +185,7 @@ export class Stage {
 
   /** Also a title that broke, or loads again, now waits for the viewer. */
   pause(): void {
-    setPlayerState({ staysPaused: true });
+    setPlayerState({ isAwaited: false });
     this.willPlay = false;
     this.engine.pause();
   }
