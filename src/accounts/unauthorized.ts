@@ -3,7 +3,7 @@ import { isFromElsewhere } from './answers';
 import { type RejectedKey, reportLost } from './client';
 import { describeError } from './errors';
 import { noteProbe } from './gatekeeper';
-import type { Key } from './keys';
+import { type Key, keyOf } from './keys';
 import { type ProbeFetch, probeOne } from './probing';
 import { probeSystemInfo } from './publicInfo';
 import { type Session, useSessionStore } from './session';
@@ -109,8 +109,7 @@ export async function endDeadSession(
   return ended;
 }
 
-/** Whether the server knows no such token any more. */
-export async function isRefused(baseUrl: string, key: Key): Promise<boolean> {
+async function isRefused(baseUrl: string, key: Key): Promise<boolean> {
   try {
     const answer = await askWhoIAm(baseUrl, key);
     return answer.status === 401 && !isFromElsewhere(answer, baseUrl);
@@ -118,3 +117,7 @@ export async function isRefused(baseUrl: string, key: Key): Promise<boolean> {
     return false;
   }
 }
+
+/** Whether the server, which is the account's own, no longer knows the token that it has given. */
+export const isTokenRefused = (baseUrl: string, token: string): Promise<boolean> =>
+  isRefused(baseUrl, keyOf(token));

@@ -5,10 +5,9 @@ import { checkClaim } from '@/accounts/claims';
 import { apiWithNew, dropApi } from '@/accounts/client';
 import { describeError } from '@/accounts/errors';
 import { noteProbe } from '@/accounts/gatekeeper';
-import { keyOf } from '@/accounts/keys';
 import { probeSystemInfo } from '@/accounts/publicInfo';
 import { useSessionStore } from '@/accounts/session';
-import { isRefused } from '@/accounts/unauthorized';
+import { isTokenRefused } from '@/accounts/unauthorized';
 import { queryClient, queryKeys } from '@/api/cache';
 import { logout } from '@/api/server';
 import { askSameServer } from '@/servers/sameServer';
@@ -114,7 +113,7 @@ export async function renewSaved(target: SignInTarget, answer: AuthenticationRes
   const scope = { serverId: server.id, userId: User.Id };
   if (!findUser(accounts, scope) || (await checkClaim(server, target.url, token)) !== 'true') return false;
   // After a later sign-in, whose answer was faster, this one is dead.
-  if (!(await isRefused(target.url, keyOf(token)))) renewToken(scope, token);
+  if (!(await isTokenRefused(target.url, token))) renewToken(scope, token);
   return true;
 }
 
