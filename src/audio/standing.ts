@@ -71,7 +71,8 @@ export class Standing {
   }
 
   publish(entry: QueueEntry, position: number, status: PlayerState['status']): void {
-    const { duration, presentation } = playerState();
+    const { now, duration, presentation } = playerState();
+    const isSame = now?.item.Id === entry.item.Id;
     setPlayerState({
       owner: 'audio',
       now: this.nowPlaying(entry),
@@ -79,7 +80,7 @@ export class Standing {
       status,
       error: null,
       position,
-      duration: ticksToSeconds(entry.item.RunTimeTicks) || duration,
+      duration: ticksToSeconds(entry.item.RunTimeTicks) || (isSame ? duration : 0),
       buffered: 0,
       presentation: presentation === 'hidden' ? 'mini' : presentation,
       cues: null,

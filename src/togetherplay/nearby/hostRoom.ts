@@ -1,4 +1,3 @@
-import { ticksToSeconds } from '@/api/ticks';
 import type { ControlAction } from '@/playback/groupGates';
 import { playerState } from '@/playback/store';
 import { keepChoice, soundDevice, validChoice } from '@/together/speaker';
@@ -57,11 +56,10 @@ type Facts = {
 
 /** A song that is to begin behind its end never comes to play, and everyone would wait for it. */
 function hasPlace(seconds: number): boolean {
-  const { now, status, duration } = playerState();
+  const { status, duration } = playerState();
+  // How long it is may show only once it has loaded.
   const loads = status === 'loading' || status === 'buffering';
-  // A song that loads may still show the length of the one before.
-  const length = loads ? ticksToSeconds(now?.item.RunTimeTicks) : duration || Number.POSITIVE_INFINITY;
-  return seconds === 0 || seconds < length;
+  return seconds === 0 || seconds < duration || (!duration && !loads);
 }
 
 /** A room as its host runs it: what plays there, who may do what, and what everyone is told. */
