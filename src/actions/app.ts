@@ -106,9 +106,9 @@ export function itemActionApp({
           return refresh();
         }
       }
+      done(played ? 'Marked as played' : 'Marked as unplayed');
       // What this device remembers of a book's files would otherwise count for more.
       for (const file of await tracksOf(item).catch(() => [])) positions.forget(file.Id ?? '');
-      done(played ? 'Marked as played' : 'Marked as unplayed');
       // How many episodes of a show are new then, only the server knows.
       const isKnown = played || !SHOW_TYPES.includes(Type);
       await queryClient.invalidateQueries({
