@@ -5,22 +5,20 @@ import { describeError } from '@/accounts/errors';
 import { type Session, useSessionStore } from '@/accounts/session';
 import { onSocketOpen, type SocketMessage } from '@/api/socket';
 import { askGroup, createGroup, subscribeGroups } from '@/api/syncPlay';
-import { secondsToTicks } from '@/api/ticks';
 import { createGate } from '@/net/gates';
-import { playerState } from '@/playback/store';
+import { isPlayerTaken, playerState } from '@/playback/store';
 import { nearby, type SyncPlay } from '@/together/controllers';
 import { nameAfter } from '@/together/groupName';
 import { IDLE } from '@/together/phase';
 import { type GroupInfo, groupView } from '@/together/serverGroups';
-import { setSyncPlayView, setTogether, togetherState } from '@/together/store';
+import { pastLobby, setSyncPlayView, setTogether, togetherState } from '@/together/store';
 import { toast, toastWarning } from '@/ui/toast';
 import { createLane } from '../lane';
-import { mediaKey } from '../picks';
 import { realTime, type Time } from '../time';
 import { type Arrival, Entrance, plainId } from './entrance';
 import { fetchGroups } from './groupList';
 import { type GroupListener, hearMessage } from './groupMessages';
-import { findAgain, lookAgain } from './lostGroup';
+import { findAgain, goOnWith, lookAgain, onOtherTitle } from './lostGroup';
 import { GroupMember } from './member';
 import { type NewQueue, queueOfItem, queueOfMusic } from './newQueue';
 import type { Line } from './standing';
@@ -79,9 +77,10 @@ export class SyncPlayController implements SyncPlay, GroupListener {
   }
 
   async leave(): Promise<void> {
-    const { line } = this;
-    if (!line || !(this.member || this.entrance)) return;
+    const { line, member, entrance } = this;
+    // A lost group is no longer looked for, either.
     this.giveUp();
+    if (!line || !(member || entrance)) return;
     await this.inTurn(async () => {
       await askGroup(line.api, 'Leave').catch(() => {});
       // Not earlier: whose line closes is put out, and then may not leave any more.
@@ -222,26 +221,29 @@ export class SyncPlayController implements SyncPlay, GroupListener {
   private async revive(): Promise<void> {
     const { line, member } = this;
     const { group } = togetherState().syncplay;
-    const list = member?.list();
-    const { now } = playerState();
+    const list = member?.list() ?? null;
     this.end();
     if (!line || !member || !group) return;
+    // What was closed here stays closed.
+    if (list && !isPlayerTaken(playerState())) return;
     const wish = this.wishes.begin();
-    // Whoever closes the player meanwhile, or picks something else, is not to get the group's title in its place.
-    const isWanted = () => this.wishes.current(wish) && mediaKey(playerState().now) === mediaKey(now);
+    const isWanted = () => this.wishes.current(wish) && !pastLobby(togetherState());
+    // Whoever closes the player until the group is back, or picks something else, isn't to get its title instead.
+    const unwatch = onOtherTitle(() => {
+      if (!this.member) void this.leave();
+    });
     const name = nameAfter(group);
     const lost = { ...group, name, userName: userNameNow(), isPicker: member.autoplay() };
     const found = await findAgain(line.api, lost, this.time, isWanted);
-    if (!isWanted()) return;
-    if (found) await this.join(found);
-    else {
-      const startTicks = () => (now ? secondsToTicks(playerState().position) : list?.startTicks);
-      await this.open(list ? async () => ({ ...list, startTicks: startTicks() ?? 0 }) : null, name);
-      if (group.state === 'Paused') await this.member?.steps.control({ action: 'pause' });
+    if (isWanted()) {
+      if (found) await this.join(found);
+      else await this.open(list && ((account) => goOnWith(account, list)), name);
+      if (!found && group.state === 'Paused') await this.member?.steps.control({ action: 'pause' });
     }
+    unwatch();
     const { member: back } = this;
-    const first = await lookAgain(line.api, name, this.time);
-    if (first && back && back === this.member && back.groupId !== first) await this.join(first);
+    const first = back && (await lookAgain(line.api, name, this.time));
+    if (first && back === this.member && back.groupId !== first) await this.join(first);
   }
 
   // What the server says

@@ -6,8 +6,9 @@ import { groupAutoplays, inGroupPlay } from '@/playback/groupGates';
 import { player } from '@/playback/player';
 import { playerState, setPlayerState } from '@/playback/store';
 import { nameAfter } from '@/together/groupName';
+import { IDLE } from '@/together/phase';
 import type { SyncPlayGroup } from '@/together/serverGroups';
-import { togetherState } from '@/together/store';
+import { setTogether, togetherState } from '@/together/store';
 import { useToastStore } from '@/ui/toast';
 import { playVideoOnDemand } from '@/video/onDemand';
 import { videoSession } from '@/video/session';
@@ -330,16 +331,41 @@ test('when all lose the line at once the group is there again', async () => {
   await stranger.close();
 });
 
-test('who picks something else while his lost group is looked for keeps it', async () => {
+test.each([
+  ['another film', 'List', () => player.play({ item: film(1) }), 1],
+  ['another film, though the new group is on its way,', 'New', () => player.play({ item: film(1) }), 1],
+  ['a room', 'List', () => setTogether({ mode: 'nearby', phase: { name: 'hosting', sessionId: 'den' } }), 0],
+  ['another account', 'List', () => useSessionStore.getState().signIn({ ...user, userId: 'ben' }), 0],
+])('%s keeps a lost group from coming back', async (_, request, begin, plays) => {
   await watchTogether();
-  await server.fail({ path: '/SyncPlay/List', delayMs: 300 });
+  await server.fail({ path: `/SyncPlay/${request}`, delayMs: 300 });
   await friend.close();
   Line.last?.close();
-  await vi.waitFor(() => expect(group()).toBeNull());
-  player.play({ item: film(1) });
-  await new Promise((done) => setTimeout(done, 800));
-  expect([group(), playerState().now?.item.Id]).toEqual([null, film(1).Id]);
+  await vi.waitFor(async () => {
+    expect(group()).toBeNull();
+    expect((await server.requests(/SyncPlay/)).at(-1)?.path).toMatch(request);
+  });
+  begin();
+  await new Promise((done) => setTimeout(done, 1000));
+  setTogether({ mode: 'none', phase: IDLE });
   await friend.open();
+  expect([group(), playerState().now?.item.Id]).toEqual([null, film(plays).Id]);
+});
+
+test.each([
+  ['what was closed stays closed', () => videoSession().stop(), null],
+  ['what was stopped for all stays stopped', () => friend.post('/SyncPlay/Stop'), 'Idle'],
+])('when a group is lost, %s', async (_, end, state) => {
+  await watchTogether();
+  await end();
+  await vi.waitFor(() => expect(playerState().now).toBeNull());
+  const before = group();
+  await friend.close();
+  Line.last?.close();
+  await vi.waitFor(() => expect(group()?.id).not.toBe(before?.id), 3000);
+  await new Promise((done) => setTimeout(done, 1000));
+  await friend.open();
+  expect([group()?.state ?? null, playerState().now]).toEqual([state, null]);
 });
 
 test('a lost word of the server is asked for again', async () => {

@@ -1,5 +1,5 @@
 import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { useSessionStore } from '@/accounts/session';
 import { fetchItems } from '@/api/lists';
 import { playOnDemand } from '@/audio/onDemand';
@@ -19,10 +19,23 @@ const platform = await vi.hoisted(async () =>
 );
 vi.mock('@/platform/music', () => platform);
 
+/** The app's way to the server's messages. */
+let line: WebSocket | undefined;
+vi.stubGlobal(
+  'WebSocket',
+  class extends WebSocket {
+    constructor(address: string) {
+      super(address);
+      line = this;
+    }
+  },
+);
+
 let server: Awaited<ReturnType<typeof startServer>>;
 let user: Account;
 let friend: Device;
 let album: BaseItemDto;
+let otherAlbum: BaseItemDto;
 const app = syncPlayController();
 playOnDemand(async () => audioSession());
 /** Songs are here at once. */
@@ -36,8 +49,8 @@ beforeAll(async () => {
   const { api, ...session } = user;
   useSessionStore.getState().signIn(session);
   friend = await openDevice(server.url, 'family');
-  const query = { userId: user.userId, recursive: true, includeItemTypes: ['MusicAlbum'], limit: 1 };
-  [album] = (await fetchItems(api, '/Items', query)) as [BaseItemDto];
+  const query = { userId: user.userId, recursive: true, includeItemTypes: ['MusicAlbum'], limit: 2 };
+  [album, otherAlbum] = (await fetchItems(api, '/Items', query)) as [BaseItemDto, BaseItemDto];
 });
 afterAll(async () => {
   clearInterval(loads);
@@ -201,4 +214,27 @@ test('who starts a group far down a long list goes on with the song that plays',
   await app.createForAudio();
   await vi.waitFor(() => expect(order().length).toBeLessThan(700));
   expect(song()).toBe(before);
+});
+
+describe('while a lost group is looked for', () => {
+  beforeEach(async () => {
+    await server.fail({ path: '/SyncPlay/List', delayMs: 300, times: 1 });
+    await friend.post('/SyncPlay/Leave');
+    line?.close();
+    await vi.waitFor(() => expect(togetherState().syncplay.group).toBeNull(), 3000);
+  });
+
+  test('who picks another album keeps it', async () => {
+    player.play({ item: otherAlbum });
+    await new Promise((done) => setTimeout(done, 1500));
+    expect([togetherState().syncplay.group, playerState().now?.item.Album]).toEqual([null, otherAlbum.Name]);
+  });
+
+  test('the next song may begin, and the group goes on with it', async () => {
+    const [, second] = order();
+    deck().finish();
+    deck().reach(30);
+    await vi.waitFor(() => expect(togetherState().syncplay.group?.state).toBe('Playing'), 3000);
+    expect([song(), deck().time]).toEqual([second, 30]);
+  });
 });

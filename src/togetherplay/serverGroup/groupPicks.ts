@@ -51,13 +51,12 @@ export class GroupPicks {
   /** What the group plays, as a list to be sent. */
   present(): NewQueue | null {
     const { target, place } = this.at;
-    return (
-      target && {
-        items: target.entries.map(({ itemId }) => ({ Id: itemId })),
-        index: target.entryIndex,
-        startTicks: secondsToTicks(place.reached() ?? target.startSeconds),
-      }
-    );
+    if (!target || isGroupIdle()) return null;
+    return {
+      items: target.entries.map(({ itemId }) => ({ Id: itemId })),
+      index: target.entryIndex,
+      startTicks: secondsToTicks(place.reached() ?? target.startSeconds),
+    };
   }
 
   /** False when there was nothing to send. */
@@ -74,7 +73,7 @@ export class GroupPicks {
     }
     this.picked();
     const { heard } = this;
-    const before = isGroupIdle() ? null : this.present();
+    const before = this.present();
     try {
       await this.ask(own);
     } catch (failure) {

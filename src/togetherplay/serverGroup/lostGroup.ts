@@ -1,7 +1,11 @@
 import type { ApiClient } from '@/accounts/client';
 import { getGroups } from '@/api/syncPlay';
+import { secondsToTicks } from '@/api/ticks';
+import { audioState } from '@/audio/store';
+import { playerState, usePlayerStore } from '@/playback/store';
 import type { Time } from '../time';
 import { plainId } from './entrance';
+import { type Account, type NewQueue, queueOfMusic } from './newQueue';
 
 // The server ends a group as soon as nobody is in it. When all lose the line at once, as in one house with one router, the
 // first who is back makes it anew, and the others find it by its name (`nameAfter`).
@@ -46,4 +50,29 @@ export async function findAgain(
 export async function lookAgain(api: ApiClient, name: string, time: Time): Promise<string | null> {
   await wait(LOOK_EVERY_MS, time);
   return firstOf(api, name);
+}
+
+/** Each pick gives the songs of its list new keys; whichever of them plays, the list is the same. */
+function titleNow(): string | undefined {
+  const { now, picked } = playerState();
+  return now?.kind === 'audio' ? audioState().queue.entries[0]?.key : (now?.item ?? picked)?.Id;
+}
+
+/** Tells once when this player has something else on, or nothing. */
+export function onOtherTitle(tell: () => void): () => void {
+  const title = titleNow();
+  const stop = usePlayerStore.subscribe(() => {
+    if (titleNow() === title) return;
+    stop();
+    tell();
+  });
+  return stop;
+}
+
+/** The list for the new group, from where it plays here by now: the next song may have begun. */
+export async function goOnWith(account: Account, list: NewQueue): Promise<NewQueue> {
+  const { now, position } = playerState();
+  if (now?.kind === 'audio') return queueOfMusic(account, null);
+  const isHere = now?.item.Id === list.items[list.index]?.Id;
+  return isHere ? { ...list, startTicks: secondsToTicks(position) } : list;
 }
