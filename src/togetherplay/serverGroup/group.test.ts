@@ -425,15 +425,18 @@ test('what the group can not play is said, and the group goes on', async () => {
   expect(await asked()).toMatch(/^SetNewQueue SetNewQueue/);
 });
 
-test('a press that still waits for a slow line is not for the next group', async () => {
+test.each([
+  ['a press', 'Pause', () => videoSession().pause(), () => videoSession().seekTo(700)],
+  ['a closed player', 'Buffering', () => screen().load(2000), () => void videoSession().stop()],
+])('what a slow line holds up is not for the next group: %s', async (_, slow, begin, goOn) => {
   await watchTogether();
-  await server.fail({ path: '/SyncPlay/Pause', delayMs: 200, times: 1 });
-  videoSession().pause();
-  await vi.waitFor(async () => expect(await asked()).toBe('Pause'));
-  videoSession().seekTo(700);
+  await server.fail({ path: `/SyncPlay/${slow}`, delayMs: 200, times: 1 });
+  begin();
+  await vi.waitFor(async () => expect(await asked()).toBe(slow));
+  goOn();
   await app.leave();
   await new Promise((done) => setTimeout(done, 300));
-  expect(await asked()).toBe('Pause Leave');
+  expect(await asked()).toBe(`${slow} Leave`);
 });
 
 test('leaving is always possible, and a new account is in no group', async () => {

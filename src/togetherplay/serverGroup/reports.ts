@@ -2,15 +2,14 @@ import { askGroup } from '@/api/syncPlay';
 import { secondsToTicks } from '@/api/ticks';
 import { isNetworkError } from '@/net/reachability';
 import { togetherState } from '@/together/store';
-import { createLane } from '../lane';
-import type { Standing } from './standing';
+import type { InTurn, Standing } from './standing';
 
 const LOOK_AGAIN_MS = 2000;
 const TRY_AGAIN_MS = 2000;
 
 /** What the group hears of this device's player. It waits without limit for whoever doesn't speak up. */
 export class GroupReports {
-  private readonly inTurn = createLane();
+  private readonly inTurn: InTurn;
   /** Counts the reports: what is old before it could be sent is left out. */
   private newest = 0;
   /** The others go on without this device. */
@@ -20,7 +19,9 @@ export class GroupReports {
     private readonly at: Standing,
     private readonly position: () => number,
     private readonly refresh: () => void,
-  ) {}
+  ) {
+    this.inTurn = at.lane();
+  }
 
   buffering(): void {
     // It would stop the others all the same.
@@ -53,7 +54,7 @@ export class GroupReports {
 
   private tell(what: 'Buffering' | 'Ready'): void {
     const report = ++this.newest;
-    const isNewest = () => report === this.newest && !this.at.isOver;
+    const isNewest = () => report === this.newest;
     this.inTurn(async () => {
       const { target, place, line } = this.at;
       if (!target || !isNewest()) return;

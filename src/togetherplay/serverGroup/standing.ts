@@ -3,12 +3,15 @@ import { useSessionStore } from '@/accounts/session';
 import { afterAllSaid } from '@/api/socket';
 import type { SyncPlayQueueTarget } from '@/together/serverGroups';
 import { togetherState } from '@/together/store';
+import { createLane } from '../lane';
 import type { Time } from '../time';
 import { GroupPlace } from './place';
 
 /** The others leave the next title to whoever picked this one. When that one has gone, one of them takes over, in turn. */
 const STEP_IN_MS = 3000;
 const TURN_MS = 1000;
+
+export type InTurn = (request: () => Promise<void>) => Promise<void>;
 
 /** An account at the server whose group it is in. */
 export type Line = { api: ApiClient; userId: string; serverId: string };
@@ -29,6 +32,15 @@ export class Standing {
     readonly time: Time,
   ) {
     this.place = new GroupPlace(line.api, time);
+  }
+
+  /** Requests one after the other. On a slow line the group may be left before it comes to one: another would hear it. */
+  lane(): InTurn {
+    const inTurn = createLane();
+    return (request) =>
+      inTurn(async () => {
+        if (!this.isOver) await request();
+      });
   }
 
   /** At the end of a title one device brings the next. `isDue`: for who steps in, whether it still has to come. */

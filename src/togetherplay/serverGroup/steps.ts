@@ -12,11 +12,10 @@ import { togetherState } from '@/together/store';
 import type { Anchor } from '@/together/timeline';
 import { toast, toastWarning } from '@/ui/toast';
 import type { OutsideStep } from '../bindPort';
-import { createLane } from '../lane';
 import type { PlayerPort } from '../playerPort';
 import { PENDING_LIMIT } from '../playIntent';
 import { isGroupIdle } from './shownGroup';
-import type { Standing } from './standing';
+import type { InTurn, Standing } from './standing';
 
 /** A player that stops so near to the end has reached it. */
 const END_S = 1;
@@ -26,7 +25,7 @@ const MOVED_ON_S = 1;
 
 /** The controls of this device as wishes to the group. */
 export class GroupSteps {
-  private readonly inTurn = createLane();
+  private readonly inTurn: InTurn;
   /** Where the group stood when somebody here asked it to pause while it waited. */
   private pauseAt: number | null = null;
   /** The last place that the group was told to stand at. */
@@ -35,7 +34,9 @@ export class GroupSteps {
   constructor(
     private readonly at: Standing,
     private readonly port: () => PlayerPort | null,
-  ) {}
+  ) {
+    this.inTurn = at.lane();
+  }
 
   async control(action: ControlAction): Promise<void> {
     if (action.action === 'rate') {
@@ -44,10 +45,7 @@ export class GroupSteps {
     }
     this.showAtOnce(action);
     try {
-      await this.inTurn(async () => {
-        // On a slow line it may come to a press only now, and another group would hear it.
-        if (!this.at.isOver) await this.ask(action);
-      });
+      await this.inTurn(() => this.ask(action));
     } catch (failure) {
       toastWarning(errorText(failure));
     }
