@@ -79,8 +79,8 @@ export class Picking {
         owner: 'audio',
         status: 'loading',
         presentation: presentation === 'full' ? 'full' : 'mini',
-        picked: item,
       });
+    setPlayerState({ picked: item });
     try {
       const { list, start, context } = await listOf(request);
       if (!picks.current(pick)) return;
@@ -109,7 +109,14 @@ export class Picking {
       // What played before plays on.
       if (playerState().now) toastWarning(errorText(failure));
       else await this.starter.missed(item, failure, () => void this.pick(request));
+    } finally {
+      this.giveUp(pick);
     }
+  }
+
+  /** Unless it plays by now, or is asked for again. */
+  private giveUp(pick: number): void {
+    if (this.at.picks.current(pick)) setPlayerState({ picked: null });
   }
 
   private playList(items: BaseItemDto[], wish: NewQueue): Promise<void> {
@@ -133,7 +140,7 @@ export class Picking {
     if (isLocked()) return;
     const { picks } = this.at;
     const pick = picks.begin();
-    setPlayerState({ isAwaited: true });
+    setPlayerState({ isAwaited: true, picked: seed });
     try {
       const songs = await mixOf(seed);
       if (!picks.current(pick)) return;
@@ -142,6 +149,8 @@ export class Picking {
       else toast('The server found no songs for a mix.');
     } catch (failure) {
       if (picks.current(pick)) toastWarning(errorText(failure));
+    } finally {
+      this.giveUp(pick);
     }
   }
 

@@ -63,7 +63,7 @@ export type PlayerState = {
   /** Who has the player, from the pick on; null while nobody does. */
   owner: PlayerKind | null;
   now: NowPlaying | null;
-  /** What was picked, while `now` is still to come. */
+  /** What was picked, at least until it is `now`. */
   picked: BaseItemDto | null;
   status: 'idle' | 'loading' | 'buffering' | 'ready' | 'ended' | 'error';
   error: string | null;

@@ -224,7 +224,8 @@ describe('while a lost group is looked for', () => {
     await vi.waitFor(() => expect(togetherState().syncplay.group).toBeNull(), 3000);
   });
 
-  test('who picks another album keeps it', async () => {
+  test('who picks another album keeps it, also if its songs come later than the group', async () => {
+    await server.fail({ path: '/Items$', delayMs: 1000, times: 1 });
     player.play({ item: otherAlbum });
     await new Promise((done) => setTimeout(done, 1500));
     expect([togetherState().syncplay.group, playerState().now?.item.Album]).toEqual([null, otherAlbum.Name]);

@@ -1,8 +1,8 @@
 import type { ApiClient } from '@/accounts/client';
 import { getGroups } from '@/api/syncPlay';
 import { secondsToTicks } from '@/api/ticks';
-import { audioState } from '@/audio/store';
 import { playerState, usePlayerStore } from '@/playback/store';
+import { mediaKey } from '../picks';
 import type { Time } from '../time';
 import { plainId } from './entrance';
 import { type Account, type NewQueue, queueOfMusic } from './newQueue';
@@ -52,10 +52,10 @@ export async function lookAgain(api: ApiClient, name: string, time: Time): Promi
   return firstOf(api, name);
 }
 
-/** Each pick gives the songs of its list new keys; whichever of them plays, the list is the same. */
-function titleNow(): string | undefined {
+/** Music that goes on to its next song is no other. */
+function titleNow(): string | null {
   const { now, picked } = playerState();
-  return now?.kind === 'audio' ? audioState().queue.entries[0]?.key : (now?.item ?? picked)?.Id;
+  return picked?.Id ?? mediaKey(now);
 }
 
 /** Tells once when this player has something else on, or nothing. */
