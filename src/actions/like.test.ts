@@ -1,11 +1,11 @@
 import { act, renderHook, waitFor } from '@testing-library/react';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { type ApiAccess, useSessionStore } from '@/accounts/session';
 import { getItem, getViews } from '@/api/browse';
 import { clearQueryCache, queryClient, queryKeys } from '@/api/cache';
 import { useLibrary } from '@/api/hooks';
 import { fetchItems } from '@/api/lists';
-import { useMusicTab } from '@/api/musicHooks';
+import { useMusicShelf, useMusicTab } from '@/api/musicHooks';
 import { setFavorite } from '@/api/userData';
 import { useToastStore } from '@/ui/toast';
 import { films, wrapper } from '../../tests/unit/queries';
@@ -93,15 +93,30 @@ test('an open page shows what the server has: after a lost answer, and after a p
   expect(result.current.liked).toBe(true);
 });
 
+test('a page that was asked for before the press, and comes after it, leaves the heart as it is', async () => {
+  await like(account, songId, false);
+  await server.forget();
+  await server.fail({ path: `/Items/${songId}$`, speed: 5000, times: 1 });
+  const { result } = renderHook(() => useLike({ Id: songId }), { wrapper });
+  await vi.waitFor(async () => expect(await server.requests(/Items/)).toHaveLength(1));
+  await act(() => like(account, songId, true));
+  await waitFor(() => expect(queryClient.isFetching()).toBe(0));
+  expect(result.current.liked).toBe(true);
+});
+
 function useLists(musicId: string) {
   const byName = { ...films, sortBy: 'SortName' as const };
   return {
     Movie: { all: useLibrary(byName), favourites: useLibrary({ ...byName, favorites: true }) },
     Audio: { all: useMusicTab(musicId, 'songs'), favourites: useMusicTab(musicId, 'liked') },
+    MusicAlbum: {
+      all: useMusicShelf(musicId, 'newReleases'),
+      favourites: useMusicShelf(musicId, 'favouriteAlbums'),
+    },
   };
 }
 
-test.each(['Movie', 'Audio'] as const)(
+test.each(['Movie', 'Audio', 'MusicAlbum'] as const)(
   'a heart that is pressed in a player reaches the open list of favourites, and loads no other anew: %s',
   async (type) => {
     const query = { userId: me.userId, recursive: true, includeItemTypes: [type], isFavorite: false };
@@ -114,8 +129,7 @@ test.each(['Movie', 'Audio'] as const)(
     await waitFor(() => expect(queryClient.isFetching()).toBe(0));
     const { dataUpdatedAt } = result.current.all;
     player.current.toggle();
-    const ids = () => result.current.favourites.data?.pages.flatMap(({ items }) => items.map(({ Id }) => Id));
-    await waitFor(() => expect(ids()).toContain(item.Id));
+    await waitFor(() => expect(JSON.stringify(result.current.favourites.data)).toContain(item.Id));
     expect(result.current.all.dataUpdatedAt).toBe(dataUpdatedAt);
   },
 );

@@ -7,7 +7,7 @@ import type { LibraryQuery } from '@/api/browse';
 import { queryClient, queryKeys } from '@/api/cache';
 import { showUserData } from '@/api/cachedUserData';
 import { useItem } from '@/api/hooks';
-import type { MusicOptions } from '@/api/music';
+import type { MusicOptions, MusicShelf } from '@/api/music';
 import { setFavorite } from '@/api/userData';
 import { toastWarning } from '@/ui/toast';
 import { keyOf, useHearts, useIsFavourite } from './favourites';
@@ -59,15 +59,20 @@ export async function like(account: ApiAccess, itemId: string, wanted: boolean):
 /** Few lists hang on favourites. The others, Home among them, load when they are next opened. */
 async function refresh(scope: AccountScope): Promise<void> {
   const queryKey = queryKeys.all(scope);
+  // What was asked for before may come without it. A further page only adds to what is there.
+  const isOutdated = (query: Query) => dependsOnFavourites(query) && !query.state.fetchMeta;
+  await queryClient.cancelQueries({ queryKey, predicate: isOutdated });
   await queryClient.invalidateQueries({ queryKey, refetchType: 'none' });
   await queryClient.refetchQueries({ queryKey, type: 'active', predicate: dependsOnFavourites });
 }
+
+const SHELVES: readonly unknown[] = ['favouriteAlbums', 'favouriteArtists'] satisfies MusicShelf[];
 
 /** Pages of items, and the lists that are made of favourites. Others may be very long. */
 function dependsOnFavourites({ queryKey: [, , , kind, of, tab, options] }: Query): boolean {
   if (kind === 'library') return (of as LibraryQuery).favorites;
   if (kind !== 'music') return kind === 'item';
-  return tab === 'liked' || tab === 'home' || (options as MusicOptions).favorites;
+  return tab === 'home' ? SHELVES.includes(options) : tab === 'liked' || (options as MusicOptions).favorites;
 }
 
 // What a page has just heard counts for more than an earlier press: the heart may have been changed on another device.
