@@ -21,7 +21,7 @@ export async function checkClaim(known: SavedServer, url: string, token: string)
 }
 
 /** Null when the server doesn't answer there. */
-async function knowsToken(url: string, serverId: string, token: string): Promise<boolean | null> {
+export async function knowsToken(url: string, serverId: string, token: string): Promise<boolean | null> {
   const found = await probeOne(url, serverId, probeSystemInfo, PROBE_TIMEOUT_MS);
   if (!found.ok) return null;
   const baseUrl = found.movedTo ?? url;

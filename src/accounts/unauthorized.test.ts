@@ -84,10 +84,17 @@ test.each([
   'of two sign-ins at once one is lost on its way: no account is, also if the other ends %s',
   async (_case, order) => {
     usersMe(401);
+    const { session, signIn } = useSessionStore.getState();
     const ends = [beginSignIn('den'), beginSignIn('den')];
     const failures = [undefined, new Error('Network Error')];
-    for (const at of order) ends[at]?.(failures[at]);
-    await endDeadSession(rejected, ownServer);
+    for (const at of order) {
+      // The lost one may have ended the token that the other brings.
+      if (!failures[at] && session) signIn({ ...session, token: 'kim-new' });
+      ends[at]?.(failures[at]);
+    }
+    expect(await endDeadSession({ key: keyOf('kim-new'), baseUrl }, ownServer)).toMatchObject({
+      userId: 'kim',
+    });
     expect(users()).toEqual(['ben', 'mara', 'kim']);
   },
 );

@@ -3,7 +3,7 @@ import { isFromElsewhere } from './answers';
 import { type RejectedKey, reportLost } from './client';
 import { describeError } from './errors';
 import { noteProbe } from './gatekeeper';
-import { type Key, keyOf } from './keys';
+import type { Key } from './keys';
 import { type ProbeFetch, probeOne } from './probing';
 import { probeSystemInfo } from './publicInfo';
 import { type Session, useSessionStore } from './session';
@@ -11,16 +11,18 @@ import { askWhoIAm } from './traffic';
 
 const TIMEOUT_MS = 10_000;
 
+/** At one server, until all are over: a sign-in may begin while the code of another is still being withdrawn. */
 type TokenChanges = {
   underWay: Set<Promise<void>>;
-  /** Called when all is over: while a code is withdrawn another sign-in may begin, and either can cost an account its token. */
   endGuards: (() => void)[];
+  /** Whether nobody knows how one of the sign-ins ended. Each account may have lost its token to that one. */
+  isOneLost: boolean;
 };
 const byServer = new Map<string, TokenChanges>();
 
 function changesAt(serverId: string): TokenChanges {
   const id = normalizeId(serverId);
-  const changes = byServer.get(id) ?? { underWay: new Set(), endGuards: [] };
+  const changes = byServer.get(id) ?? { underWay: new Set(), endGuards: [], isOneLost: false };
   byServer.set(id, changes);
   return changes;
 }
@@ -34,11 +36,14 @@ export function beginTokenChange(serverId: string): () => void {
   const over = new Promise<void>((resolve) => {
     end = resolve;
   });
-  const { underWay, endGuards } = changesAt(serverId);
-  underWay.add(over);
+  const changes = changesAt(serverId);
+  changes.underWay.add(over);
   return () => {
-    underWay.delete(over);
-    if (!underWay.size) for (const endGuard of endGuards.splice(0)) endGuard();
+    changes.underWay.delete(over);
+    if (!changes.underWay.size) {
+      byServer.delete(normalizeId(serverId));
+      if (!changes.isOneLost) for (const endGuard of changes.endGuards) endGuard();
+    }
     end();
   };
 }
@@ -49,11 +54,13 @@ export function beginTokenChange(serverId: string): () => void {
  */
 export function beginSignIn(serverId: string): (failure?: unknown) => void {
   const endTokenChange = beginTokenChange(serverId);
-  const { endGuards } = changesAt(serverId);
-  endGuards.push(useSessionStore.getState().guardAccounts(serverId));
+  const changes = changesAt(serverId);
+  const guard = () => changes.endGuards.push(useSessionStore.getState().guardAccounts(serverId));
+  guard();
   return (failure) => {
-    const isKnown = !failure || (describeError(failure).status ?? 500) < 500;
-    if (!isKnown) endGuards.length = 0;
+    if (failure && (describeError(failure).status ?? 500) >= 500) changes.isOneLost = true;
+    // The token that this one brought may be ended by another one, too.
+    if (changes.isOneLost || changes.underWay.size > 1) guard();
     endTokenChange();
   };
 }
@@ -72,9 +79,9 @@ export async function whileSigningIn<T>(serverId: string, work: () => Promise<T>
 }
 
 async function tokenChangesOver(serverId: string): Promise<void> {
-  const { underWay } = changesAt(serverId);
-  if (!underWay.size) return;
-  await Promise.all(underWay);
+  const changes = byServer.get(normalizeId(serverId));
+  if (!changes) return;
+  await Promise.all(changes.underWay);
   await tokenChangesOver(serverId);
 }
 
@@ -117,7 +124,3 @@ async function isRefused(baseUrl: string, key: Key): Promise<boolean> {
     return false;
   }
 }
-
-/** Whether the server, which is the account's own, no longer knows the token that it has given. */
-export const isTokenRefused = (baseUrl: string, token: string): Promise<boolean> =>
-  isRefused(baseUrl, keyOf(token));

@@ -111,8 +111,33 @@ test('an answer that comes after that to a later sign-in leaves the account its 
   const { api: _, ...family } = await den.account('family');
   useSessionStore.getState().signIn(family);
   const target = { url: den.url, serverId: den.id, serverName: 'Den', version: null };
-  await dropSignIn(target, { AccessToken: late.token, ServerId: den.id, User: { Id: late.userId } });
+  const lateAnswer = ({ token, userId }: Account) =>
+    dropSignIn(target, { AccessToken: token, ServerId: den.id, User: { Id: userId } });
+  await lateAnswer(late);
   expect(useSessionStore.getState().session?.key).toBe(keyOf(family.token));
+  // Where the server can't say which one is good, the account must not be forgotten as one that was signed out.
+  await den.fail({ path: '/Users/Me', drop: true, times: 1 });
+  await expect(lateAnswer(late)).rejects.toThrow('Network Error');
+
+  // The later sign-in, or a sign-out, may also come while the server is asked.
+  const meanwhile = async (work: (account: Account) => void) => {
+    const account = await den.account('family');
+    await den.forget();
+    await den.fail({ path: '/Users/Me', speed: 10_000, times: 1 });
+    const over = lateAnswer(account);
+    await vi.waitFor(async () => expect(await den.requests(/Me$/)).toHaveLength(1));
+    work(await den.account('family'));
+    await over;
+  };
+  let newest: Account | undefined;
+  await meanwhile((account) => {
+    newest = account;
+    useSessionStore.getState().signIn(account);
+  });
+  expect(useSessionStore.getState().session?.key).toBe(newest?.key);
+  await meanwhile(() => useSessionStore.getState().signOut());
+  expect((await den.requests(/Logout/)).length).toBe(1);
+  expect(useSessionStore.getState().switchTo({ serverId: den.id, userId: family.userId })).toBe(false);
   await den.close();
 });
 

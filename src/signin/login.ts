@@ -1,13 +1,12 @@
 import type { AuthenticationResult, UserDto } from '@jellyfin/sdk/lib/generated-client/models';
 import { sameServerId } from '@/accounts/addresses';
 import { findServer, findUser } from '@/accounts/book';
-import { checkClaim } from '@/accounts/claims';
+import { checkClaim, knowsToken } from '@/accounts/claims';
 import { apiWithNew, dropApi } from '@/accounts/client';
-import { describeError } from '@/accounts/errors';
+import { describeError, offlineError } from '@/accounts/errors';
 import { noteProbe } from '@/accounts/gatekeeper';
 import { probeSystemInfo } from '@/accounts/publicInfo';
 import { useSessionStore } from '@/accounts/session';
-import { isTokenRefused } from '@/accounts/unauthorized';
 import { queryClient, queryKeys } from '@/api/cache';
 import { logout } from '@/api/server';
 import { askSameServer } from '@/servers/sameServer';
@@ -104,16 +103,24 @@ async function endSession({ url }: SignInTarget, token: string): Promise<void> {
   dropApi(api);
 }
 
-/** A sign-in ends the token of an account that is saved already: the new one takes its place. False where none is. */
+/**
+ * A sign-in ends the token of an account that is saved already: the new one takes its place. False where none is. Fails where
+ * nobody can say whether the new one is still good.
+ */
 export async function renewSaved(target: SignInTarget, answer: AuthenticationResult): Promise<boolean> {
   const { AccessToken: token, User } = answer;
   const server = isOfTarget(answer, target) ? savedServer(target) : null;
-  const { accounts, renewToken } = useSessionStore.getState();
   if (!token || !server || !User?.Id) return false;
   const scope = { serverId: server.id, userId: User.Id };
-  if (!findUser(accounts, scope) || (await checkClaim(server, target.url, token)) !== 'true') return false;
+  const account = () => findUser(useSessionStore.getState().accounts, scope);
+  const known = account();
+  if (!known || (await checkClaim(server, target.url, token)) !== 'true') return false;
   // After a later sign-in, whose answer was faster, this one is dead.
-  if (!(await isTokenRefused(target.url, token))) renewToken(scope, token);
+  const isGood = await knowsToken(target.url, server.id, token);
+  // That answer may have come meanwhile, or the user has signed out.
+  if (account() !== known) return renewSaved(target, answer);
+  if (isGood !== false) useSessionStore.getState().renewToken(scope, token);
+  if (isGood === null) throw offlineError();
   return true;
 }
 
