@@ -242,7 +242,9 @@ export class SyncPlayController implements SyncPlay, GroupListener {
     }
     unwatch();
     const { member: back } = this;
-    const first = back && (await lookAgain(line.api, name, this.time));
+    // Whoever went to another group meanwhile stays there.
+    if (!back || togetherState().syncplay.group?.name !== name) return;
+    const first = await lookAgain(line.api, name, this.time);
     if (first && back === this.member && back.groupId !== first) await this.join(first);
   }
 

@@ -331,6 +331,20 @@ test('when all lose the line at once the group is there again', async () => {
   await stranger.close();
 });
 
+test('who makes another group while a lost one is looked for stays in it', async () => {
+  await watchTogether();
+  const GroupName = nameAfter(group() as SyncPlayGroup);
+  await server.fail({ path: '/SyncPlay/List', delayMs: 300 });
+  await friend.post('/SyncPlay/Leave');
+  Line.last?.close();
+  await vi.waitFor(() => expect(group()).toBeNull());
+  await friend.post('/SyncPlay/New', { GroupName });
+  await app.create(null);
+  const own = group()?.id;
+  await new Promise((done) => setTimeout(done, 3000));
+  expect([group()?.id, group()?.name]).toEqual([own, "admin's group"]);
+});
+
 test.each([
   ['another film', 'List', () => player.play({ item: film(1) }), 1],
   ['another film, though the new group is on its way,', 'New', () => player.play({ item: film(1) }), 1],
