@@ -87,7 +87,6 @@ export class Picking {
       const songs = list.filter(canQueue);
       if (!songs.length) {
         toast('Nothing to play here yet.');
-        if (!playerState().now) leavePlayer('audio');
         return;
       }
       const chosen = list[start];
@@ -114,9 +113,12 @@ export class Picking {
     }
   }
 
-  /** Unless it plays by now, or is asked for again. */
+  /** Unless it plays by now, or is asked for again, the player is as it was before the pick. */
   private giveUp(pick: number): void {
-    if (this.at.picks.current(pick)) setPlayerState({ picked: null });
+    if (!this.at.picks.current(pick)) return;
+    const { now, playing } = playerState();
+    if (now) setPlayerState({ picked: null, isAwaited: playing });
+    else leavePlayer('audio');
   }
 
   private playList(items: BaseItemDto[], wish: NewQueue): Promise<void> {
@@ -172,6 +174,8 @@ export class Picking {
     if (!playerState().now) setPlayerState({ isAwaited: true });
     try {
       const items = (await tracksOf(item)).filter(canQueue);
+      // The music may have been closed, or have made way for a film.
+      if (playerState().owner !== 'audio') return;
       if (!items.length) {
         toast('Nothing to add.');
         return;

@@ -294,6 +294,20 @@ test('music that broke off does not begin again once somebody wanted silence', a
   expect([playerState().playing, player().wantsPlay]).toEqual([false, false]);
 });
 
+test('paused music that breaks off while an album is looked for in vain stays silent', async () => {
+  await session.play({ item: songs[0] as BaseItemDto });
+  player().load();
+  session.pause();
+  await server.fail(NOBODY_THERE);
+  await server.fail({ path: '/Items$', status: 500, delayMs: 100 });
+  const played = session.play({ item: album });
+  player().fail();
+  await played;
+  await vi.waitFor(() => expect(playerState().status).toBe('error'));
+  for (const reachable of [false, true]) useOnlineStore.setState({ reachable });
+  expect(playerState()).toMatchObject({ status: 'error', playing: false });
+});
+
 test.each([0, 60])('a song paused while it loads at %i s stays so when the line is back', async (seconds) => {
   await server.fail(NOBODY_THERE);
   await session.play({ item: songs[0] as BaseItemDto, startPositionTicks: seconds * 1e7 });
@@ -359,20 +373,54 @@ test('music that is paused while a film still stops comes paused', async () => {
   expect(player().wantsPlay).toBe(false);
 });
 
-test('an album that was picked comes, also when the song before breaks off meanwhile', async () => {
-  const { api, ...account } = user;
-  useSessionStore.getState().signIn(account);
-  await session.play({ item: songs[2] as BaseItemDto });
+test.each([false, true])(
+  'an album that was picked comes, also when the song before breaks off meanwhile; paused: %s',
+  async (isPaused) => {
+    const { api, ...account } = user;
+    useSessionStore.getState().signIn(account);
+    await session.play({ item: songs[2] as BaseItemDto });
+    player().load();
+    player().reach(1);
+    player().reach(30);
+    if (isPaused) session.pause();
+    await server.fail({ path: '/Items$', delayMs: 500, times: 1 });
+    const played = session.play({ item: album });
+    const { song } = player();
+    player().fail();
+    await vi.waitFor(() => expect(player().song).not.toBe(song));
+    await played;
+    await plays(songs[0]);
+    expect(player().wantsPlay).toBe(true);
+  },
+);
+
+test('of an album that is on its way and another press the later one counts', async () => {
+  const whileItComes = async (press: () => unknown) => {
+    await server.fail({ path: '/Items$', delayMs: 100, times: 1 });
+    const played = session.play({ item: album });
+    await press();
+    await played;
+  };
+  await session.play({ item: album });
   player().load();
-  player().reach(1);
-  player().reach(30);
-  await server.fail({ path: '/Items$', delayMs: 500, times: 1 });
-  const played = session.play({ item: album });
-  const { song } = player();
-  player().fail();
-  await vi.waitFor(() => expect(player().song).not.toBe(song));
-  await played;
-  await plays(songs[0]);
+  await whileItComes(() => session.next());
+  expect(playerState().now?.item.Id).toBe(songs[1]?.Id);
+
+  await session.stop();
+  await server.fail({ path: '/InstantMix', status: 500 });
+  await whileItComes(() => session.instantMix(album));
+  expect(playerState()).toEqual(initialPlayerState);
+});
+
+test('songs that are still looked for when a film begins do not take the player from it', async () => {
+  await session.play({ item: album });
+  await server.fail({ path: '/Items$', delayMs: 100, times: 1 });
+  const added = session.addToQueue(album);
+  await session.stopForVideo();
+  setPlayerState({ owner: 'video' });
+  await added;
+  expect([playerState().owner, player().uris]).toEqual(['video', []]);
+  setPlayerState(initialPlayerState);
 });
 
 test('what cannot play says so, and the queue is still there to try again', async () => {

@@ -67,7 +67,7 @@ export class Starter {
 
   /** By hand: at once where it is loaded ahead. */
   next(autoplay: boolean): void {
-    const { engine, streams, listening, starts, isStarting } = this.at;
+    const { engine, streams, listening, starts, picks, isStarting } = this.at;
     const { queue } = audioState();
     const moved = advance(queue, true);
     if (!moved) return;
@@ -77,6 +77,7 @@ export class Starter {
       void this.startAt(moved, autoplay);
       return;
     }
+    picks.cancel();
     // A song that broke off was to be asked for again.
     starts.begin();
     void listening.leave();
@@ -139,7 +140,9 @@ export class Starter {
     void at.listening.leave(position);
     // Not emptied: the lock screen goes with the songs, and without it Android lets nothing play behind other apps.
     at.engine.pause();
-    setPlayerState({ status: 'loading', position, isAwaited: playerState().playing });
+    const { picked, isAwaited, playing: wasPlaying } = playerState();
+    // Whoever has picked something else waits for that.
+    setPlayerState({ status: 'loading', position, isAwaited: picked ? isAwaited : wasPlaying });
     const isHere = at.streams.of(entry.key)?.source === 'download';
     if (!isHere && isOffline()) this.say(offlineError());
     const answers = isHere || (await answersNow());
