@@ -64,6 +64,14 @@ test('one player makes way for the other; of two quick picks only the last one p
   expect(steps.slice(2)).toEqual(['music play song']);
 });
 
+test('the session of a title is there while that waits, to hear of headphones that are pulled out', async () => {
+  plays('audio');
+  const session = vi.fn(() => video.calls as unknown as VideoPlayback);
+  installPlayer('video', session);
+  player.play({ item: film });
+  expect(session).toHaveBeenCalled();
+});
+
 test('a title that is closed while it waits for the other player never plays', async () => {
   plays('audio');
   player.play({ item: film });

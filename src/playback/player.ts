@@ -37,6 +37,8 @@ export function hand(kind: PlayerKind, start: () => Promise<void>): () => boolea
     wayFree = stopHeard(left.catch(() => {}));
     setPlayerState({ ...initialPlayerState, owner: kind, status: 'loading' });
   } else setPlayerState({ isAwaited: true });
+  // The first title of all brings its session here, which hears from now on of headphones that are pulled out.
+  active();
   const isLast = () => picks.current(pick);
   detached(async () => {
     await wayFree;
