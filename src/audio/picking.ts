@@ -72,15 +72,16 @@ export class Picking {
       item: shortId(item.Id),
     });
     const { now, presentation, isAwaited } = playerState();
-    if (!now)
-      setPlayerState({
+    setPlayerState({
+      ...(!now && {
         ...initialPlayerState,
         isAwaited,
         owner: 'audio',
         status: 'loading',
         presentation: presentation === 'full' ? 'full' : 'mini',
-      });
-    setPlayerState({ picked: item });
+      }),
+      picked: item,
+    });
     try {
       const { list, start, context } = await listOf(request);
       if (!picks.current(pick)) return;

@@ -43,11 +43,8 @@ export class Transport implements DirectControls {
     const { status, position } = playerState();
     const isReady = engine.loaded && status !== 'error' && !at.streams.isAstray(engine.currentKey);
     log('resume', { branch: isReady ? 'engine-play' : 'not-loaded', status });
-    setPlayerState({ isAwaited: true });
-    if (at.isStarting) {
-      setPlayerState({ playing: true });
-      return;
-    }
+    setPlayerState({ isAwaited: true, ...(at.isStarting && { playing: true }) });
+    if (at.isStarting) return;
     starter.trials.begin();
     if (isReady) engine.play();
     else void starter.start({ autoplay: true, startSeconds: position });

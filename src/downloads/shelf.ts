@@ -59,9 +59,10 @@ export function downloadedChildren(id: Id): BaseItemDto[] | null {
     const record = records[itemId];
     return record?.state === 'completed' ? record : [];
   });
+  const taken = new Set(members);
   // What was taken one by one, also after the whole, comes in its place.
   for (const record of finished(({ group, item }) => group.id === id || item.SeasonId === id)) {
-    if (members.includes(record)) continue;
+    if (taken.has(record)) continue;
     const next = members.findIndex(({ sort }) => sort > record.sort);
     members.splice(next < 0 ? members.length : next, 0, record);
   }
