@@ -117,7 +117,7 @@ function useLists(musicId: string) {
 }
 
 test.each(['Movie', 'Audio', 'MusicAlbum'] as const)(
-  'a heart that is pressed in a player reaches the open list of favourites, and loads no other anew: %s',
+  'a heart that is pressed in a player reaches the open list of favourites, and no other need load anew: %s',
   async (type) => {
     const query = { userId: me.userId, recursive: true, includeItemTypes: [type], isFavorite: false };
     const [item = {}] = await fetchItems(me.api, '/Items', query);
@@ -130,6 +130,6 @@ test.each(['Movie', 'Audio', 'MusicAlbum'] as const)(
     const { dataUpdatedAt } = result.current.all;
     player.current.toggle();
     await waitFor(() => expect(JSON.stringify(result.current.favourites.data)).toContain(item.Id));
-    expect(result.current.all.dataUpdatedAt).toBe(dataUpdatedAt);
+    expect(result.current.all).toMatchObject({ dataUpdatedAt, isStale: false });
   },
 );

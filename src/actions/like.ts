@@ -40,7 +40,7 @@ async function tell({ api, userId, scope }: ApiAccess, itemId: string): Promise<
     toastWarning(describeError(failure).title);
   }
   showUserData(scope, itemId, { IsFavorite: saved });
-  void refresh(scope);
+  void refresh(scope, itemId);
   return failure ? null : saved;
 }
 
@@ -56,22 +56,22 @@ export async function like(account: ApiAccess, itemId: string, wanted: boolean):
   return (await told) === wanted;
 }
 
-/** Few lists hang on favourites. The others, Home among them, load when they are next opened. */
-async function refresh(scope: AccountScope): Promise<void> {
+/** What shows the item elsewhere, Home among it, was changed in place and needs no new answer. */
+async function refresh(scope: AccountScope, itemId: string): Promise<void> {
   const queryKey = queryKeys.all(scope);
+  const dependsOnIt = (query: Query) => dependsOnHeart(query, itemId);
   // What was asked for before may come without it. A further page only adds to what is there.
-  const isOutdated = (query: Query) => dependsOnFavourites(query) && !query.state.fetchMeta;
+  const isOutdated = (query: Query) => dependsOnIt(query) && !query.state.fetchMeta;
   await queryClient.cancelQueries({ queryKey, predicate: isOutdated });
-  await queryClient.invalidateQueries({ queryKey, refetchType: 'none' });
-  await queryClient.refetchQueries({ queryKey, type: 'active', predicate: dependsOnFavourites });
+  await queryClient.invalidateQueries({ queryKey, predicate: dependsOnIt });
 }
 
 const SHELVES: readonly unknown[] = ['favouriteAlbums', 'favouriteArtists'] satisfies MusicShelf[];
 
-/** Pages of items, and the lists that are made of favourites. Others may be very long. */
-function dependsOnFavourites({ queryKey: [, , , kind, of, tab, options] }: Query): boolean {
+/** The item's own page, and the lists that are made of favourites. Others may be very long, and pages many. */
+function dependsOnHeart({ queryKey: [, , , kind, of, tab, options] }: Query, itemId: string): boolean {
   if (kind === 'library') return (of as LibraryQuery).favorites;
-  if (kind !== 'music') return kind === 'item';
+  if (kind !== 'music') return kind === 'item' && of === itemId;
   return tab === 'home' ? SHELVES.includes(options) : tab === 'liked' || (options as MusicOptions).favorites;
 }
 
