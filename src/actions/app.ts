@@ -3,6 +3,7 @@ import type { Query } from '@tanstack/react-query';
 import { router } from 'expo-router';
 import { describeError } from '@/accounts/errors';
 import type { ApiAccess } from '@/accounts/session';
+import { askAfterFailure } from '@/api/askAgain';
 import type { LibraryQuery } from '@/api/browse';
 import { queryClient, queryKeys } from '@/api/cache';
 import { dropCachedItem } from '@/api/cachedItems';
@@ -103,7 +104,8 @@ export function itemActionApp({
           hide();
           fail(failure);
           // What was loaded meanwhile may show it, and the server may have it: then only the answer was lost.
-          return refresh();
+          void askAfterFailure(queryKeys.item(scope, Id), refresh);
+          return;
         }
       }
       done(played ? 'Marked as played' : 'Marked as unplayed');

@@ -10,10 +10,13 @@ import { fetchItems } from '@/api/lists';
 import { createPlaylist } from '@/api/playlists';
 import { flushWholeOutbox } from '@/api/sendOutbox';
 import { positions } from '@/audio/places';
+import { putRecords } from '@/downloads/store';
+import { checkServer } from '@/net/reachability';
 import { keepPlace, outboxStore } from '@/outbox/outbox';
 import { showAlert } from '@/platform/alert';
 import { player } from '@/playback/player';
 import { useToastStore } from '@/ui/toast';
+import { savedRecord } from '../../tests/unit/downloads';
 import { films as allFilms, wrapper } from '../../tests/unit/queries';
 import { router } from '../../tests/unit/router';
 import { type Account, startServer } from '../../tests/unit/server';
@@ -140,8 +143,25 @@ test('a mark of a series of which only the answer was lost shows on its page', a
   const { run } = actionsOf(series);
   await server.fail({ path: '/UserPlayedItems/', bytes: 1, times: 1 });
   await act(() => run('played'));
-  const page = queryClient.getQueryData<BaseItemDto>(queryKeys.item(me, series.Id ?? ''));
-  expect(page?.UserData?.Played).toBe(true);
+  await waitFor(() => expect(result.current.data?.UserData?.Played).toBe(true));
+});
+
+test('without the server a press that fails takes nothing from the page of a show', async () => {
+  const query = { userId: me.userId, recursive: true, isFavorite: false, isPlayed: false };
+  const [series = {}] = await fetchItems(me.api, '/Items', { ...query, includeItemTypes: ['Series'] });
+  const inside = { ...query, parentId: series.Id, includeItemTypes: ['Episode'] };
+  putRecords((await fetchItems(me.api, '/Items', inside)).map((episode) => savedRecord(episode, me)));
+  const { result } = renderHook(() => useItem(series.Id).data, { wrapper });
+  await waitFor(() => expect(result.current?.Overview).toBeDefined());
+  const { run } = actionsOf(series);
+  await server.fail({ path: '.', drop: true });
+  await checkServer();
+  await act(() => run('favorite'));
+  await act(() => run('played'));
+  await act(checkServer);
+  expect([toastText(), result.current?.Overview]).toEqual(['Cannot reach the server', expect.any(String)]);
+  await server.heal();
+  await checkServer();
 });
 
 test.each(['refetch', 'fetchNextPage'] as const)(

@@ -3,6 +3,7 @@ import type { Query } from '@tanstack/react-query';
 import type { AccountScope } from '@/accounts/book';
 import { describeError } from '@/accounts/errors';
 import { type ApiAccess, useApi } from '@/accounts/session';
+import { askAfterFailure } from '@/api/askAgain';
 import type { LibraryQuery } from '@/api/browse';
 import { queryClient, queryKeys } from '@/api/cache';
 import { showUserData } from '@/api/cachedUserData';
@@ -40,7 +41,8 @@ async function tell({ api, userId, scope }: ApiAccess, itemId: string): Promise<
     toastWarning(describeError(failure).title);
   }
   showUserData(scope, itemId, { IsFavorite: saved });
-  void refresh(scope, itemId);
+  const renew = () => refresh(scope, itemId);
+  void (failure ? askAfterFailure(queryKeys.item(scope, itemId), renew) : renew());
   return failure ? null : saved;
 }
 

@@ -1,5 +1,6 @@
 import { hashKey, type Query, type QueryKey } from '@tanstack/react-query';
 import { describeError } from '@/accounts/errors';
+import { checkServer } from '@/net/reachability';
 import { isFinal, queryClient } from './cache';
 
 // What failed on the screen comes back by itself.
@@ -11,6 +12,15 @@ const makeshift = new Set<string>();
 export const noteMakeshift = (queryKey: QueryKey): void => {
   makeshift.add(hashKey(queryKey));
 };
+
+/**
+ * For a change that failed: the server may have it all the same. Without the server a page would give way to the little that the
+ * device has of it, so it asks once the server is back.
+ */
+export async function askAfterFailure(queryKey: QueryKey, ask: () => Promise<void>): Promise<void> {
+  if (await checkServer()) await ask();
+  else noteMakeshift(queryKey);
+}
 
 export const isMakeshift = (queryKey: QueryKey): boolean => makeshift.has(hashKey(queryKey));
 
