@@ -1,5 +1,8 @@
 import { hydrate, QueryClientProvider } from '@tanstack/react-query';
-import { persistQueryClientSubscribe } from '@tanstack/react-query-persist-client';
+import {
+  type PersistedQueryClientSaveOptions,
+  persistQueryClientSave,
+} from '@tanstack/react-query-persist-client';
 import { type ReactNode, useEffect, useState } from 'react';
 import type { AccountScope } from '@/accounts/book';
 import {
@@ -26,12 +29,26 @@ function restore(scope: AccountScope | null): void {
   dropOtherScopes(scope);
 }
 
+/** A played mark, for one, makes all requests old at once: what is to be saved is gathered once for all of them. */
+function saveChanges(options: PersistedQueryClientSaveOptions): () => void {
+  let isDue = false;
+  const save = () => {
+    isDue = false;
+    void persistQueryClientSave(options);
+  };
+  return queryClient.getQueryCache().subscribe(({ type }) => {
+    if (isDue || type.startsWith('observer')) return;
+    isDue = true;
+    queueMicrotask(save);
+  });
+}
+
 /** Holds what the account has loaded, now and before the last start: its first page is drawn with that, and never empty. */
 export function DataProvider({ scope, children }: { scope: AccountScope | null; children: ReactNode }) {
   useState(() => restore(scope));
   useEffect(
     () =>
-      persistQueryClientSubscribe({
+      saveChanges({
         queryClient,
         persister: persisterFor(scope),
         buster: CACHE_BUSTER,

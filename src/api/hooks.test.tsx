@@ -8,7 +8,7 @@ import { useOnlineStore } from '@/net/reachability';
 import { films, wrapper } from '../../tests/unit/queries';
 import { type Account, startServer } from '../../tests/unit/server';
 import type { LibraryQuery } from './browse';
-import { CACHE_BUSTER, clearQueryCache, persisterFor, queryClient } from './cache';
+import { CACHE_BUSTER, clearQueryCache, persisterFor, queryClient, queryKeys } from './cache';
 import { DataProvider } from './dataProvider';
 import { useHasNoTitles } from './homeHooks';
 import { useChildren, useFirstEntries, useItem, useLibrary } from './hooks';
@@ -204,6 +204,16 @@ test('a library opens from the saved cache with the server stopped, and only for
   const stranger = openLibrary();
   await waitFor(() => expect(stranger.result.current.failureCount).toBe(1));
   expect(stranger.result.current.data).toBeUndefined();
+});
+
+test('a change of all requests at once gathers only once what is to be saved', async () => {
+  useSessionStore.getState().signIn(family);
+  openLibrary();
+  for (const id of ['a', 'b', 'c']) queryClient.setQueryData(queryKeys.item(family, id), { Id: id });
+  await Promise.resolve();
+  const save = vi.spyOn(persisterFor(family), 'persistClient');
+  await queryClient.invalidateQueries({ queryKey: queryKeys.all(family), refetchType: 'none' });
+  expect(save).toHaveBeenCalledTimes(1);
 });
 
 test('a saved cache that is broken is forgotten, and the app starts all the same', () => {
