@@ -117,8 +117,9 @@ export class Picking {
   /** Unless it plays by now, or is asked for again, the player is as it was before the pick. */
   private giveUp(pick: number): void {
     if (!this.at.picks.current(pick)) return;
-    const { now, playing } = playerState();
-    if (now) setPlayerState({ picked: null, isAwaited: playing });
+    const { now, playing, status } = playerState();
+    const isAwaited = status === 'error' ? this.starter.isMissed : playing;
+    if (now) setPlayerState({ picked: null, isAwaited });
     else leavePlayer('audio');
   }
 

@@ -294,10 +294,13 @@ test('music that broke off does not begin again once somebody wanted silence', a
   expect([playerState().playing, player().wantsPlay]).toEqual([false, false]);
 });
 
-test('paused music that breaks off while an album is looked for in vain stays silent', async () => {
+test.each([
+  ['goes on when the line is back', false, 'loading'],
+  ['stays silent when it was paused', true, 'error'],
+])('music that breaks off while an album is looked for in vain %s', async (_, isPaused, status) => {
   await session.play({ item: songs[0] as BaseItemDto });
   player().load();
-  session.pause();
+  if (isPaused) session.pause();
   await server.fail(NOBODY_THERE);
   await server.fail({ path: '/Items$', status: 500, delayMs: 100 });
   const played = session.play({ item: album });
@@ -305,7 +308,7 @@ test('paused music that breaks off while an album is looked for in vain stays si
   await played;
   await vi.waitFor(() => expect(playerState().status).toBe('error'));
   for (const reachable of [false, true]) useOnlineStore.setState({ reachable });
-  expect(playerState()).toMatchObject({ status: 'error', playing: false });
+  expect(playerState()).toMatchObject({ status, playing: !isPaused });
 });
 
 test.each([0, 60])('a song paused while it loads at %i s stays so when the line is back', async (seconds) => {

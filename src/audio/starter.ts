@@ -26,6 +26,8 @@ export const BROKEN = 'This song could not be played.';
  */
 export class Starter {
   readonly trials = new Trials();
+  /** What broke off was heard, and nobody has wanted silence since: a pick in vain changes nothing about that. */
+  isMissed = false;
   /** Set while the list that was picked is missing. */
   private pickAgain: (() => void) | null = null;
 
@@ -141,6 +143,7 @@ export class Starter {
     // Not emptied: the lock screen goes with the songs, and without it Android lets nothing play behind other apps.
     at.engine.pause();
     const { picked, isAwaited, playing: wasPlaying } = playerState();
+    this.isMissed = wasPlaying;
     // Whoever has picked something else waits for that.
     setPlayerState({ status: 'loading', position, isAwaited: picked ? isAwaited : wasPlaying });
     const isHere = at.streams.of(entry.key)?.source === 'download';

@@ -52,6 +52,7 @@ export class Transport implements DirectControls {
 
   readonly pause = (): void => {
     log('pause');
+    this.starter.isMissed = false;
     setPlayerState({ isAwaited: false, ...(this.at.isStarting && { playing: false }) });
     this.at.engine.pause();
     this.at.listening.keep();
