@@ -86,6 +86,8 @@ const pickItem = z.object({
   type: text,
   serverId: maybe(textOrNull),
   mediaType: maybe(textOrNull),
+  /** Without the lengths of songs nobody could tell whose player has only gone on to the next one. */
+  runTimeTicks: maybe(z.nullable(z.number())),
 });
 export type PickItem = z.infer<typeof pickItem>;
 const pickItems = z.array(pickItem).check(z.maxLength(MAX_PICK_ITEMS));

@@ -25,20 +25,22 @@ export function routeInRoom(room: RoomFacts, request: PlayRequest, keepAutoplay:
   return { kind: 'here', request: keeps ? request : { ...request, autoplay: false } };
 }
 
-const toPick = ({ Id, Name, Type, ServerId, MediaType }: BaseItemDto): PickItem => ({
+const toPick = ({ Id, Name, Type, ServerId, MediaType, RunTimeTicks }: BaseItemDto): PickItem => ({
   id: Id ?? '',
   name: Name ?? '',
   type: Type ?? 'Video',
   serverId: ServerId ?? null,
   mediaType: MediaType ?? null,
+  runTimeTicks: RunTimeTicks ?? null,
 });
 
-const toItem = ({ id, name, type, serverId, mediaType }: PickItem): BaseItemDto => ({
+const toItem = ({ id, name, type, serverId, mediaType, runTimeTicks }: PickItem): BaseItemDto => ({
   Id: id,
   Name: name,
   Type: type as BaseItemDto['Type'],
   ServerId: serverId ?? undefined,
   MediaType: (mediaType ?? undefined) as BaseItemDto['MediaType'],
+  RunTimeTicks: runTimeTicks ?? undefined,
 });
 
 const withId = (items: readonly BaseItemDto[] = []) => items.filter(({ Id }) => Id);

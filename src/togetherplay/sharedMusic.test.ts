@@ -66,6 +66,11 @@ test('a pick from a long list takes the list around it along', () => {
   expect(requestOfPick({ ...pick, index: 900 })).toMatchObject({ index: 299, item: { Id: 's0' } });
 });
 
+test('songs that a guest picks keep their lengths, by which the others know where each one ends', () => {
+  const item = { ...song(0), RunTimeTicks: 200e7 };
+  expect(requestOfPick(pickOf({ item, list: [item] })).list).toMatchObject([item]);
+});
+
 test('whose picks play', () => {
   const request = { item: song(1), autoplay: true };
   const guest = { role: 'guest', onlyHostControls: true } as const;
