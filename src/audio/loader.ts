@@ -1,5 +1,6 @@
 import { useSessionStore } from '@/accounts/session';
 import { storage } from '@/accounts/stores';
+import { ticksToSeconds } from '@/api/ticks';
 import { shortId, uriKind } from '@/basics/diag';
 import { isOffline } from '@/net/reachability';
 import { controlGate } from '@/playback/groupGates';
@@ -21,6 +22,7 @@ import { audioState, initialAudioState, setAudioState } from './store';
 export const LONG_FORM_RATE = 'audio.longFormRate';
 /** The speed that a queue begins with: audiobooks keep theirs. */
 const firstRate = (longForm: boolean): number => (longForm && Number(storage.getString(LONG_FORM_RATE))) || 1;
+const END_GAP_S = 0.5;
 const NOT_HERE = 'This track is not on this device. Sign in to its server to play it.';
 
 /** `startSeconds`: absent for where a long recording was left. */
@@ -51,7 +53,10 @@ export class Loader {
     });
     void at.listening.leave();
     const resumes = startSeconds === undefined && (longForm || isLongFormItem(picked.item));
-    const wanted = startSeconds ?? (resumes ? resumeSecondsOf(picked.item) : 0);
+    const asked = startSeconds ?? (resumes ? resumeSecondsOf(picked.item) : 0);
+    // The time of a room can run on past the end of its last song. From there no player would ever have loaded it.
+    const last = ticksToSeconds(picked.item.RunTimeTicks) - END_GAP_S;
+    const wanted = last > 0 ? Math.min(asked, last) : asked;
     at.isStarting = true;
     following.transition.hold();
     at.publish(picked, wanted, 'loading');

@@ -163,6 +163,12 @@ test('a song that goes on in its middle was never paused', async () => {
   expect(told).not.toContain(false);
 });
 
+test('a song that is to begin behind its end still loads', async () => {
+  const [song] = songs as [BaseItemDto];
+  await session.play({ item: song, startPositionTicks: 2 * (song.RunTimeTicks ?? 0) });
+  expect(player().time).toBe((song.RunTimeTicks ?? 0) / 1e7 - 0.5);
+});
+
 test('stopped while it was on its way, a song can be played again', async () => {
   const started = session.play({ item: songs[0] as BaseItemDto });
   await session.stop();
