@@ -33,17 +33,18 @@ export async function rest(): Promise<void> {
 }
 
 /** Piece by piece: a long list in one go would hold up whoever scrolls meanwhile. */
+export async function textOfList(entries: readonly unknown[]): Promise<string> {
+  const texts: string[] = [];
+  for (let at = 0; at < entries.length; at += LONG_LIST) {
+    texts.push(JSON.stringify(entries.slice(at, at + LONG_LIST)).slice(1, -1));
+    await rest();
+  }
+  return `[${texts}]`;
+}
+
 export async function textOf(query: Query): Promise<string> {
   const { data } = query.state;
-  if (isLong(query)) {
-    const entries = data as unknown[];
-    const texts: string[] = [];
-    for (let at = 0; at < entries.length; at += LONG_LIST) {
-      texts.push(JSON.stringify(entries.slice(at, at + LONG_LIST)).slice(1, -1));
-      await rest();
-    }
-    return `[${texts}]`;
-  }
+  if (isLong(query)) return textOfList(data as unknown[]);
   if (query.queryType !== 'infinite') return JSON.stringify(data);
   const { pages, pageParams } = data as InfiniteData<unknown>;
   return JSON.stringify({ pages: pages.slice(0, MAX_PAGES), pageParams: pageParams.slice(0, MAX_PAGES) });

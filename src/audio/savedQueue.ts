@@ -1,4 +1,5 @@
 import type { AccountScope } from '@/accounts/book';
+import { textOfList } from '@/accounts/savedQueries';
 import { isObject } from '@/basics/guards';
 import { createSerialRunner } from '@/net/gates';
 import { filesReady, filesSupported, readText, remove, writeText } from '@/platform/files';
@@ -13,12 +14,18 @@ const FILE = 'audio/queue.v1.json';
 
 type SavedQueue = AccountScope & { queue: AudioQueue; longForm: boolean };
 
+/** The entries, of which there may be thousands, come last. */
+async function textOf({ queue: { entries, ...queue }, ...saved }: SavedQueue): Promise<string> {
+  const start = JSON.stringify({ ...saved, queue }).slice(0, -'}}'.length);
+  return `${start},"entries":${await textOfList(entries)}}}`;
+}
+
 /** What the file is to hold; null for none. */
 let wanted: SavedQueue | null = null;
 const writer = createSerialRunner(async () => {
   await filesReady;
   if (!filesSupported()) return;
-  if (wanted) await writeText(FILE, JSON.stringify(wanted));
+  if (wanted) await writeText(FILE, await textOf(wanted));
   else await remove(FILE);
 });
 
@@ -44,9 +51,9 @@ export function forgetQueue(): void {
 /** What this account played last, and where in it; null when it's gone, or was another account's. */
 export async function readLastQueue({ serverId, userId }: AccountScope) {
   await filesReady;
-  let saved: unknown;
+  let saved: unknown = wanted;
   try {
-    saved = JSON.parse((filesSupported() && (await readText(FILE))) || 'null');
+    saved ??= JSON.parse((filesSupported() && (await readText(FILE))) || 'null');
   } catch {
     return null;
   }

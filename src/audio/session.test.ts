@@ -750,6 +750,8 @@ test('after a restart the queue is back in its place, paused and unheard', async
   player().reach(42);
   session.pause();
   await vi.waitFor(async () => expect([files.size, (await reports()).at(-1)]).toEqual([1, 'Progress']));
+  const [saved = ''] = files.values();
+  expect(JSON.parse(saved).queue.entries).toHaveLength(songs.length);
   // The app is gone without a word.
   player().clear();
   setPlayerState(initialPlayerState);
