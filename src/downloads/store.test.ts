@@ -39,7 +39,7 @@ test('frequent changes are saved together, two seconds after the first; a save a
   putRecord(record('b'), false);
   expect(writes).toEqual([]);
   vi.advanceTimersByTime(100);
-  // Each goes by itself, and the long list follows when all is quiet.
+  // Each goes by itself, and the long list follows when the app is left.
   expect(writes).toHaveLength(2);
 
   persist();
@@ -49,8 +49,10 @@ test('frequent changes are saved together, two seconds after the first; a save a
   showProgress('c', (it) => ({ ...it, bytesDone: 5 }));
   vi.advanceTimersByTime(5000);
   expect([writes.length, downloadsState().records.c?.bytesDone]).toEqual([3, 5]);
-  expect(writes).not.toContain(LIST[0]);
   vi.advanceTimersByTime(60_000);
+  expect(writes).not.toContain(LIST[0]);
+  vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden');
+  document.dispatchEvent(new Event('visibilitychange'));
   expect(writes.filter((key) => LIST.includes(key))).toEqual(LIST);
 });
 

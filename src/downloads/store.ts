@@ -17,8 +17,6 @@ const STORE_KEY_V3 = 'downloads.records.v3';
 /** What could not be read is kept here, for whoever can. */
 const KEPT = '.unreadable';
 const SAVE_AFTER_MS = 2000;
-/** Nothing has changed for so long: there is time to write the whole list. */
-const QUIET_MS = 10_000;
 
 const changes = new Changes('downloads.changes', writeList);
 
@@ -51,7 +49,6 @@ function write(key: string, text: string): boolean {
 }
 
 let pending: ReturnType<typeof setTimeout> | undefined;
-let quiet: ReturnType<typeof setTimeout> | undefined;
 let warned = false;
 /** The list as it was last saved. */
 let saved = downloadsState();
@@ -69,9 +66,7 @@ function writeList(): string | null {
 /** `whole`: what changed must be there together or not at all. */
 function saveNow(whole = false): void {
   clearTimeout(pending);
-  clearTimeout(quiet);
   pending = undefined;
-  quiet = setTimeout(() => changes.settle(), QUIET_MS);
   const now = downloadsState();
   const isSaved = whole ? changes.writeAll() : changes.put(changedParts(saved, now));
   if (isSaved) saved = now;

@@ -6,7 +6,7 @@ const MAX_CHANGES = 300;
 
 /**
  * A long list is kept as one text, which takes long to write. What changes in it goes to small keys beside the text, one
- * for each part, until the text is written anew: when the app is left, or when its owner finds the time.
+ * for each part, until the text is written anew: when the app is left, or when they have become too many.
  */
 export class Changes {
   /** The small keys of a text carry its number: those of the one before count no more, whatever is left of them. */
