@@ -9,8 +9,9 @@ import { isOnlyALook, isOutdated, withPlace } from './rules';
 export function withNewestPlaces<T extends BaseItemDto>(userId: string, items: T[]): T[] {
   const waiting = outboxStore.read().filter((entry) => entry.userId === userId && !isOnlyALook(entry));
   if (!waiting.length) return items;
+  const byItem = new Map(waiting.map((entry) => [entry.itemId, entry]));
   return items.map((item) => {
-    const entry = waiting.find(({ itemId }) => itemId === item.Id);
+    const entry = byItem.get(item.Id ?? '');
     return entry && !isOutdated(entry, item.UserData) ? withPlace(item, entry) : item;
   });
 }
