@@ -118,7 +118,7 @@ async function cacheRows(items: number): Promise<Row[]> {
   const name = `${items.toLocaleString('en')} saved items`;
   return [
     row(`${name}: longest hold-up`, saving, 'ms', 'while they are saved, list by list, up to 2 MB'),
-    row(`${name}: a change`, plan, 'ms', 'until the next save is planned'),
+    row(`${name}: gathered`, plan, 'ms', 'as a save begins'),
     row(`${name}: start`, restore, 'ms', 'they are read before the first screen shows its content'),
   ];
 }

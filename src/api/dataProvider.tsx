@@ -1,8 +1,4 @@
-import { hydrate, QueryClientProvider } from '@tanstack/react-query';
-import {
-  type PersistedQueryClientSaveOptions,
-  persistQueryClientSave,
-} from '@tanstack/react-query-persist-client';
+import { type DehydratedState, dehydrate, hydrate, QueryClientProvider } from '@tanstack/react-query';
 import { type ReactNode, useEffect, useState } from 'react';
 import type { AccountScope } from '@/accounts/book';
 import {
@@ -29,35 +25,37 @@ function restore(scope: AccountScope | null): void {
   dropOtherScopes(scope);
 }
 
-/** A played mark, for one, makes all requests old at once: what is to be saved is gathered once for all of them. */
-function saveChanges(options: PersistedQueryClientSaveOptions): () => void {
-  let isDue = false;
-  const save = () => {
-    isDue = false;
-    void persistQueryClientSave(options);
+/** All is gathered when a save begins, and not at each answer that a page waits for: there may be thousands of requests. */
+function saveChanges(scope: AccountScope | null): () => void {
+  const persister = persisterFor(scope);
+  const gather = () =>
+    dehydrate(queryClient, {
+      shouldDehydrateQuery: (query) =>
+        query.state.data !== undefined && inScope(query.queryKey, scope) && shouldPersistQuery(query),
+    });
+  let last: DehydratedState | undefined;
+  const client = {
+    buster: CACHE_BUSTER,
+    get timestamp() {
+      return Date.now();
+    },
+    get clientState() {
+      return last ?? gather();
+    },
   };
-  return queryClient.getQueryCache().subscribe(({ type }) => {
-    if (isDue || type.startsWith('observer')) return;
-    isDue = true;
-    queueMicrotask(save);
+  const stop = queryClient.getQueryCache().subscribe(({ type }) => {
+    if (!type.startsWith('observer')) persister.persistClient(client);
   });
+  return () => {
+    stop();
+    // The next account leaves nothing of this one in memory.
+    last = gather();
+  };
 }
 
 /** Holds what the account has loaded, now and before the last start: its first page is drawn with that, and never empty. */
 export function DataProvider({ scope, children }: { scope: AccountScope | null; children: ReactNode }) {
   useState(() => restore(scope));
-  useEffect(
-    () =>
-      saveChanges({
-        queryClient,
-        persister: persisterFor(scope),
-        buster: CACHE_BUSTER,
-        dehydrateOptions: {
-          shouldDehydrateQuery: (query) =>
-            query.state.data !== undefined && inScope(query.queryKey, scope) && shouldPersistQuery(query),
-        },
-      }),
-    [scope],
-  );
+  useEffect(() => saveChanges(scope), [scope]);
   return <QueryClientProvider client={queryClient}>{children}</QueryClientProvider>;
 }

@@ -206,14 +206,14 @@ test('a library opens from the saved cache with the server stopped, and only for
   expect(stranger.result.current.data).toBeUndefined();
 });
 
-test('a change of all requests at once gathers only once what is to be saved', async () => {
+test('what is to be saved is not gathered at each answer', async () => {
   useSessionStore.getState().signIn(family);
   openLibrary();
-  for (const id of ['a', 'b', 'c']) queryClient.setQueryData(queryKeys.item(family, id), { Id: id });
+  const gather = vi.spyOn(queryClient.getQueryCache(), 'getAll');
+  queryClient.setQueryData(queryKeys.item(family, 'a'), { Id: 'a' });
   await Promise.resolve();
-  const save = vi.spyOn(persisterFor(family), 'persistClient');
-  await queryClient.invalidateQueries({ queryKey: queryKeys.all(family), refetchType: 'none' });
-  expect(save).toHaveBeenCalledTimes(1);
+  expect(gather).not.toHaveBeenCalled();
+  gather.mockRestore();
 });
 
 test('a saved cache that is broken is forgotten, and the app starts all the same', () => {
