@@ -23,12 +23,14 @@ const serverOrDevice = <T>(
     return copy;
   });
 
-/** A show of which only episodes were saved has no marks of its own here: it keeps those that the server told last. */
-function withToldMarks(queryKey: QueryKey, copies: BaseItemDto[]): BaseItemDto[] {
-  const told = [queryClient.getQueryData<BaseItemDto | BaseItemDto[]>(queryKey) ?? []].flat();
-  return copies.map((copy) =>
-    copy.UserData ? copy : { ...copy, UserData: told.find(({ Id }) => Id === copy.Id)?.UserData },
-  );
+/** The device has less of it, of a show with a few saved episodes hardly a name: the rest stays as the server told it. */
+function withTold(queryKey: QueryKey, copies: BaseItemDto[]): BaseItemDto[] {
+  const data = queryClient.getQueryData<BaseItemDto | BaseItemDto[]>(queryKey) ?? [];
+  const told = new Map([data].flat().map((item) => [item.Id, item]));
+  return copies.map((copy) => {
+    const known = told.get(copy.Id);
+    return { ...known, ...copy, UserData: copy.UserData ?? known?.UserData };
+  });
 }
 
 /** For a query of one item or several. Until it's known whether the server is there, the copy shows. */
@@ -41,7 +43,7 @@ export function orDevice<T extends BaseItemDto | BaseItemDto[]>(
   const device = () => {
     const copy = find();
     if (copy === null) return null;
-    const items = withNewestPlaces(userId, withToldMarks(queryKey, [copy].flat()));
+    const items = withNewestPlaces(userId, withTold(queryKey, [copy].flat()));
     return (Array.isArray(copy) ? items : items[0]) as T;
   };
   return {

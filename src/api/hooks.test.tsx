@@ -155,7 +155,7 @@ test('offline, a downloaded film opens without a request and its album’s songs
   expect(top.result.current.data).not.toEqual([{ Id: 'song' }]);
 });
 
-test('offline, a show of which only episodes were saved keeps the heart that the server told last', async () => {
+test('offline, a show of which only episodes were saved keeps the heart and the texts that the server told last', async () => {
   const [{ Id = '' } = {}] = await scrollThrough({ ...films, includeItemTypes: ['Series'] });
   await setFavorite(family.api, family.userId, Id, true);
   const { result } = renderHook(() => useItem(Id), { wrapper });
@@ -164,7 +164,11 @@ test('offline, a show of which only episodes were saved keeps the heart that the
   saved.item = { Id, Name: 'From the device' };
   void result.current.refetch();
   await waitFor(() =>
-    expect(result.current.data).toMatchObject({ ...saved.item, UserData: { IsFavorite: true } }),
+    expect(result.current.data).toMatchObject({
+      ...saved.item,
+      Overview: expect.any(String),
+      UserData: { IsFavorite: true },
+    }),
   );
 });
 
