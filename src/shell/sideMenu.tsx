@@ -1,9 +1,11 @@
+import type { Href } from 'expo-router';
 import { useTabTrigger } from 'expo-router/ui';
 import { type RefObject, useEffect, useRef, useState } from 'react';
 import { StyleSheet, type View } from 'react-native';
 import Animated, { useAnimatedStyle } from 'react-native-reanimated';
 import { goTo } from '@/navigation/goTo';
 import { useOpenPage } from '@/navigation/groups';
+import { firstPageOf } from '@/navigation/tabs';
 import { activePlayback, openFullPlayer } from '@/playback/player';
 import { usePlayerStore } from '@/playback/store';
 import type { MenuDestination } from '@/registry/faces';
@@ -90,7 +92,7 @@ function MenuItem({
         'aria-label': label,
         'aria-selected': selected,
         onPress() {
-          goTo(href);
+          goTo(path ? href : (`/(tabs)/${group}/${firstPageOf(group)}` as Href));
           menu.doneSoon();
         },
         onFocus() {

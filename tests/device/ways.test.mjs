@@ -62,7 +62,7 @@ test('a second Quick Connect link brings its own code', async () => {
   expect(app.pages()).toEqual(['(tabs)', 'index', 'quick-connect']);
 });
 
-test('on a TV the menu goes back to Settings', async () => {
+test('on a TV the menu goes back to Settings, and from there to Home', async () => {
   const app = await startSignedIn('tv');
   app.press('Settings');
   await inFront(app, 'settings');
@@ -74,6 +74,8 @@ test('on a TV the menu goes back to Settings', async () => {
   app.press('Settings');
   await until(() => expect(app.pages()).not.toContain('server/[id]'));
   expect(app.pages().filter((page) => page !== 'search')).toEqual(before);
+  app.press('Home');
+  await until(() => expect(app.pages()).not.toContain('settings'));
 });
 
 test('a link to Live TV starts the app there', async () => {
