@@ -40,6 +40,13 @@ export class TvRows extends RowOrder implements TvPageRows {
     Object.assign(this, change);
   }
 
+  protected keepInView(top: number): void {
+    // The offline notice comes in above the first row, and is to be seen.
+    if (this.pending || (top >= this.target && top < this.target + this.viewport / 4)) return;
+    this.target = top;
+    this.scrollView.current?.scrollTo({ y: top, animated: false });
+  }
+
   scrollTo = (row: View): void => {
     this.lastMove = Date.now();
     if (!this.pending) setTimeout(() => this.run(), 0);

@@ -37,6 +37,10 @@ export class PageScroller extends RowOrder {
     return (this.getScrollView() as ScrollHandle | null | undefined)?.getInnerViewRef();
   }
 
+  protected keepInView(): void {
+    if (this.inUse && !this.pending) this.request({ row: this.inUse });
+  }
+
   drive(getScrollView: GetScrollView, glide: Glide): void {
     this.getScrollView = getScrollView;
     this.glide = glide;

@@ -32,11 +32,11 @@ export abstract class RowOrder {
     this.measureSoon();
     return () => {
       this.tracked.delete(row);
+      this.measureSoon();
       const { view } = entry;
       if (!view || view !== this.inUse) return;
       const place = this.tops.get(view) ?? this.placeInUse();
       this.vacant = { above: this.inOrder().findLast(({ top }) => top < place)?.row };
-      this.measureSoon();
     };
   };
 
@@ -53,6 +53,9 @@ export abstract class RowOrder {
   protected placeInUse(): number {
     return 0;
   }
+
+  /** The row in use stands there, after others came or went. */
+  protected abstract keepInView(top: number): void;
 
   protected measure(row: View, done: (top: number) => void, failed = () => {}): void {
     const inner = this.inner();
@@ -74,7 +77,9 @@ export abstract class RowOrder {
       left -= 1;
       if (left > 0) return;
       this.onMeasured(last);
-      this.succeed();
+      const top = this.inUse ? this.tops.get(this.inUse) : undefined;
+      if (this.vacant) this.succeed();
+      else if (top !== undefined) this.keepInView(top);
     };
     for (const [{ current: row }, entry] of this.tracked) {
       if (!row) continue;
