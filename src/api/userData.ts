@@ -3,7 +3,7 @@ import { type ApiClient, pathId } from '@/accounts/client';
 import { timeNow } from '@/accounts/clock';
 import { unreadableError } from '@/accounts/errors';
 import { keepPlayed, keepUserData } from '@/downloads/userData';
-import { clearOutboxFor, outboxSize } from '@/outbox/outbox';
+import { clearOutboxFor, noteMark, outboxSize } from '@/outbox/outbox';
 import { allTurns, inTurn } from '@/outbox/turns';
 import { SHOW_TYPES } from './itemTypes';
 import { fetchItems } from './lists';
@@ -52,8 +52,13 @@ export async function setPlayed(
   const path = `/UserPlayedItems/${pathId(itemId)}`;
   const options = SHOW_TYPES.includes(type) ? { timeout: SHOW_TIMEOUT_MS } : undefined;
   const at = timeNow(api.key?.serverId ?? undefined);
-  const mark = () =>
-    played ? api.post(path, undefined, { userId }, options) : api.delete(path, { userId }, options);
+  const mark = async () => {
+    const answer = played
+      ? await api.post(path, undefined, { userId }, options)
+      : await api.delete(path, { userId }, options);
+    noteMark(userId, itemId, at);
+    return answer;
+  };
   checkUserData(await inTurn(itemId, mark, allTurns()));
   // A place that still waits to be sent would undo it.
   clearOutboxFor(userId, itemId, at);

@@ -64,6 +64,16 @@ export function keepMark(scope: AccountScope, item: BaseItemDto, played: boolean
   };
 }
 
+/** When the user marked something here that the server has heard of. */
+const marks = new Map<string, number>();
+export const noteMark = (userId: string, itemId: string, at: number): void => {
+  marks.set(`${userId}|${itemId}`, at);
+};
+
+/** What has rested in the player since before is no place any more. `ids`: of the item and of what it belongs to. */
+export const isMarkedSince = (userId: string, ids: readonly string[], at: number): boolean =>
+  ids.some((id) => (marks.get(`${userId}|${id}`) ?? 0) > at);
+
 /** What the item belongs to, for an entry of it. */
 export const foldersOf = ({ SeriesId, SeasonId, AlbumId }: BaseItemDto): string[] =>
   [SeriesId, SeasonId, AlbumId].filter((id) => typeof id === 'string');

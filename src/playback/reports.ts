@@ -11,7 +11,7 @@ import { useSessionStore } from '@/accounts/session';
 import { addToOutbox } from '@/api/cachedUserData';
 import { type FilmFile, isInFiles } from '@/api/filmPlaces';
 import { isOffline, reportNetworkError } from '@/net/reachability';
-import { clearOutboxFor, foldersOf, unplayedDateOf } from '@/outbox/outbox';
+import { clearOutboxFor, foldersOf, isMarkedSince, unplayedDateOf } from '@/outbox/outbox';
 import { isLater, isPlayedAt } from '@/outbox/rules';
 import { inTurn } from '@/outbox/turns';
 
@@ -247,6 +247,7 @@ export function withOutbox(
   /** To repeat the old place would undo what was watched, or marked as played, elsewhere. */
   async function isPassed(report: PlaybackReport): Promise<boolean> {
     const at = Math.max(report.at, startedAt);
+    if (isMarkedSince(account.userId, [report.itemId, ...(account.folders ?? [])], at)) return true;
     if (timeNow(account.serverId) - at < REST_MS) return false;
     const { LastPlayedDate, Played } = await server.userData();
     return isLater(LastPlayedDate, at) || (!!startedAt && !!Played);

@@ -218,6 +218,19 @@ test.each(Object.entries(elsewhere))(
   },
 );
 
+test('a film that is marked while it rests in the player keeps no place', async () => {
+  const { item, itemId, middle } = await first('Movie');
+  begin(item, middle);
+  isPaused = true;
+  reports.tick('Pause');
+  await vi.waitFor(async () => expect((await stateOf(itemId))?.PlaybackPositionTicks).toBe(middle));
+  await setPlayed(account.api, account.userId, itemId, true);
+  reports.tick('TimeUpdate');
+  await reports.end(middle);
+  expect(outboxSize()).toBe(0);
+  expect(await stateOf(itemId)).toMatchObject({ Played: true, PlaybackPositionTicks: 0 });
+});
+
 test('a film that plays on here, though it was marked as played elsewhere meanwhile, counts as begun', async () => {
   const { itemId, middle } = await pauseWhile(elsewhere['marked as played']);
   isPaused = false;

@@ -12,7 +12,7 @@ import { subscribeSocket } from '@/api/socket';
 import { ticksToSeconds } from '@/api/ticks';
 import { forgetTold, noteLeft, noteTold } from '@/api/toldPlaying';
 import { getUserData } from '@/api/userData';
-import { keepPlace, sendSoon } from '@/outbox/outbox';
+import { foldersOf, isMarkedSince, keepPlace, sendSoon } from '@/outbox/outbox';
 import { isPlayedAt, userDataAt } from '@/outbox/rules';
 import { currentAppState } from '@/platform/appState';
 import type { PlayContext } from './context';
@@ -82,7 +82,7 @@ const isBookPutAway = (item: BaseItemDto, { isPaused, positionTicks }: PlaySnaps
 /** Tiles show how far an item was played before the server knows. Of songs they show nothing. */
 function showPlace(scope: AccountScope, item: BaseItemDto, { positionTicks, at, film }: Standing): void {
   const { Id, Type, RunTimeTicks = null } = item;
-  if (!Id || Type === 'Audio') return;
+  if (!Id || Type === 'Audio' || isMarkedSince(scope.userId, [Id, ...foldersOf(item)], at)) return;
   showWatched(scope, Id, userDataAt(positionTicks, RunTimeTicks, at));
   try {
     // Earlier reports may still be on their way when the user closes the app.
