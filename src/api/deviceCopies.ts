@@ -52,15 +52,17 @@ export function orDevice<T extends BaseItemDto | BaseItemDto[]>(
   };
 }
 
-/** For a page of a list. What was loaded of it before is more than what the device has. */
+/** For a page of a list. What was loaded of it before is more than what the device has. `favourites`: whether it holds no other. */
 export const pageOrDevice = (
   { client, queryKey, pageParam }: QueryFunctionContext<QueryKey, number>,
   types: readonly BaseItemKind[],
+  favourites: boolean,
   server: () => Promise<ItemPage>,
 ): Promise<ItemPage> =>
   serverOrDevice(queryKey, server, () => {
     const isKnown = client.getQueryData(queryKey) !== undefined && !isMakeshift(queryKey);
-    const items = pageParam > 0 || isKnown ? [] : downloadedTitles(types);
+    const saved = pageParam > 0 || isKnown ? [] : downloadedTitles(types);
+    const items = favourites ? saved.filter(({ UserData }) => UserData?.IsFavorite) : saved;
     return items.length ? { items, total: items.length, startIndex: 0 } : null;
   });
 

@@ -19,11 +19,12 @@ import { setFavorite, setPlayed } from './userData';
 const saved = vi.hoisted(() => ({
   item: null as BaseItemDto | null,
   children: null as BaseItemDto[] | null,
+  titles: [] as BaseItemDto[],
 }));
 vi.mock('@/downloads/shelf', () => ({
   downloadedItem: () => saved.item,
   downloadedChildren: () => saved.children,
-  downloadedTitles: () => [],
+  downloadedTitles: () => saved.titles,
 }));
 
 let server: Awaited<ReturnType<typeof startServer>>;
@@ -41,7 +42,7 @@ beforeEach(() => {
   return server.forget();
 });
 afterEach(() => {
-  Object.assign(saved, { item: null, children: null });
+  Object.assign(saved, { item: null, children: null, titles: [] });
   useOnlineStore.setState({ reachable: true, checkedAt: Date.now() });
   return server.heal();
 });
@@ -153,6 +154,14 @@ test('offline, a downloaded film opens without a request and its album’s songs
   const top = renderHook(() => useChildren('artist', 'artistSongs'), { wrapper });
   await waitFor(() => expect(top.result.current.isFetched).toBe(true));
   expect(top.result.current.data).not.toEqual([{ Id: 'song' }]);
+});
+
+test('offline, the favourites of a library are those of the saved titles that have a heart', async () => {
+  useOnlineStore.setState({ reachable: false, checkedAt: Date.now() });
+  const liked = { Id: 'liked', UserData: { IsFavorite: true } } as BaseItemDto;
+  saved.titles = [{ Id: 'other' }, liked];
+  const { result } = renderHook(() => useLibrary({ ...films, favorites: true }).data, { wrapper });
+  await waitFor(() => expect(result.current?.pages[0]?.items).toEqual([liked]));
 });
 
 test('offline, a show of which only episodes were saved keeps the heart and the texts that the server told last', async () => {

@@ -163,7 +163,7 @@ export function useLibrary(query: LibraryQuery, enabled = true) {
   return useInfiniteQuery({
     queryKey: queryKeys.library(scope, query),
     queryFn: (context) =>
-      pageOrDevice(context, query.includeItemTypes, () =>
+      pageOrDevice(context, query.includeItemTypes, query.favorites, () =>
         loadPage(context, (start, limit) => getLibraryPage(api, userId, query, start, limit)),
       ),
     initialPageParam: 0,

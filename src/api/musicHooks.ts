@@ -42,7 +42,7 @@ export function useMusicTab(
   return useInfiniteQuery({
     queryKey: queryKeys.music(scope, libraryId ?? '', tab, options),
     queryFn: (context) =>
-      pageOrDevice(context, TAB_TYPES[tab] ?? [], () =>
+      pageOrDevice(context, TAB_TYPES[tab] ?? [], options.favorites, () =>
         loadPage(context, (start, limit) =>
           getMusicPage(api, userId, libraryId ?? '', tab, start, limit, options),
         ),
