@@ -1,5 +1,6 @@
 import { expect, type Page } from '@playwright/test';
 import { FORMS, type Form, startAddress } from './forms';
+import { pressLockScreen, recordLockScreen } from './lockScreen';
 import { ServerAccess } from './serverAccess';
 import { signIn } from './signIn';
 import { test } from './test';
@@ -92,6 +93,23 @@ test.describe('phone', () => {
     await expect.poll(() => first(2)).toEqual([SONGS[1], SONGS[4]]);
     await page.keyboard.press('Enter');
     await expect(page.getByLabel('Eleven Oranges, The Night Ferry, now playing')).toBeVisible();
+  });
+
+  test('a book that is to sleep at the end of its part waits at the next one', async ({ page, servers }) => {
+    const access = await ServerAccess.signIn(servers.Den);
+    await page.addInitScript(recordLockScreen);
+    await signIn(page, 'phone');
+    await page.goto(startAddress('phone', `/item/${await access.find('AudioBook', 'Part 6')}`));
+    const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
+    await button(/^Part 6, /).click();
+    await button(/^Now playing: Part 6/).click();
+    await button('Sleep timer').click();
+    await page.getByRole('radio', { name: 'At the end of this track' }).click();
+    await pressLockScreen(page, 'seekto', 4438);
+    await expect(title(page, 'Part 7')).toBeVisible();
+    // A pause may not last.
+    await page.waitForTimeout(1000);
+    await expect(button('Play')).toBeVisible();
   });
 });
 

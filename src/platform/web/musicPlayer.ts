@@ -120,8 +120,8 @@ export class WebMusicPlayer extends Emitter<MusicPlayerEvents> implements MusicP
   private moveOn(): void {
     if (this.index + 1 < this.uris.length) {
       this.swap();
-      // Decoded sound is on its way already.
-      this.current.play();
+      // Decoded sound is on its way already. Whoever was told of the song may have paused it.
+      if (this.steps) this.current.play();
     } else {
       this.finished = true;
       this.rest();
