@@ -310,9 +310,13 @@ test('another film for all, an empty room, and an app that is too old for it', a
   ana.attach();
   await later(1000);
   expect([host.isPlaying(), ana.player.isPlaying()]).toEqual([true, true]);
+  room.apply({ action: 'seek', position: 600 });
+  await later(3000);
+  // The player of whoever closes a film has left its place by the time that this is known.
+  host.seek(0);
   room.timeline.suspend();
   await later(100);
-  expect(ana.player.isPlaying()).toBe(false);
+  expect([ana.player.isPlaying(), Math.round(ana.player.position())]).toEqual([false, 603]);
   room.setMedia(null);
   await later(100);
   expect(ana.log.at(-1)).toBe('media nothing');

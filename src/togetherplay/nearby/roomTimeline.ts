@@ -87,7 +87,8 @@ export class RoomTimeline {
   /** The host's player has stopped or loads something else: everyone stands still until it is known what comes. */
   suspend(): void {
     if (!this.hasPlayer) return;
-    const { position } = this.now();
+    // The player has left it by now. The others are to keep it.
+    const position = positionAt(this.anchor, this.time.now());
     this.cancelStart();
     this.lead(IDLE_PORT);
     this.waiting = false;
