@@ -3,6 +3,7 @@ import { playOnDemand } from '@/audio/onDemand';
 import { audioSession } from '@/audio/session';
 import { audioState } from '@/audio/store';
 import { useDownloadsStore } from '@/downloads/store';
+import { initialPlayerState, playerState, setPlayerState } from '@/playback/store';
 import { savedRecord } from '../../../tests/unit/downloads';
 import { realTime } from '../time';
 import { HostMedia } from './hostMedia';
@@ -27,6 +28,7 @@ const plays = (id: string) =>
   });
 let media: HostMedia;
 let room: HostRoom;
+const adopted = vi.fn();
 
 beforeEach(async () => {
   const records = Object.fromEntries(songs.map((song) => [song.Id, savedRecord(song)]));
@@ -36,7 +38,7 @@ beforeEach(async () => {
   const shares = { mediaPath: () => null, artPath: () => null } as unknown as HostShares;
   media = new HostMedia(shares, '', realTime, {
     outside: (step) => room.apply(step),
-    adopted() {},
+    adopted,
     suspended() {},
     wantsPlay: () => room.timeline.wantsPlay,
   });
@@ -80,4 +82,15 @@ test('nobody jumps past the end of a song, nor in one that loads while nobody kn
   expect(deck().time).toBe(0);
   room.apply({ action: 'seek', position: 190 });
   expect(deck().time).toBe(190);
+});
+
+test('music that comes back paused once a film is closed is for the room only when it is played', async () => {
+  media.watch();
+  const { now } = playerState();
+  setPlayerState(initialPlayerState);
+  setPlayerState({ owner: 'audio', now, status: 'ready' });
+  await new Promise((done) => setTimeout(done, 50));
+  expect(adopted).not.toHaveBeenCalled();
+  setPlayerState({ playing: true });
+  await vi.waitFor(() => expect(adopted).toHaveBeenCalledOnce());
 });

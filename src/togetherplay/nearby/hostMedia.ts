@@ -71,6 +71,8 @@ export class HostMedia {
     const { now, playing } = playerState();
     this.leftover = this.key === null && !playing ? keyOf(now) : null;
     this.unwatch = usePlayerStore.subscribe((state, before) => {
+      // Nor is the music that comes back paused once a film is closed.
+      if (!before.owner && !state.playing) this.leftover = keyOf(state.now);
       const isNews =
         state.now !== before.now || state.status !== before.status || state.playing !== before.playing;
       if (isNews) this.follow(state);
