@@ -1,9 +1,9 @@
-import { type ReactElement, useState } from 'react';
+import { type ReactElement, useRef, useState } from 'react';
 import { type LayoutChangeEvent, type ScrollViewProps, View, type ViewStyle } from 'react-native';
 import { isTV } from '@/theme/flags';
 import { gridLayout, type TileShape, useLayout } from '@/theme/layout';
 import { useOneByOne } from '@/ui/drawn';
-import { FlashList } from '@/ui/flashList';
+import { FlashList, type FlashListRef } from '@/ui/flashList';
 import { TvGrid } from './tvGrid';
 
 /** The columns of a grid as wide as it turns out to be. */
@@ -45,15 +45,29 @@ export type GridListProps<Item> = {
 
 /** Tiles in columns; only those near the screen are mounted. */
 export function GridList<Item>(props: GridListProps<Item>) {
-  // By its key the list starts anew when it gets other columns.
+  // By its key the list starts anew when it gets other columns, on a tablet that is turned for instance.
   const { columns } = props.grid;
-  return isTV ? <TvGrid key={columns} {...props} /> : <TouchGrid key={columns} {...props} />;
+  const [firstSeen, setFirstSeen] = useState(0);
+  return isTV ? (
+    <TvGrid key={columns} {...props} />
+  ) : (
+    <TouchGrid key={columns} firstSeen={firstSeen} onFirstSeen={setFirstSeen} {...props} />
+  );
 }
 
 /** All cells of a row are equally wide: with this, their tiles fill the row and stand one gap apart. */
 function cellInset(index: number, columns: number, gap: number): ViewStyle {
   const column = index % columns;
   return { paddingLeft: (column * gap) / columns, paddingRight: ((columns - 1 - column) * gap) / columns };
+}
+
+/** The first item of the topmost row that shows at least its half. */
+function firstShown<Item>(list: FlashListRef<Item>, columns: number): number {
+  const first = Math.max(0, list.getFirstVisibleIndex());
+  const row = list.getLayout(first);
+  const hidden = list.getAbsoluteLastScrollOffset() - list.getFirstItemOffset() - (row?.y ?? 0);
+  const hasNext = first + columns < (list.props.data?.length ?? 0);
+  return hasNext && hidden > (row?.height ?? 0) / 2 ? first + columns : first;
 }
 
 /** A flung list would keep hundreds of cells to reuse. */
@@ -76,12 +90,18 @@ function TouchGrid<Item>({
   onEndReached,
   endDistance,
   refreshControl,
-}: GridListProps<Item>) {
+  firstSeen,
+  onFirstSeen,
+}: GridListProps<Item> & { firstSeen: number; onFirstSeen(index: number): void }) {
+  const list = useRef<FlashListRef<Item>>(null);
+  const [startAt] = useState(firstSeen);
   const { height } = useLayout();
   const reach = useOneByOne(REACH, 1);
   return (
     <FlashList
+      ref={list}
       data={items}
+      initialScrollIndex={startAt || undefined}
       rowSize={tileHeight + rowGap}
       numColumns={columns}
       keyExtractor={keyOf}
@@ -91,7 +111,13 @@ function TouchGrid<Item>({
       maintainVisibleContentPosition={{ disabled: true }}
       keyboardDismissMode="on-drag"
       keyboardShouldPersistTaps="handled"
-      onLayout={onLayout}
+      onLayout={(event) => {
+        const first = list.current ? firstShown(list.current, columns) : 0;
+        // Turned to and fro, the grid would else go up by a row each time.
+        const isAtStart = first <= startAt && startAt < first + columns;
+        onFirstSeen(isAtStart ? startAt : first);
+        onLayout(event);
+      }}
       onEndReached={onEndReached}
       onEndReachedThreshold={endDistance}
       refreshControl={refreshControl}

@@ -25,6 +25,19 @@ test.describe('phone', () => {
     await expect(film(page, 20_000)).toBeInViewport();
     expect(await films(page).count()).toBeLessThan(150);
   });
+
+  test('a phone that is turned shows the same films as before', async ({ page }) => {
+    await signIn(page, 'phone');
+    await page.goto(startAddress('phone', '/dev/gallery?group=Grid'));
+    await film(page, 1).hover({ timeout: 30_000 });
+    await page.mouse.wheel(0, 6000);
+    await expect(film(page, 80)).toBeInViewport();
+    await page.setViewportSize({ width: 915, height: 412 });
+    const top = (number: number) => film(page, number).evaluate((tile) => tile.getBoundingClientRect().top);
+    // Five in a row, where there were three.
+    await expect.poll(async () => (await top(80)) - (await top(76))).toBe(0);
+    await expect(film(page, 80)).toBeInViewport();
+  });
 });
 
 test.describe('tv', () => {
