@@ -212,6 +212,11 @@ test.each([
   expect(names(await search(admin.api, admin.userId, text))).toEqual([name]);
 });
 
+test('a search for one kind finds it behind sixty others', async () => {
+  const shows = await search(admin.api, admin.userId, 'the', undefined, undefined, ['Series']);
+  expect(names(shows)).toContain('The Tidewardens');
+});
+
 test('a search finds artists, titles and people, and with a genre only its films and shows', async () => {
   const found = await search(family.api, family.userId, 'the');
   const groups = found.map(({ Type }) => (Type === 'MusicArtist' ? 0 : Type === 'Person' ? 2 : 1));

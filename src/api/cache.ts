@@ -75,8 +75,8 @@ export const queryKeys = {
   similar: (scope: AccountScope, itemId: string) => [...scopeKey(scope), 'similar', itemId] as const,
   localTrailers: (scope: AccountScope, itemId: string) =>
     [...scopeKey(scope), 'localTrailers', itemId] as const,
-  search: (scope: AccountScope, text: string, genre = '') =>
-    [...scopeKey(scope), 'search', text.trim().toLowerCase(), genre] as const,
+  search: (scope: AccountScope, text: string, genre = '', kinds: readonly string[] = []) =>
+    [...scopeKey(scope), 'search', text.trim().toLowerCase(), genre, ...kinds] as const,
   searchBrowse: (scope: AccountScope, key: string) => [...scopeKey(scope), 'searchBrowse', key] as const,
 };
 

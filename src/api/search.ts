@@ -76,33 +76,45 @@ async function fetchBooks(
   return books.filter((book) => book !== null);
 }
 
-/** Artists first, then titles, then people. With a genre: only films and series of that genre. */
+/**
+ * Artists first, then titles, then people. With a genre: only films and series of that genre. The kinds that are wanted
+ * must be asked for: among all, the first sixty titles may hold none of them.
+ */
 export async function search(
   api: ApiClient,
   userId: string,
   text: string,
   signal?: AbortSignal,
   genre?: string,
+  kinds?: readonly BaseItemKind[],
 ): Promise<BaseItemDto[]> {
-  if (genre) return searchGenre(api, userId, text, signal, genre);
+  const isWanted = (kind: BaseItemKind) => !kinds || kinds.includes(kind);
+  if (genre) return searchGenre(api, userId, text, signal, genre, isWanted);
   const request = { userId, searchTerm: text };
+  const types = SEARCH_TYPES.filter(isWanted);
   const [artists, items, books, people] = await Promise.all([
-    fetchNamed(api, '/Artists', { ...request, limit: 12, ...LIST_OPTIONS }, signal),
-    fetchNamed(
-      api,
-      '/Items',
-      {
-        ...request,
-        recursive: true,
-        includeItemTypes: SEARCH_TYPES,
-        limit: 60,
-        ...LIST_OPTIONS,
-        fields: [...ITEM_FIELDS, 'ParentId'],
-      },
-      signal,
-    ),
-    fetchBooks(api, request, signal),
-    fetchPeople(api, { ...request, limit: 12, enableImageTypes: ['Primary'] }, signal),
+    isWanted('MusicArtist')
+      ? fetchNamed(api, '/Artists', { ...request, limit: 12, ...LIST_OPTIONS }, signal)
+      : [],
+    types.length > 0
+      ? fetchNamed(
+          api,
+          '/Items',
+          {
+            ...request,
+            recursive: true,
+            includeItemTypes: types,
+            limit: 60,
+            ...LIST_OPTIONS,
+            fields: [...ITEM_FIELDS, 'ParentId'],
+          },
+          signal,
+        )
+      : [],
+    isWanted('AudioBook') ? fetchBooks(api, request, signal) : [],
+    isWanted('Person')
+      ? fetchPeople(api, { ...request, limit: 12, enableImageTypes: ['Primary'] }, signal)
+      : [],
   ]);
   const titles = items.filter(({ ParentId }) => !books.some(({ Id }) => Id === ParentId));
   return [...artists, ...books, ...titles, ...people];
@@ -114,6 +126,7 @@ function searchGenre(
   text: string,
   signal: AbortSignal | undefined,
   genre: string,
+  isWanted: (kind: BaseItemKind) => boolean,
 ): Promise<BaseItemDto[]> {
   const choice = text ? { searchTerm: text, limit: 60 } : { ...BEST_FIRST, limit: 100 };
   return fetchNamed(
@@ -123,7 +136,7 @@ function searchGenre(
       userId,
       genres: [genre],
       recursive: true,
-      includeItemTypes: ['Movie', 'Series'],
+      includeItemTypes: (['Movie', 'Series'] as const).filter(isWanted),
       ...choice,
       ...LIST_OPTIONS,
     },

@@ -1,4 +1,4 @@
-import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import type { BaseItemDto, BaseItemKind } from '@jellyfin/sdk/lib/generated-client/models';
 import { keepPreviousData, useQuery } from '@tanstack/react-query';
 import { type ApiAccess, useApi } from '@/accounts/session';
 import { queryKeys } from './cache';
@@ -8,13 +8,13 @@ const MINUTE = 60_000;
 
 const asItIs = (items: BaseItemDto[]) => items;
 
-export function useSearch(text: string, genre?: string) {
+export function useSearch(text: string, genre?: string, kinds?: readonly BaseItemKind[]) {
   const { api, userId, scope } = useApi();
   const term = text.trim();
   const isAsked = term.length >= 2 || !!genre;
   return useQuery({
-    queryKey: queryKeys.search(scope, term, genre),
-    queryFn: ({ signal }) => search(api, userId, term, signal, genre),
+    queryKey: queryKeys.search(scope, term, genre, kinds),
+    queryFn: ({ signal }) => search(api, userId, term, signal, genre, kinds),
     staleTime: 5 * MINUTE,
     placeholderData: keepPreviousData,
     // Else the answer to a text that was taken away would come back with the next one.

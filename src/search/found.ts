@@ -6,7 +6,7 @@ import { searchDownloads } from '@/downloads/searching';
 import { inGenre } from '@/home/genres';
 import { useServerNames } from '@/home/serverNames';
 import { isNetworkError, useOffline } from '@/net/reachability';
-import { filterSections, groupSearchResults, type SearchFilter, searchBody } from './rules';
+import { filterSections, groupSearchResults, kindsOf, type SearchFilter, searchBody } from './rules';
 
 /** From this many letters on, a text is looked for. */
 export const SHORTEST = 2;
@@ -37,7 +37,7 @@ function useSections(
 /** What the server has, or only this device while the server can't be reached. */
 export function useFound(query: string, genre: string | null, filter: SearchFilter) {
   const offline = useOffline();
-  const answer = useSearch(query, genre ?? undefined);
+  const answer = useSearch(query, genre ?? undefined, kindsOf(filter));
   const { data, error, isPending, isPlaceholderData, isFetching, refetch } = answer;
   const localOnly = offline || (!!error && !data && isNetworkError(error));
   const { sections, local } = useSections(localOnly ? null : (data ?? NO_HITS), query, genre, filter);

@@ -1,4 +1,4 @@
-import type { BaseItemDto } from '@jellyfin/sdk/lib/generated-client/models';
+import type { BaseItemDto, BaseItemKind } from '@jellyfin/sdk/lib/generated-client/models';
 
 // How what was found is put together.
 
@@ -14,7 +14,7 @@ const GROUPS = [
   { key: 'people', title: 'People', types: ['Person'] },
   { key: 'videos', title: 'Videos', types: ['Video', 'MusicVideo', 'Trailer'] },
   { key: 'other', title: 'Other', types: [] },
-] as const satisfies readonly { key: string; title: string; types: readonly string[] }[];
+] as const satisfies readonly { key: string; title: string; types: readonly BaseItemKind[] }[];
 
 type GroupKey = (typeof GROUPS)[number]['key'];
 
@@ -63,6 +63,12 @@ export function groupSearchResults(found: readonly BaseItemDto[]): SearchSection
 
 export const filterSections = (sections: readonly SearchSection[], filter: SearchFilter): SearchSection[] =>
   sections.filter(({ key }) => filter === 'all' || FILTER_GROUPS[filter].includes(key));
+
+/** What a filter lets through; undefined without one. */
+export const kindsOf = (filter: SearchFilter): BaseItemKind[] | undefined =>
+  filter === 'all'
+    ? undefined
+    : GROUPS.filter(({ key }) => FILTER_GROUPS[filter].includes(key)).flatMap(({ types }) => types);
 
 export type SearchFacts = {
   /** Something is being looked for. */
