@@ -1,7 +1,7 @@
 import type { DownloadRecord, ExtensionSource, SavedSubtitle } from '@/downloads/records';
 import { askForMedia, mediaHeaders } from '@/extensions/media/access';
 import { type ResolvedFile, resolveFile } from '@/extensions/media/resolveFile';
-import { parseStreamDescription, type ReportEndpoint } from '@/extensions/media/streamDescription';
+import { parseStreamDescription } from '@/extensions/media/streamDescription';
 import { urlOnOrigin } from '@/extensions/origin';
 import { ExtensionError, fetchBytes } from '@/extensions/requests';
 import { extensionsState, getExtension } from '@/extensions/store';
@@ -56,17 +56,19 @@ function preparedOf(
   };
 }
 
-/** Where the extension wants to hear how far the download was watched. */
-async function learnReport(
+/** How far the title was watched before, and where the extension wants to hear how that goes on. */
+async function learnPlace(
   baseUrl: string,
   playback: string | undefined,
   headers: Record<string, string>,
-): Promise<ReportEndpoint | undefined> {
+): Promise<Pick<ExtensionSource, 'position' | 'report'>> {
   const url = urlOnOrigin(baseUrl, playback);
   try {
-    return url ? parseStreamDescription(await askForMedia(url, headers), baseUrl).report : undefined;
+    if (!url) return {};
+    const { resume, report } = parseStreamDescription(await askForMedia(url, headers), baseUrl);
+    return { ...(resume && { position: resume }), ...(report && { report }) };
   } catch {
-    return undefined;
+    return {};
   }
 }
 
@@ -108,11 +110,12 @@ export const extensionOrigin: Origin = {
       if (await save(url, file))
         subtitles.push({ index, label, language, isDefault: false, isForced: false, file });
     }
-    const report = await learnReport(baseUrl, source.playback, headers);
+    const place = await learnPlace(baseUrl, source.playback, headers);
     return {
       images: hasImage ? { primary } : {},
       ...(description && { subtitles }),
-      ...(report && { source: { ...source, report } }),
+      // What was watched on this device counts more.
+      source: { ...place, ...source },
       incomplete: undefined,
     };
   },
