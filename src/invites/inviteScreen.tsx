@@ -10,6 +10,7 @@ import { isTV } from '@/theme/flags';
 import { scaled } from '@/theme/text';
 import { spacing } from '@/theme/tokens';
 import { Button } from '@/ui/button';
+import { counted } from '@/ui/format';
 import { Chevron, Group, SettingsRow } from '@/ui/settingsRows';
 import { EmptyState } from '@/ui/states';
 import { TextField } from '@/ui/textField';
@@ -54,6 +55,8 @@ function InvitePage({ server }: { server: SavedServer }) {
     if (link && !isTV) page.current?.scrollTo({ y: 0 });
   }, [link]);
   const { isOpen, setOpen, sender } = invite;
+  const { libraryIds } = invite.options;
+  const allowed = libraryIds ? counted(libraryIds.length, 'library', 'libraries') : 'All libraries';
   const tunnel = needsTunnel(sender.addresses);
   return (
     <SettingsPage ref={page} title={TITLE}>
@@ -75,7 +78,7 @@ function InvitePage({ server }: { server: SavedServer }) {
         <SettingsRow
           icon="gearshape"
           label="Options"
-          value={isOpen ? undefined : 'All libraries'}
+          value={isOpen ? undefined : allowed}
           trailing={<Chevron open={isOpen} />}
           onPress={() => setOpen(!isOpen)}
           last

@@ -51,6 +51,8 @@ test('somebody is invited by a link and a code, joins, and has a password of the
   await expect(page.getByRole('checkbox', { name: /Home network$/ })).toBeInViewport();
   await page.getByRole('checkbox', { name: 'Music' }).click();
   await page.getByRole('switch', { name: 'Allow access away from home' }).first().click();
+  await button(page, 'Options').click();
+  await expect(button(page, 'Options: 6 libraries')).toBeVisible();
   await button(page, 'Send invite').click();
   const sentLink = async () => /https:\S+/.exec(await shared())?.[0] ?? '';
   await sentLink();
