@@ -63,9 +63,21 @@ async function reachInvite(
 const usedText = ({ inviter }: Invite) =>
   `This invite does not work any more. It was used, revoked or it expired. Ask ${inviter || 'the person who invited you'} for a new invite.`;
 
+/** Some people open the app by the link in the message each time. */
+const hasJoined = ({ serverId, userName }: Invite) =>
+  findSaved(useSessionStore.getState().accounts, serverId)?.users.some(
+    (user) => user.userName === userName && !user.signIn,
+  );
+
 function refusal(failure: unknown, invite: Invite): AcceptStep {
-  const { serverName } = invite;
+  const { serverName, userName } = invite;
   const { kind, title, message } = describeError(failure);
+  if (kind === 'auth' && hasJoined(invite))
+    return {
+      name: 'failed',
+      title: 'You have joined already',
+      text: `${userName} is signed in to ${serverName} on this device.`,
+    };
   if (kind === 'forbidden')
     return {
       name: 'failed',

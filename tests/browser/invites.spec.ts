@@ -84,10 +84,10 @@ test('somebody is invited by a link and a code, joins, and has a password of the
   await expect(button(guest, 'Films').first()).toBeVisible();
   await expect(button(guest, 'Music')).toHaveCount(0);
 
-  // Used once, the link is worth nothing.
+  // Used once, the link is worth nothing, and nobody who is in needs another.
   await guest.goto(`${startAddress('phone')}&link=${encodeURIComponent(link)}`);
   await button(guest, 'Join').click();
-  await expect(guest.getByText(/^This invite does not work any more/)).toBeVisible();
+  await expect(guest.getByText('Nora is signed in to Den on this device.')).toBeVisible();
   await context.close();
 });
 
