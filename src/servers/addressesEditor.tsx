@@ -30,6 +30,11 @@ export function AddressesSection({ server }: { server: SavedServer }) {
   const [target, setTarget] = useState<AddressTarget | null>(null);
   const { found, busy, find, dismiss } = useHomeAddress(server);
   const own = server.addresses.filter(isTrusted);
+  const edit = (url: string | null) => {
+    // What was found is no news once the addresses change.
+    dismiss();
+    setTarget({ url });
+  };
   return (
     <Group
       title="Addresses"
@@ -41,7 +46,7 @@ export function AddressesSection({ server }: { server: SavedServer }) {
           address={address}
           index={at}
           server={server}
-          onPress={() => setTarget({ url: address.url })}
+          onPress={() => edit(address.url)}
         />
       ))}
       {server.addresses.map(
@@ -58,7 +63,7 @@ export function AddressesSection({ server }: { server: SavedServer }) {
         />
       )}
       {found && 'text' in found && <NoteRow text={found.text} />}
-      <SettingsRow icon="plus" label="Add address" onPress={() => setTarget({ url: null })} />
+      <SettingsRow icon="plus" label="Add address" onPress={() => edit(null)} />
       <SettingsRow
         icon="magnifyingglass"
         label={busy ? 'Finding addresses' : 'Find addresses'}
