@@ -19,6 +19,7 @@ export async function removeWithQuestions({ id, name }: ExtensionManifest): Prom
         ? `The download of ${name} on this device is removed. Keep it to watch it later.`
         : `The downloads of ${name} on this device are removed. Keep them to watch them later.`,
       'Delete',
+      'Keep',
     );
     if (!isSame()) return;
     if (wanted) await removeExtensionDownloads(id);
