@@ -149,14 +149,17 @@ function useAutoHide(toast: Toast, held: boolean) {
   }, [toast, held]);
 }
 
+/** The toast whose action has had the focus. Drawn anew after a sheet or a player that covered it, it leaves that alone. */
+let served = 0;
+
 /** On a TV the action takes the focus, unless somebody is typing. A sheet that goes with its text field is no typing. */
 function useActionFocus(toast: Toast, takes: boolean) {
   const action = useRef<View>(null);
   useEffect(() => {
-    if (!takes) return;
+    if (!takes || toast.id === served) return;
     let timer: ReturnType<typeof setTimeout> | undefined;
     const take = () => {
-      if (toastTakesFocus(toast, isTV, textFieldFocused())) focusView(action.current);
+      if (toastTakesFocus(toast, isTV, textFieldFocused()) && focusView(action.current)) served = toast.id;
     };
     const stop = sheetTurns.whenClear(() => {
       timer = setTimeout(take, FOCUS_DELAY_MS);

@@ -170,6 +170,19 @@ for (const form of ['tv', 'tv-classic'] as const) {
       await expect(button(page, 'With an action')).toBeFocused();
     });
 
+    test('a toast that a player covered takes the focus no second time', async ({ page }) => {
+      await open(page, form, 'Toasts');
+      await button(page, 'With an action').focus();
+      await press(page, 'Enter');
+      await expect(button(page, 'Undo')).toBeFocused();
+      await press(page, 'ArrowDown');
+      await button(page, 'With a player open').focus();
+      await press(page, 'Enter', 'Enter');
+      await page.waitForTimeout(300);
+      await expect(button(page, 'Undo')).toBeVisible();
+      await expect(button(page, 'With a player open')).toBeFocused();
+    });
+
     test('tabs change by their titles', async ({ page }) => {
       await open(page, form, 'Pager');
       await page.getByRole('tab', { name: 'Albums' }).focus();
