@@ -43,6 +43,7 @@ test.each<[string, () => void, TvKeyName[], number[]]>([
   ['the rewind key', hideControls, ['rewind'], [90]],
   ['presses on a prompt', () => [hideControls(), notePromptFocus(true)], ['right', 'right'], []],
   ['a double press on a button', () => noteButtonFocus('center')(true), ['right', 'right'], [110]],
+  ['a double press from option to option', () => noteButtonFocus('top')(true), ['right', 'right'], []],
   ['one press on a button', () => noteButtonFocus('center')(true), ['right'], []],
   ['presses on the seek bar, once they rest', () => noteBarFocus(true), ['right', 'right', 'right'], [130]],
   ['presses taken back', () => noteBarFocus(true), ['right', 'back'], []],

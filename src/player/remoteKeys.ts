@@ -98,7 +98,9 @@ export function pressKey(key: TvKeyName): void {
   const { controlsVisible, barFocused, tvTarget, row, rowBefore, bar } = screenState();
   const dir = key === 'left' ? -1 : key === 'right' ? 1 : null;
   if (dir === null) doublePress.reset();
-  const seeks = dir !== null && doublePress.press(key) && !barFocused && tvTarget === null;
+  // Along the row of options two quick presses lead two buttons on.
+  const maySeek = !barFocused && row !== 'top' && tvTarget === null;
+  const seeks = dir !== null && doublePress.press(key) && maySeek;
   const scrubs = controlsVisible && !inError() && !isLive(playerState().now) && sidesMoveThumb();
   if (dir !== null && !seeks && scrubs) {
     scrubBy(dir);
