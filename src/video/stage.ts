@@ -208,6 +208,8 @@ export class Stage {
   broke(kind: Trouble['kind'], message?: string): void {
     // What is judged already, a player may tell twice.
     if (this.isJudged) return;
+    // Only what plays comes to its end. That the player then stands, which it may tell first, is no pause.
+    if (kind === 'ended') this.willPlay = true;
     diag('video', 'error', { kind, message: message ? logText(message) : '' });
     const answer = this.source?.recover({ kind, message, began: this.hasBegun });
     if (answer === 'again') void this.reload();

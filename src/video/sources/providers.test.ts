@@ -93,6 +93,7 @@ test('a channel that stands still or ends is started anew, a few times; paused i
   expect(source.resolve).toHaveBeenCalledTimes(2);
   await stall();
   player().start();
+  player().tell('playingChange', { isPlaying: false });
   player().tell('playToEnd');
   await settle();
   expect(source.resolve).toHaveBeenCalledTimes(4);
