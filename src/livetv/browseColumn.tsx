@@ -1,4 +1,4 @@
-import { memo, type Ref, use, useEffect, useRef, useState } from 'react';
+import { memo, type Ref, use, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { type ScrollView, Text, type View } from 'react-native';
 import { type BrowseEntry, PROVIDERS_ENTRY, SEARCH_ENTRY } from '@/iptv/browseColumn';
 import { ALL_GROUP, FAVOURITES_GROUP, RECENTS_GROUP } from '@/iptv/lists';
@@ -6,7 +6,7 @@ import { isTV } from '@/theme/flags';
 import { font, scaled } from '@/theme/text';
 import { createStyles, useStyles, useTheme } from '@/theme/theme';
 import { iconSize, radius, sizes, spacing, type } from '@/theme/tokens';
-import { inheritFocus } from '@/tvfocus/engine';
+import { hasLostFocus, inheritFocus } from '@/tvfocus/engine';
 import { TvFocusGuide, TvPageContext } from '@/tvfocus/page';
 import { TvScrollView } from '@/tvfocus/scroll';
 import { counted } from '@/ui/format';
@@ -24,6 +24,8 @@ type BrowseColumnProps = {
   entries: readonly BrowseEntry[];
   /** The key of the group that shows, or of the search. */
   selected: string;
+  /** A failure has a button that takes the focus. */
+  beside: 'channels' | 'nothing' | 'failure';
   bottom: number;
   searchRef: Ref<View>;
   onSearch(): void;
@@ -37,6 +39,7 @@ export function BrowseColumn({
   view,
   entries,
   selected,
+  beside,
   bottom,
   searchRef,
   onSearch,
@@ -45,7 +48,7 @@ export function BrowseColumn({
   onProviders,
 }: BrowseColumnProps) {
   const styles = useStyles(makeStyles);
-  const shown = useFirstFocus();
+  const shown = useFirstFocus(beside);
   const list = useRef<ScrollView>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: see `view`
   useEffect(() => list.current?.scrollTo({ y: 0, animated: false }), [view]);
@@ -77,7 +80,7 @@ export function BrowseColumn({
                 id={entry.key}
                 {...lookOf(entry)}
                 selected={entry.key === selected}
-                firstFocus={isNew && entry.key === selected}
+                firstFocus={isNew && beside !== 'failure' && entry.key === selected}
                 onPress={press}
               />
             );
@@ -93,12 +96,17 @@ export function BrowseColumn({
 }
 
 /** The page may have been open before it had channels: what had the focus then is gone. */
-function useFirstFocus(): Ref<View> {
+function useFirstFocus(beside: BrowseColumnProps['beside']): Ref<View> {
   const page = use(TvPageContext);
   const shown = useRef<View>(null);
   useEffect(() => {
     if (isTV && page && shown.current) inheritFocus(page, shown.current);
   }, [page]);
+  // The last favourite goes with its heart, and the button that tries again as soon as it is pressed.
+  useLayoutEffect(() => {
+    if (isTV && page && beside !== 'failure' && shown.current && hasLostFocus())
+      inheritFocus(page, shown.current);
+  }, [page, beside]);
   return shown;
 }
 

@@ -96,6 +96,7 @@ function Channels({ view }: { view: string }) {
             view={view}
             entries={browsing.entries}
             selected={search.isOn ? SEARCH_ENTRY : browsing.group}
+            beside={hasFailed ? 'failure' : browsing.items.length ? 'channels' : 'nothing'}
             bottom={bottom}
             searchRef={search.entry}
             onSearch={isTV ? search.open : search.focusField}

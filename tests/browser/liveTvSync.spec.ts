@@ -53,8 +53,14 @@ test('what one device adds, hearts and removes is on the other', async ({
   const phone = new Device(page, 'phone');
   await phone.sent(() => phone.add(aerial));
   const tv = await Device.startedBy(browser, servers, 'tv', 'family');
+  // The provider is down at first.
+  await tv.page.route(/player_api/, (route) => route.fulfill({ status: 502 }));
   await tv.open();
+  await expect(tv.button('Try again')).toBeFocused();
+  await tv.page.unroute(/player_api/);
+  await tv.page.keyboard.press('Enter');
   await expect(tv.channel('Kestrel')).toBeVisible();
+  await expect(tv.button('All channels, 104 channels')).toBeFocused();
 
   // Both at the same time.
   await Promise.all([
