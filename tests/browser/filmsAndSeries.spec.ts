@@ -187,10 +187,17 @@ for (const form of ['tv', 'tv-classic'] as const)
       await tv.watch(600);
       await tv.leavePlayer();
       await expect(tv.button(/^Resume 10:0\d$/)).toBeFocused();
+      await press('ArrowRight', 'ArrowRight', 'Enter');
+      await expect(page.getByText('What the Walls Heard is in Favourites')).toBeVisible();
       await press('Escape');
       await expect(focused).toHaveAccessibleName(/^What the Walls Heard, .* percent watched$/);
       await press('Escape');
       await expect(tv.button('Drama')).toBeFocused();
+      await press('ArrowUp');
+      await expect(focused).toHaveAccessibleName('What the Walls Heard');
+      // Also once the shelf above has been scrolled away.
+      await expect(page.getByText('Continue watching')).not.toBeInViewport();
+      await page.waitForTimeout(500);
       await press('ArrowUp');
       await expect(focused).toHaveAccessibleName(/^What the Walls Heard, \d+ min left/);
 

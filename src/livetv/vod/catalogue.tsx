@@ -1,4 +1,5 @@
 import { router } from 'expo-router';
+import { useState } from 'react';
 import { View } from 'react-native';
 import type { PlainTileData } from '@/browse/plainTile';
 import { RowHeader } from '@/browse/rowHeader';
@@ -8,6 +9,7 @@ import { continueWatching, favouritesOf } from '@/iptv/vod/lists';
 import type { VodKind } from '@/iptv/vod/records';
 import { isTV } from '@/theme/flags';
 import { useLayout } from '@/theme/layout';
+import { TvFocusGuide } from '@/tvfocus/page';
 import { Button } from '@/ui/button';
 import { LoadingState } from '@/ui/skeletons';
 import { toast } from '@/ui/toast';
@@ -27,6 +29,7 @@ export function Catalogue({ kind, id, onOpen }: CatalogueProps) {
   const group = useLiveGroup();
   const lists = useVodLists(id);
   const { status, data: categories, error } = useVodCategories(id, kind);
+  const [inFavourites, setInFavourites] = useState(false);
   if (!categories.length && status === 'error') return <Failed kind={kind} id={id} error={error} />;
   if (!categories.length && status !== 'ready') return <LoadingState rows={8} />;
 
@@ -50,14 +53,21 @@ export function Catalogue({ kind, id, onOpen }: CatalogueProps) {
               <RefreshFailed error={error} />
             </View>
           )}
-          <PlainShelf
-            title="Continue watching"
-            items={begun}
-            firstFocus
-            onPress={onOpen}
-            onLongPress={forget}
-          />
-          <PlainShelf title="Favourites" items={favourites} firstFocus={!begun.length} onPress={onOpen} />
+          {/* To a remote the search is nearer than a shelf that has been scrolled away beneath it. */}
+          <TvFocusGuide trapUp={inFavourites && begun.length > 0}>
+            <View onFocus={() => setInFavourites(false)}>
+              <PlainShelf
+                title="Continue watching"
+                items={begun}
+                firstFocus
+                onPress={onOpen}
+                onLongPress={forget}
+              />
+            </View>
+            <View onFocus={() => setInFavourites(true)}>
+              <PlainShelf title="Favourites" items={favourites} firstFocus={!begun.length} onPress={onOpen} />
+            </View>
+          </TvFocusGuide>
           <View style={{ marginTop: sectionGap }}>
             <RowHeader title="Categories" />
           </View>
