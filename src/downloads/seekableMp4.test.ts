@@ -134,19 +134,16 @@ test('a converted film gets a list of its samples, and stays where it is', async
   expect(await makeSeekable(fileOf(file.bytes))).toBeNull();
 });
 
-test('interrupted, it is made anew; a fragment that was cut off is left out', async () => {
+test('it is made anew when not all of it was kept; a fragment that was cut off is left out', async () => {
   const whole = fileOf([...FILM]);
   await makeSeekable(whole);
-  const broken = fileOf([...FILM]);
-  let writes = 0;
-  const write = broken.write;
-  broken.write = async (at, bytes) => {
-    if (writes++) throw new Error('The app was killed.');
-    await write(at, bytes.slice(0, 40));
-  };
-  await expect(makeSeekable(broken)).rejects.toThrow('killed');
-  await makeSeekable(fileOf(broken.bytes));
-  expect(broken.bytes).toEqual(whole.bytes);
+  const full = fileOf([...FILM]);
+  const { write } = full;
+  full.write = (at, bytes) => write(at, bytes.slice(0, 40));
+  await expect(makeSeekable(full)).rejects.toThrow('No space');
+  expect(full.bytes.slice(0, FILM.length)).toEqual(FILM);
+  await makeSeekable(fileOf(full.bytes));
+  expect(full.bytes).toEqual(whole.bytes);
 
   const cut = fileOf(FILM.slice(0, -1));
   expect(await makeSeekable(cut)).toBeCloseTo(0.5);

@@ -51,6 +51,9 @@ export async function makeSeekable(file: OpenFile): Promise<number | null> {
   if (!moov || !fragments) return null;
   const { list, seconds } = listOf(moov.data, tracks);
   await file.write(end, list);
+  // A full device may keep less than it took. Without the list the film would be lost by what comes now.
+  const kept = await file.read(end, list.length);
+  if (kept.length < list.length) throw new Error('No space left on the device');
   // From here on all that lies before the new list counts as one block of media. These 16 bytes are the whole change:
   // whenever the app is killed, the file plays.
   const block = new DataView(new ArrayBuffer(16));
