@@ -54,10 +54,10 @@ export function usePicture({
   const poster = useLocalImage(WIDE.includes(variant) ? item.Id : null, 'poster');
   const [failed, setFailed] = useState<{ uris: string[]; spell: number } | null>(null);
   const spell = useOnlineStore((state) => (failed ? spellOf(state) : 0));
-  const member = useMemberImage(failed && item.Id, variant);
 
   const pixels = PixelRatio.getPixelSizeForLayoutSize(requestWidth);
   const found = resolveImage(item, variant, { width: pixels, height: pixels / aspectRatio }, server);
+  const member = useMemberImage(failed || found.kind === 'generated' ? item.Id : null, variant);
   const blurhash = found.kind === 'remote' ? found.blurhash : undefined;
   // Of a show only the poster is saved: in a wide place it waits until the server can't be reached.
   const standsIn = !!saved && saved === poster && found.kind === 'remote' && !/Primary$/.test(found.source);
