@@ -75,13 +75,13 @@ export function useVideoGenres(enabled = true) {
 }
 
 /** The day is part of the key: a new day asks anew. */
-export function useGenreOfDayItems(day: string, genreId: string | undefined, limit: number, enabled = true) {
+export function useGenreOfDayItems(day: string, genreId: string | undefined, limit: number) {
   const { api, userId, scope } = useApi();
   return useQuery({
     queryKey: queryKeys.genreOfDay(scope, day, genreId ?? ''),
     queryFn: () => getGenreVideos(api, userId, genreId ?? '', limit),
     staleTime: 6 * HOUR,
-    enabled: enabled && !!genreId,
+    enabled: !!genreId,
   });
 }
 

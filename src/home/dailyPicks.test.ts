@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import {
   dayKey,
   isShortPick,
-  pickDailyGenre,
+  pickDailyGenres,
   seededRandom,
   seededShuffle,
   spotlightItems,
@@ -34,10 +34,10 @@ test.each<[string, BaseItemDto, boolean]>([
 test("the genre of the day doesn't hang on the server's order, and is never a tiny one", () => {
   const genres = ['a', 'b', 'c', 'd'].map((Id) => ({ Id, Name: Id, MovieCount: Id === 'b' ? 1 : 9 }));
   const days = Array.from({ length: 30 }, (_, day) => `${day}:user`);
-  const picks = days.map((day) => pickDailyGenre(genres, day)?.Id);
-  expect(days.map((day) => pickDailyGenre([...genres].reverse(), day)?.Id)).toEqual(picks);
+  const picks = days.map((day) => pickDailyGenres(genres, day)[0]?.Id);
+  expect(days.map((day) => pickDailyGenres([...genres].reverse(), day)[0]?.Id)).toEqual(picks);
   expect(new Set(picks)).toEqual(new Set(['a', 'c', 'd']));
-  expect(pickDailyGenre([], 'today')).toBeUndefined();
+  expect(pickDailyGenres([], 'today')).toEqual([]);
 });
 
 test('what was seen comes last', () => {

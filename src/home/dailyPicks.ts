@@ -57,19 +57,19 @@ export const shortOnTime = (pool: readonly BaseItemDto[] | undefined, seed: stri
 
 // Genre of the day
 
-const MIN_GENRE_ITEMS = 4;
+export const MIN_GENRE_ITEMS = 4;
+/** How many genres are tried where the server doesn't tell their sizes. */
+const GENRES_TRIED = 5;
 /** Titles that the server is asked for, and those that show. */
 export const GENRE_POOL_SIZE = 40;
 const GENRE_ROW_SIZE = 20;
 
-/** Sorted by id first: the server's order mustn't change the pick. */
-export function pickDailyGenre(
-  genres: readonly BaseItemDto[] | undefined,
-  seed: string,
-): BaseItemDto | undefined {
+/** The pick, then those to take in its stead. Sorted by id first: the server's order mustn't change the pick. */
+export function pickDailyGenres(genres: readonly BaseItemDto[] | undefined, seed: string): BaseItemDto[] {
   const fit = (genres ?? []).filter((genre) => isNamed(genre) && genreSize(genre) >= MIN_GENRE_ITEMS);
   const byId = fit.sort((a, b) => ((a.Id ?? '') < (b.Id ?? '') ? -1 : 1));
-  return byId[fnv1a(seed) % byId.length];
+  const first = fnv1a(seed) % byId.length;
+  return [...byId.slice(first), ...byId.slice(0, first)].slice(0, GENRES_TRIED);
 }
 
 export const spotlightTitle = ({ Name }: BaseItemDto): string => `Genre of the day: ${Name?.trim() ?? ''}`;

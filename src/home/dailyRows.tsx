@@ -14,7 +14,8 @@ import { formatDuration } from '@/ui/format';
 import {
   daySeed,
   GENRE_POOL_SIZE,
-  pickDailyGenre,
+  MIN_GENRE_ITEMS,
+  pickDailyGenres,
   SHORT_POOL_SIZE,
   shortOnTime,
   spotlightItems,
@@ -52,13 +53,19 @@ export function ShortOnTime() {
   );
 }
 
+/** The first of these genres that has enough titles: the server may not have told their sizes. */
+function GenreRow({ genres: [genre, ...others], day }: { genres: BaseItemDto[]; day: string }) {
+  const { data } = useGenreOfDayItems(day, genre?.Id, GENRE_POOL_SIZE);
+  if (!genre) return null;
+  if (data && data.length < MIN_GENRE_ITEMS) return <GenreRow genres={others} day={day} />;
+  return <ItemRow title={spotlightTitle(genre)} items={spotlightItems(data)} shape="poster" />;
+}
+
 export function GenreOfTheDay() {
   const online = !useOffline();
   const { day, seed } = useToday();
-  const genre = pickDailyGenre(useVideoGenres(online).data, seed);
-  const { data } = useGenreOfDayItems(day, genre?.Id, GENRE_POOL_SIZE, online);
-  if (!online || !genre) return null;
-  return <ItemRow title={spotlightTitle(genre)} items={spotlightItems(data)} shape="poster" />;
+  const { data } = useVideoGenres(online);
+  return online && <GenreRow genres={pickDailyGenres(data, seed)} day={day} />;
 }
 
 export function Genres() {
