@@ -64,8 +64,8 @@ export function TvFocusGuide({
   );
 }
 
-/** Buttons side by side: the focus comes back to the one that had it, else to the first. */
-export const TvButtonRow = (row: ViewProps & { ref?: Ref<View> }) => <TvFocusGuide autoFocus {...row} />;
+/** Buttons side by side: the focus comes back to the one that had it, else to the first, or always to `destinations`. */
+export const TvButtonRow = (row: FocusGuideProps) => <TvFocusGuide autoFocus {...row} />;
 
 const FILL = { flex: 1 };
 

@@ -37,6 +37,7 @@ function ClassicTabStrip({ tabs, index, position, onPress }: TabStripProps) {
   const { gutter } = useLayout();
   const [measured, setMeasured] = useState<readonly (Box | undefined)[]>([]);
   const boxes = tabs.flatMap((_, tab) => measured[tab] ?? []);
+  const [chosen, setChosen] = useState<View | null>(null);
 
   const scroller = useRef<ScrollView>(null);
   const x = measured[index]?.x;
@@ -45,7 +46,11 @@ function ClassicTabStrip({ tabs, index, position, onPress }: TabStripProps) {
   }, [x, gutter]);
 
   return (
-    <TvButtonRow accessibilityRole="tablist" style={styles.strip}>
+    <TvButtonRow
+      accessibilityRole="tablist"
+      destinations={chosen ? [chosen] : undefined}
+      style={styles.strip}
+    >
       <ScrollView
         ref={scroller}
         horizontal
@@ -55,6 +60,7 @@ function ClassicTabStrip({ tabs, index, position, onPress }: TabStripProps) {
         {tabs.map((tab, at) => (
           <Touchable
             key={tab.key}
+            ref={isTV && at === index ? setChosen : undefined}
             radius={6}
             firstFocus={at === index}
             accessibilityRole="tab"
@@ -107,12 +113,14 @@ function Indicator({ boxes, position }: { boxes: Box[]; position: SharedValue<nu
 
 function ModernTabStrip({ tabs, index, onPress }: TabStripProps) {
   const { gutter } = useLayout();
+  const [chosen, setChosen] = useState<View | null>(null);
   return (
     <View accessibilityRole="tablist" style={{ paddingHorizontal: gutter }}>
-      <TvToolbarRow inset={gutter} tabs>
+      <TvToolbarRow inset={gutter} tabs chosen={chosen}>
         {tabs.map((tab, at) => (
           <TvTab
             key={tab.key}
+            ref={at === index ? setChosen : undefined}
             label={tab.title}
             selected={at === index}
             firstFocus={at === index}

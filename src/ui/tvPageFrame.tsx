@@ -1,5 +1,5 @@
 import type { ReactNode, Ref } from 'react';
-import { ScrollView, Text } from 'react-native';
+import { ScrollView, Text, type View } from 'react-native';
 import { font } from '@/theme/text';
 import { useTheme } from '@/theme/theme';
 import { dark, type } from '@/theme/tokens';
@@ -41,6 +41,7 @@ export function TvToolbarRow({
   children,
   inset,
   tabs = false,
+  chosen,
   ref,
 }: {
   children: ReactNode;
@@ -48,10 +49,15 @@ export function TvToolbarRow({
   inset: number;
   /** Leaves room for the lines under tabs. */
   tabs?: boolean;
+  /** Where the focus comes in, instead of where it was last. */
+  chosen?: View | null;
   ref?: Ref<ScrollView>;
 }) {
   return (
-    <TvButtonRow style={{ flexGrow: 0, marginHorizontal: -inset }}>
+    <TvButtonRow
+      destinations={chosen ? [chosen] : undefined}
+      style={{ flexGrow: 0, marginHorizontal: -inset }}
+    >
       <ScrollView
         ref={ref}
         horizontal

@@ -72,6 +72,11 @@ test.describe('tv', () => {
     await page.keyboard.press('Enter');
     await seen(button(page, /^Call It Morning/)).toBeVisible();
     await seen(musicTab(page, 'Liked Songs')).toBeFocused();
+    // Up leads to the tab that is open, also where another one had the focus.
+    await page.reload();
+    await seen(page.locator(':focus[aria-label="Play"]')).toBeVisible();
+    await page.keyboard.press('ArrowUp');
+    await seen(musicTab(page, 'Liked Songs')).toBeFocused();
 
     await page.goto(startAddress('tv', '/search'));
     await seen(page.getByRole('button', { name: 'All', exact: true })).toBeFocused();
