@@ -27,7 +27,7 @@ export function ArtistDetail({ item, onRefresh }: DetailViewProps) {
   return (
     <DetailScaffold
       item={item}
-      meta={['Artist', albums.data && counted(albums.data.length, 'album')]}
+      meta={['Artist', albums.data?.length ? counted(albums.data.length, 'album') : null]}
       playable
       onShuffle={() => player.play({ item, shuffle: true })}
       extraActions={[
