@@ -150,7 +150,7 @@ function NextUp({ now, takesFocus }: { now: NowPlaying; takesFocus: boolean }) {
       paused={paused}
       endsAt={nextUpModeOf(now) === 'end' ? duration : undefined}
       preferredFocus={takesFocus}
-      onFocusChange={notePromptFocus}
+      onFocusChange={(focused) => notePromptFocus(focused, true)}
       onPlay={() => {
         // A second press may come before the card is gone.
         if (playerState().now === now) void videoSession().playNext();

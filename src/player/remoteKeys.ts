@@ -38,13 +38,14 @@ const inError = () => playerState().status === 'error';
 
 /** Keys that seek without bringing the controls up. True when the key was one. */
 function seeksBehindPicture(key: TvKeyName): boolean {
-  const { controlsVisible, promptFocused } = screenState();
+  const { controlsVisible, promptFocused, promptHasSides } = screenState();
   if (controlsVisible) return false;
   const live = isLive(playerState().now);
   const press = { now: Date.now(), timing: REMOTE_TIMING };
   if (key === 'left' || key === 'right') {
-    // On a prompt they go from one of its buttons to the other.
-    if (!promptFocused) sendTapSeek({ type: 'tap', zone: key, live, step: DOUBLE_PRESS_STEPS, ...press });
+    // On the next-up card they go from one of its buttons to the other.
+    const movesFocus = promptFocused && promptHasSides;
+    if (!movesFocus) sendTapSeek({ type: 'tap', zone: key, live, step: DOUBLE_PRESS_STEPS, ...press });
     return true;
   }
   if (live || (key !== 'rewind' && key !== 'fastForward')) return false;

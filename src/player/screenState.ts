@@ -37,6 +37,8 @@ export type PlayerScreenState = {
   focusBarOnWake: boolean;
   barFocused: boolean;
   promptFocused: boolean;
+  /** It has buttons beside each other: left and right lead from one to the other. */
+  promptHasSides: boolean;
   /** Since when the card of a live channel has it, in ms since 1970. */
   cardFocusedAt: number | null;
   /** How many buttons hold the focus: as it moves, the next one may tell before the last one does. */
@@ -65,6 +67,7 @@ const FRESH: PlayerScreenState = {
   focusBarOnWake: false,
   barFocused: false,
   promptFocused: false,
+  promptHasSides: false,
   cardFocusedAt: null,
   focusedButtons: 0,
   row: null,
@@ -183,8 +186,8 @@ export function noteBarFocus(barFocused: boolean): void {
 export const noteCardFocus = (focused: boolean): void =>
   setScreenState({ cardFocusedAt: focused ? Date.now() : null });
 
-export function notePromptFocus(promptFocused: boolean): void {
-  if (promptFocused === screenState().promptFocused) return;
-  setScreenState({ promptFocused });
-  noteFocus(promptFocused);
+export function notePromptFocus(promptFocused: boolean, promptHasSides = false): void {
+  const isNews = promptFocused !== screenState().promptFocused;
+  setScreenState({ promptFocused, promptHasSides });
+  if (isNews) noteFocus(promptFocused);
 }
