@@ -38,7 +38,7 @@ export class PageScroller extends RowOrder {
   }
 
   protected keepInView(): void {
-    if (this.inUse && !this.pending) this.request({ row: this.inUse });
+    if (this.inUse && !this.pending) this.request({ row: this.inUse, target: this.inUse });
   }
 
   drive(getScrollView: GetScrollView, glide: Glide): void {
@@ -67,7 +67,10 @@ export class PageScroller extends RowOrder {
   /** What is asked for in one turn of the event loop becomes one scroll; a row goes before a control. */
   request(wanted: { target?: View; row?: View }): void {
     if (!this.pending) setTimeout(() => this.run(), 0);
-    this.pending = { ...this.pending, ...wanted };
+    // A control tells after its row: what comes then is the next one.
+    this.pending = this.pending?.target ? wanted : { ...this.pending, ...wanted };
+    // The row that the focus has just left may go before the page moves: nothing takes over from it.
+    this.inUse = this.pending.row ?? null;
   }
 
   followKeyboard(onOverlap: (overlap: number) => void): () => void {
@@ -92,7 +95,6 @@ export class PageScroller extends RowOrder {
   private run(): void {
     const { target, row } = this.pending ?? {};
     this.pending = null;
-    this.inUse = row ?? null;
     const subject = row ?? target;
     const view = this.getScrollView();
     const inner = this.inner();
